@@ -1,0 +1,48 @@
+// The one sorting procedure.
+//
+// Equal elements end up in the order that this very procedure gives them, on every machine: the
+// simulation relies on it. Never replace it by another sort.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace vask {
+
+using compare_procedure = int32_t (*)(const void *a, const void *b); // negative: a comes first
+
+void heapsort(void *base, uint32_t count, uint32_t element_size, compare_procedure compare);
+
+// The same for a typed array and any callable.
+template <class record, class compare_records>
+void heapsort(record *records, uint32_t count, compare_records compare)
+{
+    if (count < 2)
+        return;
+    record *one_based = records - 1;
+    auto sift = [&](uint32_t i, uint32_t last) {
+        while (2 * i <= last) {
+            uint32_t j = 2 * i;
+            if (j < last && compare(one_based[j], one_based[j + 1]) < 0)
+                ++j;
+            if (compare(one_based[i], one_based[j]) >= 0)
+                break;
+            record held = one_based[i];
+            one_based[i] = one_based[j];
+            one_based[j] = held;
+            i = j;
+        }
+    };
+    for (uint32_t first = count / 2; first >= 1; --first)
+        sift(first, count);
+    for (uint32_t last = count; last > 1;) {
+        record held = one_based[last];
+        one_based[last] = one_based[1];
+        one_based[1] = held;
+        if (--last == 1)
+            break;
+        sift(1, last);
+    }
+}
+
+} // namespace vask

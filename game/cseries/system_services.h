@@ -1,0 +1,47 @@
+// Clock, alerts, cursor, screen saver, timer task: what the engine asks of the machine.
+#pragma once
+
+#include <cstdint>
+
+namespace vask {
+
+void initialize_system_layer();
+
+// Milliseconds since the system started. Wraps after 49.7 days: compare differences only.
+uint32_t machine_tick_count();
+
+void get_name_from_system(char *name, int16_t size); // the user's login name
+
+// Texts of the program itself: list 128 and up, index from 0.
+char *get_resource_string(char *destination, int16_t list, int16_t index); // at least 256 bytes
+uint8_t *get_resource_pstring(uint8_t *destination, int16_t list, int16_t index);
+int16_t count_resource_strings(int16_t list);
+
+void alert_printf(const char *format, ...) __attribute__((format(printf, 1, 2)));
+void set_alert_hooks(void (*before)(), void (*after)());
+void string_list_alert(int16_t kind, int16_t list, int16_t index, int16_t error_code);
+
+int32_t debug_break(const char *format, ...) __attribute__((format(printf, 1, 2))); // does nothing
+int32_t rsprintf(...);
+
+// The key code of a key press; -1 for a mouse press or when the time is over. 0xFFFFFFFF: no limit.
+int32_t wait_for_click_or_key(uint32_t time_out);
+
+void hide_cursor();
+void show_cursor();
+void set_cursor_position(int16_t x, int16_t y);
+void kill_screen_saver();
+void restore_screen_saver();
+
+// One task, called a fixed number of times a second. There is no thread: the message pump makes the
+// calls that are due, late ones at once. A procedure that returns false ends the task.
+int32_t install_timer_task(int16_t frequency, bool (*procedure)());
+void remove_timer_task(int32_t task);
+void run_timer_task();          // the pump's part: makes the calls due now
+void forget_timer_task_calls(); // what was due until now is not made up for
+
+// Texts written for another system.
+void c_to_pstring(char *text);
+void convert_mac_characters(char *text, int32_t length);
+
+} // namespace vask
