@@ -1,0 +1,27 @@
+// Shares computer-led units out among the enemy's groups.
+#pragma once
+
+#include "cseries/world_math.h"
+
+namespace vask {
+
+struct attack_area {
+    uint32_t flags; // attack_area_has_no_limit
+    world_point2d centre;
+    int32_t radius;
+};
+enum attack_area_flags : uint32_t { attack_area_has_no_limit = 1 };
+
+void initialize_attack_ai();
+void initialize_attack_ai_for_new_map();
+void dispose_attack_ai();
+void clear_attack_requests();
+void update_attack_ai();
+
+void add_attack_request(const int16_t *units, int16_t count, const attack_area &area);
+void request_attack_by_all_units(int16_t team); // NONE: of every team
+void initialize_attack_area(attack_area &area);
+void get_attack_area_from_action(attack_area &area, int16_t map_action);
+void write_attack_requests_text(char *text, int32_t size);
+
+} // namespace vask

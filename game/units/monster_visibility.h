@@ -1,0 +1,26 @@
+// What the local player's side sees of the map.
+//
+// It differs between machines and never influences the simulation. Two bits a cell: 0 unseen, 1 at
+// the edge of sight, 3 fully seen.
+#pragma once
+
+#include <cstdint>
+
+namespace vask {
+
+enum visibility_kind : int16_t { visibility_nearsighted, visibility_farsighted, visibility_submerged };
+
+void initialize_visibility();
+void initialize_visibility_for_new_map();
+void dispose_visibility();
+
+void stamp_visibility(int16_t kind, int16_t cell_x, int16_t cell_y, bool is_permanent);
+void swap_visibility_buffers();
+void get_visibility_centre(uint32_t *centre); // x in the low half, y in the high
+bool visibility_centre_known();
+
+// Before a map has visibility, everything is seen.
+int32_t get_cell_visibility(int16_t cell_x, int16_t cell_y);
+int32_t get_permanent_cell_visibility(int16_t cell_x, int16_t cell_y);
+
+} // namespace vask
