@@ -1,0 +1,17 @@
+// Which teams treat which others as friends. An alliance goes one way only.
+#pragma once
+
+#include <cstdint>
+
+namespace vask {
+
+struct monster;
+
+void reset_alliances();
+void break_all_alliances(); // at a game's end, when only allies are left
+void set_team_alliance(int16_t team, int16_t other_team, bool is_allied);
+
+bool teams_are_allied(int16_t team, int16_t other_team); // every team with itself
+bool monsters_are_allied(const monster &a, const monster &b);
+
+} // namespace vask

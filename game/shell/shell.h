@@ -1,0 +1,35 @@
+// The shell: what the program shows between its start and its end.
+//
+// A state is asked for with set_next_game_state and taken at the start of the next pass of the main
+// loop.
+#pragma once
+
+#include "shell/game_data.h"
+
+namespace vask {
+
+struct input_sample;
+
+void initialize_shell(); // reads the command line and chooses the first state
+void set_next_game_state(int32_t state);
+void run_state_transitions();
+
+game_setup *get_game_setup();
+bool is_restoring_saved_game();
+bool was_launched_from_command_line();
+bool was_map_named_on_command_line();
+
+bool start_single_player_map(tag map, bool restart); // no_tag: the player chooses
+void restart_map();
+void reload_game();
+void load_game();
+void end_of_game(); // after the world has stopped
+void quit_game();
+
+void redraw_screen();
+bool network_check(bool warn);
+bool process_shell_action(const input_sample &sample); // true: the sample is used up
+void get_allowed_level_range(int16_t &minimum, int16_t &maximum);
+const char *get_application_name();
+
+} // namespace vask
