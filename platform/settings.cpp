@@ -1,0 +1,70 @@
+#include "platform/settings.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <system_error>
+
+namespace platform {
+
+namespace {
+
+std::filesystem::path get_settings_path()
+{
+    const char *folder = getenv("XDG_CONFIG_HOME");
+    if (folder && *folder)
+        return std::filesystem::path(folder) / "vask2" / "settings";
+    const char *home = getenv("HOME");
+    return std::filesystem::path(home && *home ? home : ".") / ".config" / "vask2" / "settings";
+}
+
+std::map<std::string, std::string> read_settings()
+{
+    std::map<std::string, std::string> settings;
+    std::ifstream file(get_settings_path());
+    for (std::string line; std::getline(file, line);) {
+        const size_t equals = line.find('=');
+        if (equals != std::string::npos)
+            settings[line.substr(0, equals)] = line.substr(equals + 1);
+    }
+    return settings;
+}
+
+}
+
+std::string get_setting(const char *name)
+{
+    std::string variable = "VASK_";
+    for (const char *c = name; *c; ++c)
+        variable += *c >= 'a' && *c <= 'z' ? char(*c - 'a' + 'A') : *c;
+    if (const char *value = getenv(variable.c_str()))
+        return value;
+    const auto settings = read_settings();
+    const auto setting = settings.find(name);
+    return setting == settings.end() ? "" : setting->second;
+}
+
+bool set_setting(const char *name, const std::string &value)
+{
+    if (value.find('\n') != std::string::npos)
+        return false;
+    auto settings = read_settings();
+    settings[name] = value;
+    if (value.empty())
+        settings.erase(name);
+
+    const std::filesystem::path path = get_settings_path(), unfinished = path.string() + ".new";
+    std::error_code error;
+    std::filesystem::create_directories(path.parent_path(), error);
+    std::ofstream file(unfinished);
+    for (const auto &[key, text] : settings)
+        file << key << '=' << text << '\n';
+    file.close();
+    if (!file)
+        return false;
+    std::filesystem::rename(unfinished, path, error);
+    return !error;
+}
+
+}

@@ -1,0 +1,129 @@
+#include "platform/files.h"
+
+#include "tests/support/temporary_folder.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+using namespace platform;
+
+namespace {
+
+class files : public testing::Test {
+protected:
+    temporary_folder folder;
+
+    files() { set_game_folder(folder.path.c_str()); }
+    ~files() override { set_double_byte_test(nullptr); }
+
+    void write(const std::string &path, const std::string &text)
+    {
+        std::filesystem::create_directories(std::filesystem::path(folder.path + '/' + path).parent_path());
+        std::ofstream(folder.path + '/' + path) << text;
+    }
+    static std::string read(const char *name)
+    {
+        std::string content;
+        return read_whole_file(name, content) ? content : "(none)";
+    }
+};
+
+TEST_F(files, names_are_found_whatever_their_letter_case)
+{
+    write("Local/Meshes/Plains", "upper");
+    write("Local/Meshes/plains", "lower");
+    write("Local/Meshes/\xD2quoted\xD3", "bytes");
+    EXPECT_EQ(read("local\\meshes\\plains"), "lower");
+    EXPECT_EQ(read("LOCAL\\Meshes\\Plains"), "upper");
+    EXPECT_EQ(read("local\\MESHES\\PLAINS"), "upper") << "the first in byte order";
+    EXPECT_EQ(read("local\\meshes\\\xD2QUOTED\xD3"), "bytes");
+    EXPECT_EQ(read("local\\meshes\\\xF2quoted\xD3"), "(none)");
+}
+
+TEST_F(files, no_name_leads_out_of_the_folder)
+{
+    write("game/tags/one", "in");
+    write("outside", "out");
+    ASSERT_TRUE(set_game_folder((folder.path + "/game").c_str()));
+    for (const char *name : { "", "\\", "\\tags\\one", "tags\\", "tags\\\\one", "..\\outside", "tags\\..\\..\\outside",
+                              ".", "tags\\.\\one", "../outside", "tags/one", "/etc/passwd" }) {
+        file_handle file;
+        EXPECT_EQ(open_file(name, read_access, file), file_name_invalid) << name;
+        EXPECT_EQ(file, no_file) << name;
+        EXPECT_EQ(create_or_empty_file(name), file_name_invalid) << name;
+        EXPECT_EQ(delete_file(name), file_name_invalid) << name;
+        EXPECT_EQ(rename_file("tags\\one", name), file_name_invalid) << name;
+        EXPECT_EQ(get_system_path(name), "") << name;
+    }
+    EXPECT_EQ(read("tags\\one"), "in");
+}
+
+TEST_F(files, a_backslash_that_is_half_a_character_separates_nothing)
+{
+    write("\x83\\one", "one file");
+    EXPECT_EQ(read("\x83\\one"), "(none)");
+    set_double_byte_test([](uint8_t first, uint8_t) { return first == 0x83; });
+    EXPECT_EQ(read("\x83\\ONE"), "one file");
+}
+
+TEST_F(files, operations_tell_what_went_wrong)
+{
+    write("tags/One", "1");
+    file_handle file;
+    EXPECT_EQ(open_file("tags\\two", read_access, file), file_missing);
+    EXPECT_EQ(open_file("none\\two", read_access, file), file_missing);
+    EXPECT_EQ(open_file("tags", read_access, file), file_access_denied);
+    EXPECT_EQ(create_new_file("tags\\ONE"), file_already_exists);
+    EXPECT_EQ(create_folder("TAGS"), file_already_exists);
+    EXPECT_EQ(create_new_file("none\\one"), file_missing);
+    EXPECT_EQ(delete_folder("tags"), folder_not_empty);
+    EXPECT_EQ(mkfifo((folder.path + "/pipe").c_str(), 0600), 0);
+    EXPECT_NE(open_file("pipe", read_access, file), file_ok) << "and does not wait for a writer";
+}
+
+TEST_F(files, positioned_reads_end_with_the_file)
+{
+    write("data", "0123456789");
+    ASSERT_EQ(chmod((folder.path + "/data").c_str(), 0444), 0);
+    file_handle file;
+    ASSERT_EQ(open_file("data", read_write_access, file), file_ok) << "a read-only mark does not stop a writer";
+    char buffer[100];
+    uint32_t count;
+    EXPECT_EQ(read_at(file, 7, 100, buffer, &count), file_ok);
+    EXPECT_EQ(std::string(buffer, count), "789");
+    EXPECT_EQ(write_at(file, 12, 2, "xy"), file_ok);
+    EXPECT_EQ(get_file_length(file), 14);
+    EXPECT_EQ(set_file_length(file, 3), file_ok);
+    close_file(file);
+    EXPECT_EQ(read("data"), "012");
+}
+
+TEST_F(files, renaming_never_overwrites_and_replacing_does)
+{
+    write("one", "1");
+    write("Two", "2");
+    EXPECT_EQ(rename_file("one", "two"), file_already_exists);
+    EXPECT_EQ(rename_file("two", "TWO"), file_ok) << "only the letter case changes";
+    EXPECT_EQ(copy_file("one", "copy"), file_ok);
+    EXPECT_EQ(replace_file("one", "two"), file_ok);
+    EXPECT_EQ(write_whole_file("COPY", "new", 3), file_ok);
+    std::string names;
+    for (const folder_entry &entry : list_folder(""))
+        names += entry.name + '=' + read(entry.name.c_str()) + ' ';
+    EXPECT_EQ(names, "copy=new TWO=1 ");
+}
+
+TEST_F(files, listings_have_one_order_on_every_machine)
+{
+    for (const char *name : { "b", "B", "a", "Zebra", "_", "\xE4", "yak", "c\\d" })
+        write(name, "");
+    create_folder("Middle");
+    std::string names;
+    for (const folder_entry &entry : list_folder(""))
+        names += entry.name + (entry.is_folder ? "/ " : " ");
+    EXPECT_EQ(names, "_ a B b Middle/ yak Zebra \xE4 ") << "a name that can't be written is left out";
+    EXPECT_TRUE(list_folder("none").empty());
+}
+
+}

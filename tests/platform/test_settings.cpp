@@ -1,0 +1,29 @@
+#include "platform/settings.h"
+
+#include "platform/system.h"
+#include "tests/support/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+TEST(settings, the_environment_goes_before_the_users_file)
+{
+    temporary_folder folder;
+    setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);
+    EXPECT_EQ(get_setting("install_folder"), "");
+    EXPECT_TRUE(set_setting("install_folder", "/games/a=b c"));
+    EXPECT_TRUE(set_setting("other", "1"));
+    EXPECT_TRUE(set_setting("other", ""));
+    EXPECT_EQ(get_setting("install_folder"), "/games/a=b c");
+    EXPECT_EQ(get_setting("other"), "");
+    setenv("VASK_INSTALL_FOLDER", "/elsewhere", 1);
+    EXPECT_EQ(get_setting("install_folder"), "/elsewhere");
+    unsetenv("VASK_INSTALL_FOLDER");
+}
+
+TEST(system, only_web_addresses_are_opened)
+{
+    for (const char *address : { "", "file:///etc/passwd", "-x", "/bin/sh", "javascript:alert(1)" })
+        EXPECT_FALSE(open_web_address(address)) << address;
+}
