@@ -1,0 +1,31 @@
+// Packing tags into new data files: the installed data and plug-ins.
+//
+// A file is complete or not there at all. What the store has open stays open: open it again to see
+// the new file.
+#pragma once
+
+#include "tag_files/tag_files.h"
+
+#include <functional>
+#include <span>
+#include <vector>
+
+namespace vask {
+
+using tag_predicate = std::function<bool(const tag_header &header)>;
+
+std::vector<tag_identifier> list_tags_by_predicate(const tag_predicate &accepts, int32_t maximum = 0x7FFFFFFF);
+bool tag_is_in_list(const tag_header &header, std::span<const tag_identifier> list); // by its codes
+
+// In the order of the list. Preferences, recordings and saved games are left out.
+bool write_tag_file(const char *path, const char *url, tag_file_type type, int16_t version,
+    std::span<const tag_identifier> tags);
+
+// Every local tag goes into the install file of its destination. All five are written, empty ones too.
+bool build_install_files();
+
+// Without a predicate: all local tags.
+bool build_plugin(const char *name, const char *url, bool is_ordered, int16_t load_order,
+    const tag_predicate &accepts = nullptr);
+
+} // namespace vask

@@ -1,0 +1,27 @@
+// The maps on offer: those of the installed data, of all plug-ins and of the local tags.
+#pragma once
+
+#include "tag_files/tag_files.h"
+
+#include <vector>
+
+namespace vask {
+
+struct entry_point_info {
+    int16_t plugin; // to be opened for the map; -1 when it is there anyway
+    char printed_name[64];
+    tag subgroup; // of the mesh
+    uint32_t user_data;
+    char name[32];
+};
+
+// Of maps with the same name or printed name only one is offered: the local one, else that of the
+// highest load order.
+std::vector<entry_point_info> get_entry_point_list();
+
+// The first line of the map's own texts, else the tag's name. False when the tag is no mesh.
+bool get_entry_point_printed_name(tag_identifier mesh, char (&printed_name)[64]);
+
+std::vector<tag_file_entry_point> build_entry_points(std::span<const tag_identifier> tags);
+
+} // namespace vask

@@ -1,0 +1,32 @@
+// Creating and changing tags.
+//
+// Only local tags can change. A tag of a data file is first copied to a local one, which then takes
+// its place; so every operation that changes a tag takes its identifier by reference and may replace it.
+#pragma once
+
+#include "tag_files/tag_files.h"
+
+namespace vask {
+
+// A local tag of that group and name is replaced and its subgroup kept, as is that of a tag in a data
+// file; otherwise the subgroup is made from the name. no_tag_identifier when it can't be made.
+tag_identifier create_local_tag(tag group, const char *name, int16_t version);
+
+// For data whose code other data refers to.
+tag_identifier create_local_tag_with_subgroup(tag group, tag subgroup, const char *name, int16_t version);
+
+bool delete_local_tag(tag_identifier identifier); // the tag that it hid comes back
+bool make_tag_local(tag_identifier &identifier);
+
+bool tag_file_write(tag_identifier &identifier, uint32_t offset, uint32_t size, const void *data);
+bool tag_file_write_byte_swapped(tag_identifier &identifier, uint32_t offset, int32_t record_size,
+    int32_t record_count, const void *records, const int16_t *codes); // no codes: as they are
+
+// Of the info, name, user data, version and destination are taken.
+bool set_tag_info(tag_identifier &identifier, const tag_info &info);
+bool set_tag_name(tag_identifier &identifier, const char *name);
+bool set_tag_user_data(tag_identifier &identifier, uint32_t user_data);
+bool set_tag_version(tag_identifier &identifier, int16_t version);
+bool set_tag_destination(tag_identifier &identifier, int16_t destination);
+
+} // namespace vask

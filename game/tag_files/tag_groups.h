@@ -1,0 +1,44 @@
+// The kinds of tags that the engine knows, and where their files lie.
+//
+//     local\GROUP NAME\TAG NAME    local tags
+//     GROUP NAME\TAG NAME          preferences, recordings, saved games
+//     plugins\FILE                 plug-ins
+//     tags\small install ...       the installed data
+#pragma once
+
+#include "cseries/codes.h"
+#include "tag_files/tag_formats.h"
+
+#include <span>
+#include <string>
+
+namespace vask {
+
+enum tag_group_flags : uint8_t {
+    group_is_game_data      = 1, // changes how the game plays
+    group_is_personal       = 2, // has its folder beside "local", and is never packed into data files
+    group_has_unique_codes  = 4, // files of one code get different ones while the store is open
+};
+
+struct tag_group_entry {
+    const char *name; // plural; also the folder's name
+    uint8_t flags;
+    tag group;
+    int16_t version; // current layout of the data
+    tag_destination destination; // of new tags
+};
+
+constexpr int32_t number_of_tag_groups = 38;
+
+std::span<const tag_group_entry> get_tag_groups();
+const tag_group_entry *find_tag_group(tag group); // null when unknown
+const char *get_tag_group_name(tag group);        // "<invalid group>" when unknown
+int16_t get_tag_group_version(tag group);         // 0 when unknown
+std::string get_tag_group_folder(tag group);      // "" when unknown
+
+constexpr const char *local_tags_folder = "local";
+constexpr const char *plugins_folder = "plugins";
+constexpr const char *installed_tags_folder = "tags";
+std::string get_install_file_path(int32_t destination);
+
+} // namespace vask
