@@ -17,6 +17,7 @@
 
 #include "cseries/byte_swapping.h"
 #include "cseries/codes.h"
+#include "tag_files/tag_files.h"
 
 #include <cstdint>
 #include <memory>
@@ -24,8 +25,6 @@
 #include <type_traits>
 
 namespace vask {
-
-using tag_identifier = uint32_t;
 
 constexpr tag detached_definition_tag = "????"_tag;
 
