@@ -108,6 +108,8 @@ static_assert(sizeof(hue_change) == 128 && offsetof(hue_change, minimum_saturati
 
 struct collection_bitmap : owned_bitmap {
     char name[collection_name_size] = {};
+    int16_t placed_width = 0, placed_height = 0; // as instances measure it; 0 in terrain
+    uint32_t stored_offset = 0; // in the tag data it was decoded from
 };
 
 struct collection_sequence {

@@ -19,13 +19,12 @@ constexpr int32_t maximum_collections = 64;
 constexpr int32_t maximum_shading_tables = 64; // a collection
 
 void initialize_shapes(); // at start-up
-void initialize_shapes_for_new_map(bool unused = false);
+void initialize_shapes_for_new_map();
 void dispose_shapes(); // at a map's end
 
 int16_t load_collection(tag collection_tag); // NONE when there is none or it is damaged
 void unload_collection(int16_t collection);  // one use less
 const char *get_collection_name(int16_t collection);
-bool verify_mesh_texture_collection();
 
 struct shading_table {
     int16_t kind = 0; // shading_table_kind
@@ -50,7 +49,6 @@ bitmap_instance *get_bitmap_instance(int32_t collection, int32_t index);
 shadow_map *get_shadow_map(int32_t collection, int32_t index);
 int32_t get_collection_bitmap_count(int32_t collection);
 bool check_collection_bitmap(int32_t collection, int32_t index); // reports an index out of range
-void preload_collection_bitmap(int32_t collection, int32_t index, bool read_ahead, bool *is_purged);
 
 // Sequences.
 enum sequence_count_mode : int16_t {
@@ -66,7 +64,6 @@ sequence_header *get_sequence_data(int32_t collection, int32_t sequence); // nul
 sequence_frame *get_sequence_frame(int32_t collection, int32_t sequence, int32_t frame); // null outside the range
 int32_t get_sequence_frame_count(int32_t collection, int32_t sequence, int16_t mode);
 bitmap_instance *get_sequence_instance(int32_t collection, int32_t sequence, int32_t view, int32_t frame);
-void preload_sequence_bitmaps(int32_t collection, int32_t sequence, bool *is_purged);
 void copy_sequence_dimensions(int32_t collection, int32_t from, int32_t to);
 
 // The bitmap shown for a view and a frame, both taken modulo their counts; with view -1 the frame
@@ -83,14 +80,17 @@ int32_t find_collection_bitmap(int32_t collection, const char *name); // NONE wh
 int32_t find_collection_sequence(int32_t collection, const char *name);
 bool write_collection_bitmap(int32_t collection, int32_t index, uint32_t tag_identifier);
 
-// Terrain: 2n is the colour texture of tile n and 2n + 1 its shadow map, 256 x 256 bytes each.
-uint8_t *get_submesh_texture(int32_t texture, bool will_modify);
-void preload_submesh_textures();
-bool save_bitmap_preload_data(tag map_tag, tag preload_tag);
+// Terrain: 2n is the colour texture of submesh n and 2n + 1 its shadow map, 256 x 256 bytes each. The
+// map checks once that all are there; then they are had without a look.
+bool verify_mesh_texture_collection(int32_t collection, int32_t submesh_count);
+uint8_t *get_submesh_texture(int32_t collection, int32_t texture);
+
+// All bitmaps of a collection are loaded with it, so a map's preload list names none.
+void save_bitmap_preload_data(tag map_tag, tag preload_tag);
 
 // Shading tables.
 enum shading_table_kind : int16_t {
-    shading_table_full,   // a row a light level, lit as the map is
+    shading_table_full,   // a row a light level, lit as the landscape is
     shading_table_tinted, // a row an entry of the tint table
     shading_table_lit,    // 64 rows of 16-bit pixels, lit as asked
 };
