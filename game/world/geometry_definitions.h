@@ -1,0 +1,99 @@
+// Geometries: the solid shapes of models, and the transforms that place them in the world.
+//
+// A model's matrix counts 512 as 1.0, directions count 16384.
+#pragma once
+
+#include "cseries/codes.h"
+#include "cseries/world_math.h"
+#include "definitions/definition_groups.h"
+
+#include <cstddef>
+#include <vector>
+
+namespace vask {
+
+struct geometry_block { // in the data block
+    int32_t offset;
+    int32_t size;
+    uint32_t unused_address;
+};
+
+struct geometry_material {
+    char name[32];
+    int16_t sequence;
+    uint8_t unused_34[30];
+};
+static_assert(sizeof(geometry_material) == 64);
+
+enum geometry_surface_flags : uint16_t {
+    surface_is_reflective = 0x8,
+    surface_is_not_solid = 0x40,
+};
+
+struct geometry_corner {
+    int16_t vertex;
+    uint16_t render_data[3];
+};
+
+struct geometry_surface { // a triangle
+    uint16_t flags;
+    world_vector3d normal; // 16384 is 1.0
+    int32_t plane_constant; // normal . point + constant is positive on the normal's side
+    uint16_t render_data[10];
+    geometry_corner corners[3];
+    uint16_t more_render_data[3];
+    int16_t unused_62;
+};
+static_assert(sizeof(geometry_surface) == 64 && offsetof(geometry_surface, corners) == 32);
+
+struct geometry_definition {
+    uint32_t flags;
+    tag collection_reference_tag;
+    int16_t material_count, vertex_count, surface_count, dependency_count;
+    world_vector3d origin; // the point that stands at a model's location
+    int16_t unused_22;
+    uint32_t unused_24;
+    geometry_block materials, vertices, surfaces, dependencies;
+    geometry_block data; // offset in the tag
+    world_vector3d lowest, highest; // corners of the bounding box
+    uint8_t unused_100[26];
+    int16_t collection_reference; // run time
+};
+static_assert(sizeof(geometry_definition) == 128 && offsetof(geometry_definition, lowest) == 88 &&
+    offsetof(geometry_definition, collection_reference) == 126);
+
+struct geometry_data {
+    bool is_read = false; // the raw block has come through read-ahead
+    std::vector<uint8_t> block;
+    std::vector<geometry_material> materials;
+    std::vector<world_vector3d> vertices;
+    std::vector<geometry_surface> surfaces;
+    std::vector<uint16_t> dependencies;
+};
+
+constexpr int32_t maximum_geometry_vertices = 2048, maximum_geometry_surfaces = 512, maximum_geometry_materials = 32;
+
+extern definition_group_of<geometry_definition, geometry_data> geometry_definitions;
+
+void initialize_geometry_definitions();
+void initialize_geometry_definitions_for_new_map();
+void dispose_geometry_definitions();
+int16_t get_geometry_definition_count();
+bool read_geometry_data(int16_t geometry, bool through_read_ahead);
+void get_geometry_extent_in_cells(const geometry_definition &geometry, int16_t *x, int16_t *y);
+
+struct model_matrix {
+    int16_t elements[3][3]; // 512 is 1.0
+};
+
+// False when the scale leaves the matrix without an inverse, which is then all zero.
+bool build_model_transform(const world_vector3d &forward, const world_vector3d &up, const int16_t scale[3], model_matrix *matrix,
+    model_matrix *inverse);
+void transform_model_point_to_world(const world_point3d &location, const world_vector3d &origin, const world_vector3d &point,
+    const model_matrix &matrix, world_point3d *result);
+void transform_world_point_to_model(const world_point3d &location, const world_vector3d &origin, const world_point3d &point,
+    const model_matrix &inverse, world_vector3d *result);
+void apply_transform_to_offset(world_vector3d *result, const model_matrix &matrix, const world_vector3d &from, const world_vector3d &to);
+void rotate_model_vector(world_vector3d *result, const model_matrix &matrix, const world_vector3d &vector);
+
+} // namespace vask
