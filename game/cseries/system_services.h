@@ -40,6 +40,10 @@ void remove_timer_task(int32_t task);
 void run_timer_task();          // the pump's part: makes the calls due now
 void forget_timer_task_calls(); // what was due until now is not made up for
 
+// The moment that the call being made stands for: of several late calls each has its own, and the
+// last one has the present.
+uint32_t get_timer_task_time();
+
 // Texts written for another system.
 void c_to_pstring(char *text);
 void convert_mac_characters(char *text, int32_t length);

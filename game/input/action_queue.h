@@ -1,0 +1,110 @@
+// Input samples: what the player's keys and mouse say, 30 times a second.
+//
+// A sample holds numbered action flags (which of the current key set's keys are down, and what
+// follows from them), the pointer and at most one typed key. Samples wait in the action queue until
+// the main loop takes them. Each one is also one tick of real time.
+#pragma once
+
+#include "images/rectangles.h"
+
+#include <cstdint>
+
+namespace vask {
+
+enum action_flag : int16_t {
+    action_orbit_left,
+    action_orbit_right,
+    action_move_forward,
+    action_move_backward,
+    action_turn_left,
+    action_turn_right,
+    action_slide_left,
+    action_slide_right,
+    action_zoom_out,
+    action_zoom_in,
+    // "Once": only on the first sample of a press.
+    action_deselect_all, // once
+    action_next_group,   // once
+    action_order_stop,   // once
+    action_select_all_visible, // once
+    action_clear_group,  // once
+    action_group_mode,
+    action_center_on_selection, // once
+    action_order_scatter, // once
+    action_order_retreat, // once
+    action_attack_mode,
+    action_special_ability_mode, // once
+    action_rename_mode, // once
+    action_chat,        // once
+    action_give_units_mode,
+    action_order_stand_ground, // once
+    action_number_key,  // with a value of number_key_bits: the digit key's place, 0 for 1 to 9 for 0
+    action_overhead_map_key = 30, // once
+    action_cancel_key,  // once
+    action_alliance_mode, // once
+    action_minus_key,
+    action_left_button,
+    action_left_button_pressed,
+    action_left_double_click,
+    action_right_button,
+    action_right_button_pressed,
+    action_right_double_click,
+    action_command_key, // Alt
+    action_option_key,  // Windows
+    action_control_key,
+    action_shift_key,
+    action_number_key_pressed,
+    action_group_mode_pressed,
+    action_attack_mode_pressed,
+    action_first_sample_of_pass, // of the main loop
+    action_camera_alternate, // the forward and turning keys zoom and orbit
+    action_middle_button,
+    action_order_taunt,
+    action_rotate_selection_right, // once
+    action_rotate_selection_left,  // once
+    number_of_action_flags = 64,
+};
+constexpr int16_t number_key_bits = 4;
+
+struct input_sample {
+    uint32_t time; // real-time ticks of the game when it was queued
+    uint32_t flags[2];
+    int16_t mouse_x, mouse_y; // screen pixels; of the view after update_camera_from_input
+    int16_t typed_character;  // -1: none
+    int16_t typed_key;        // key code, -1: none
+};
+
+void set_action_flag(input_sample &sample, int16_t flag);
+void clear_action_flag(input_sample &sample, int16_t flag);
+bool test_action_flag(const input_sample &sample, int16_t flag);
+
+// A flag with a value in the bits above it. A flag that is set keeps its value.
+void set_action_flag_field(input_sample &sample, int16_t flag, int32_t value);
+int32_t get_action_flag_field(const input_sample &sample, int16_t flag, int16_t width); // -1 when clear
+
+// Start-up: the queue, the selection, the keyboard and the 30 calls a second.
+void initialize_action_queue();
+bool initialize_action_queue_for_new_map();
+
+// Off at first. Switching also forgets the typed keys and the samples that were due until now.
+void set_input_sampling_enabled(bool is_enabled);
+bool sample_input_task();
+
+// 30 samples may wait; a further one is dropped. Its tick counts all the same.
+void enqueue_input_sample(const input_sample &sample);
+int16_t process_action_queue(); // hands each waiting sample to process_input_action; their number
+void flush_action_queue();      // input given to one screen never reaches the next
+
+// Returns when a sample waits, or soon after: pumps and sleeps, and on a stepped clock adds an empty
+// sample. Every loop that waits for ticks or input calls it in each turn.
+void wait_for_input_sample();
+
+bool key_is_down(int16_t key_code);
+void get_mouse_location(int16_t &x, int16_t &y);
+
+// Moves the camera by the sample's flags and by the mouse at the view's edges, and makes the
+// sample's mouse position one of the view.
+void update_camera_from_input(input_sample &sample, const point2d &view_origin, const rectangle &view,
+    bool is_full_size, bool is_paused);
+
+} // namespace vask

@@ -1,0 +1,17 @@
+// The keyboard and the mouse as they are at the moment of a sample.
+#pragma once
+
+#include <cstdint>
+
+namespace vask {
+
+struct key_binding;
+
+bool initialize_input_devices();
+void release_input_devices();
+void set_input_devices_paused(bool is_paused); // while the window is inactive every key is up
+void poll_input_devices();                     // once a sample
+void get_cursor_position(int16_t &x, int16_t &y);
+bool binding_is_down(const key_binding &binding);
+
+} // namespace vask

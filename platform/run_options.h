@@ -1,0 +1,23 @@
+// How the program runs: one value, chosen before anything else starts. All else is the same code.
+#pragma once
+
+#include <string>
+
+namespace platform {
+
+struct run_options {
+    bool has_window = true;         // false: the screen is only an image in memory
+    bool has_sound = true;
+    bool full_screen = false;       // the monitor's mode never changes
+    bool always_active = false;     // losing the focus pauses nothing
+    bool stepped_clock = false;     // time moves only when a test steps it
+    std::string game_folder;        // "": the folder that the program was started in
+};
+
+// From the settings data_folder, full_screen and always_active (see settings.h).
+run_options read_run_options();
+
+bool use_run_options(const run_options &options);   // false: the game folder can't be written to
+const run_options &get_run_options();
+
+}
