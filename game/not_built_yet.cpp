@@ -1,6 +1,38 @@
 // Operations that other modules call and no module offers yet: under their real names and
 // signatures, answering "nothing there". The module that brings one deletes it here.
 
+#include "not_built_yet.h"
+
 namespace vask {
 
-}
+// sound/: any number, so that maps with sounds load.
+int16_t load_sound_definition(tag) { return 0; }
+int16_t load_ambient_sound_definition(tag) { return 0; }
+void play_sound(int16_t, int16_t, const world_point3d *, int32_t) {}
+void detach_object_sounds(int16_t) {}
+void prepare_sound_source_palette_entry(marker_palette_entry *) {}
+int16_t new_sound_source_from_marker(marker_data *) { return NONE; }
+
+// render/
+void draw_mesh_stain(const mesh_stain_request &) {}
+void invalidate_volatile_maps() {}
+void auto_camera_consider_object(int16_t) {}
+void add_screen_message(bool, const char *, ...) {}
+
+// map_actions/
+int32_t load_map_actions(int32_t, int32_t, void *, bool) { return 0; }
+void postprocess_map_action_parameters() {}
+std::vector<uint8_t> pack_map_actions(int32_t *count) { *count = 0; return {}; }
+void dispose_map_actions() {}
+
+// effects/
+void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *) {}
+int16_t new_local_projectile_group_at_marker(marker_data *) { return NONE; }
+void delete_local_projectile_group(int16_t) {}
+bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { return false; }
+
+// shell/
+bool new_flag(marker_data *, int16_t) { return false; }
+bool playback_uses_single_player_rules() { return false; }
+
+} // namespace vask

@@ -1,0 +1,65 @@
+// Operations that have no module and no header yet. A module that arrives declares its own and
+// deletes them here and in not_built_yet.cpp.
+#pragma once
+
+#include "cseries/codes.h"
+#include "cseries/world_math.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace vask {
+
+struct marker_data;
+struct marker_palette_entry;
+
+// sound/
+int16_t load_sound_definition(tag subgroup);
+int16_t load_ambient_sound_definition(tag subgroup);
+void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
+void detach_object_sounds(int16_t object);
+void prepare_sound_source_palette_entry(marker_palette_entry *entry);
+int16_t new_sound_source_from_marker(marker_data *marker);
+
+// render/
+struct mesh_stain_request {
+    int16_t collection, sequence;
+    uint16_t random;
+    int16_t x, y; // texels of the whole map
+};
+void draw_mesh_stain(const mesh_stain_request &request);
+void invalidate_volatile_maps();
+void auto_camera_consider_object(int16_t object);
+void add_screen_message(bool replace, const char *format, ...) __attribute__((format(printf, 2, 3)));
+
+// map_actions/
+int32_t load_map_actions(int32_t count, int32_t size, void *data, bool swap);
+void postprocess_map_action_parameters();
+std::vector<uint8_t> pack_map_actions(int32_t *count);
+void dispose_map_actions();
+
+// effects/
+void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *entry);
+int16_t new_local_projectile_group_at_marker(marker_data *marker);
+void delete_local_projectile_group(int16_t group);
+
+struct model_effect_parameters {
+    uint8_t flags = 0;
+    int16_t duration = 0;
+    int16_t yaw_step = 0, pitch_step = 0;
+    int32_t final_permutation = NONE;
+    int32_t starting_permutation = NONE;
+    uint16_t geometry_value = 0xFFFF;
+    uint16_t final_value = 0;
+    int16_t starting_scale = 512, final_scale = 512;
+    world_point3d projectile_origin{};
+    tag projectile_tag = no_tag;
+};
+constexpr uint8_t model_effect_retargets = 0x20;
+bool new_model_effect(int16_t model, int32_t map_action, const model_effect_parameters &parameters);
+
+// shell/
+bool new_flag(marker_data *marker, int16_t owner_team);
+bool playback_uses_single_player_rules();
+
+} // namespace vask
