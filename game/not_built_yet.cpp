@@ -3,6 +3,8 @@
 
 #include "not_built_yet.h"
 
+#include "hardware/hardware_drawing.h"
+
 namespace vask {
 
 // sound/: any number, so that maps with sounds load.
@@ -34,5 +36,13 @@ bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { retur
 // shell/
 bool new_flag(marker_data *, int16_t) { return false; }
 bool playback_uses_single_player_rules() { return false; }
+
+// hardware/
+bool device_needs_square_textures() { return false; }
+void draw_hardware_line(bitmap &, uint32_t, const point2d &, const point2d &) {}
+void fill_hardware_rect(bitmap &, uint32_t, int32_t, int32_t, int32_t, int32_t) {}
+void fill_hardware_polygon(bitmap &, uint32_t, std::span<const point2d>) {}
+void draw_hardware_bitmap(bitmap &, const bitmap &, const void *, const rectangle &, const point2d &, uint16_t) {}
+void draw_hardware_character(bitmap &, const font_character &, uint32_t, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t) {}
 
 } // namespace vask

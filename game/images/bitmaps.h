@@ -19,17 +19,6 @@
 
 namespace vask {
 
-enum pixel_format : int16_t {
-    pixel_format_555,  // 16 bits: red in the high bits
-    pixel_format_565,
-    pixel_format_8888, // 32 bits: alpha, red, green, blue from the high byte down
-    pixel_format_undrawn, // 2 bytes a pixel that no operation draws
-    pixel_format_8_bit,   // an index into a colour table
-    first_hardware_pixel_format, // 5 to 8: a part of a hardware frame buffer, without pixels here
-    pixel_format_hardware = 7,
-    last_hardware_pixel_format = 8,
-};
-
 enum bitmap_flags : uint16_t {
     bitmap_is_power_of_two = 0x0001,
     bitmap_has_transparent_index = 0x0002, // colour 0 isn't drawn
@@ -53,20 +42,24 @@ constexpr uint16_t bitmap_undrawable_flags =
 
 struct bitmap {
     int16_t width = 0, height = 0;
-    int32_t bytes_per_row = 0; // of raw rows; negative when they go upward
+    int32_t bytes_per_row = 0; // -1: rows are run-length encoded
     uint16_t flags = 0;
     int16_t pixel_format = pixel_format_8_bit;
     int16_t bits_per_pixel = 8;
     int16_t pixel_shift = 0; // log2 of the bytes of a pixel
     int16_t screen_left = 0, screen_top = 0;
     int16_t collection = -1, index = -1; // of a collection's bitmap
-    int16_t texture_width = 0, texture_height = 0;
+    int32_t texture_width = 0, texture_height = 0;
     uint8_t *pixels = nullptr;
     const uint32_t *row_offsets = nullptr; // from pixels, of run-length rows only
     uint32_t texture = 0;                  // the hardware back end's handle, 0 for none
 
     bool is_run_length() const { return flags & bitmap_is_run_length; }
     bool has_transparent_index() const { return flags & bitmap_has_transparent_index; }
+    bool has_alpha_pixels() const
+    {
+        return flags & (bitmap_is_alpha_texture | bitmap_has_alpha_index) && bits_per_pixel == 16;
+    }
 };
 
 // A bitmap with its pixels; false when there is none. Copying the bitmap part gives a view.

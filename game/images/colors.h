@@ -6,6 +6,17 @@
 
 namespace vask {
 
+enum pixel_format : int16_t {
+    pixel_format_555,  // 16 bits: red in the high bits
+    pixel_format_565,
+    pixel_format_8888, // 32 bits: alpha, red, green, blue from the high byte down
+    pixel_format_undrawn, // 2 bytes a pixel that no operation draws
+    pixel_format_8_bit,   // an index into a colour table
+    first_hardware_pixel_format, // 5 to 8: a part of a hardware frame buffer, without pixels here
+    pixel_format_hardware = 7,
+    last_hardware_pixel_format = 8,
+};
+
 // In a set of hue values, the colours that the parts of a sprite take (see collections.h).
 enum rgb_color_flags : uint16_t {
     color_reverses_hue = 0x0001,

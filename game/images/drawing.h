@@ -47,18 +47,19 @@ enum shape_placement : uint32_t { // centred where no side is given
     shape_returns_area = 64, // in the rectangle
 };
 
-// How a shape is coloured: its collection's own colours, hue values for it, or a ready table.
+// How a shape is coloured: its collection's own colours, hue values for it, or a ready shading table.
 struct shape_colors {
-    const rgb_color *hue_values = nullptr;
+    std::span<const rgb_color> hue_values;
     const void *shading_table = nullptr; // with shape_has_shading_table
 };
 
 void draw_shape(bitmap &destination, int16_t collection, int16_t sequence, int16_t view, int16_t frame, rectangle &r,
-    const rectangle *clip, const shape_colors &colors, uint16_t transparency, int16_t transparency_table,
-    uint32_t placement, int16_t offset);
+    const rectangle *clip, const shape_colors &colors, uint16_t transparency = 0,
+    int16_t transparency_table = plain_transparency, uint32_t placement = 0, int16_t offset = 0);
 
 // Nine frames of a sequence as a frame of any size: centre, corners, edges.
 void draw_tiled_shape_box(bitmap &destination, int16_t collection, int16_t sequence, int16_t view, const rectangle &r,
-    const rectangle *clip, const rgb_color *hue_values, uint16_t transparency, int16_t transparency_table);
+    const rectangle *clip, std::span<const rgb_color> hue_values, uint16_t transparency = 0,
+    int16_t transparency_table = plain_transparency);
 
 } // namespace vask

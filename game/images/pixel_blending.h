@@ -1,0 +1,41 @@
+// Blending pixels through one level of a transparency table.
+//
+// Components have 5 bits there. The lowest bit of a 6-bit green is lost, and so are the lower three
+// of an 8-bit component.
+#pragma once
+
+#include "images/colors.h"
+#include "images/shading_tables.h"
+
+#include <cstdint>
+#include <type_traits>
+
+namespace vask {
+
+inline const uint8_t *get_transparency_level(int16_t table, int32_t level)
+{
+    return get_transparency_table(table) + (level & 15) * transparency_level_size;
+}
+constexpr int32_t transparency_level(uint16_t transparency) { return transparency >> 12; }
+
+template <int16_t format>
+using pixel_of = std::conditional_t<format == pixel_format_8888, uint32_t, uint16_t>;
+
+template <int16_t format>
+inline pixel_of<format> blend_pixel(const uint8_t *level, uint32_t destination, uint32_t source)
+{
+    auto blend = [&](int shift) { return uint32_t{level[(destination >> shift & 31) * 32 + (source >> shift & 31)]} << shift; };
+    if constexpr (format == pixel_format_555)
+        return static_cast<uint16_t>(blend(10) | blend(5) | blend(0));
+    else if constexpr (format == pixel_format_565)
+        return static_cast<uint16_t>(blend(11) | blend(6) | blend(0));
+    else
+        return 0xFF000000 | blend(19) | blend(11) | blend(3);
+}
+
+// Blends a run of 16-bit pixels. Where opaque is given, pixels with a 0 there stay as they are.
+template <int16_t format>
+void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int16_t table, int32_t level,
+    const uint8_t *opaque = nullptr);
+
+} // namespace vask
