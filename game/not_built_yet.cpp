@@ -4,6 +4,7 @@
 #include "not_built_yet.h"
 
 #include "hardware/hardware_drawing.h"
+#include "definitions/loading_progress.h"
 
 namespace vask {
 
@@ -32,6 +33,9 @@ void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *)
 int16_t new_local_projectile_group_at_marker(marker_data *) { return NONE; }
 void delete_local_projectile_group(int16_t) {}
 bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { return false; }
+
+// bitmap_dialogs/
+bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 
 // shell/
 bool new_flag(marker_data *, int16_t) { return false; }

@@ -21,9 +21,9 @@ void set_movie_player(const movie_player *player); // null: none
 bool cutscene_exists(const char *file_name);
 
 // True when it was played. The running map is gone then.
-bool play_cutscene(const char *file_name, int32_t volume);
+bool play_cutscene(const char *file_name, int32_t volume = 256);
 
-// One of the three movies that a map names: 0 plays before it.
-bool play_map_cutscene(tag map_tag, int16_t slot);
+// One of the movies that a map names: 0 before it, 1 after a victory, 2 after a defeat.
+bool play_map_cutscene(tag map_tag, int16_t slot, int32_t volume = 256);
 
 } // namespace vask

@@ -27,6 +27,7 @@
 namespace vask {
 
 constexpr tag detached_definition_tag = "????"_tag;
+constexpr tag variant_definition_tag = 0;
 
 enum definition_flags : uint8_t {
     definition_version_is_accepted = 0x01, // set before the postprocess, so that circles end
@@ -84,6 +85,7 @@ void dispose_definition_group(definition_group &group); // forgets every definit
 int16_t load_definition(definition_group &group, tag subgroup_tag);
 int16_t find_definition(const definition_group &group, tag subgroup_tag); // among the loaded ones
 int16_t add_definition(definition_group &group, tag subgroup_tag, const void *definition);
+int16_t copy_definition(definition_group &group, int16_t index); // a variant that no load finds; usable if the original is
 bool remove_definition(definition_group &group, int16_t index); // true: it was the last, the count dropped
 void detach_definition(definition_group &group, int16_t index); // stays, but the next load reads the tag again
 

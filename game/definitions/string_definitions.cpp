@@ -1,0 +1,178 @@
+#include "definitions/string_definitions.h"
+
+#include "cseries/characters.h"
+#include "cseries/errors.h"
+#include "definitions/definition_groups.h"
+
+#include <cstring>
+#include <memory>
+#include <vector>
+
+namespace vask {
+
+namespace {
+
+// These tags are plain text: the groups only keep the books.
+struct text_definition {
+    int32_t size; // of the tag's data
+};
+
+struct loaded_text {
+    std::unique_ptr<char[]> text; // the tag's data, strings ended in place
+    std::vector<const char *> strings;
+};
+
+definition_group_of<text_definition, loaded_text> strings{
+    {.name = "string", .group_tag = "text"_tag, .version = 1, .maximum = 32}};
+definition_group_of<text_definition, loaded_text> string_lists{
+    {.name = "string list", .group_tag = "stli"_tag, .version = 1, .maximum = 128}};
+
+constexpr bool ends_line(uint16_t character)
+{
+    return character == 0 || character == '\n' || character == '\r';
+}
+
+// Lines; empty ones don't count.
+void split_list(char *text, int32_t size, std::vector<const char *> &result)
+{
+    bool starts_string = true;
+    for (char *position = text; position < text + size; ++position) {
+        if (ends_line(static_cast<uint8_t>(*position)))
+            *position = 0;
+        else if (starts_string)
+            result.push_back(position);
+        starts_string = !*position;
+    }
+}
+
+// Lines, empty ones too. "|r" is a line break inside one.
+void split_dialog_texts(char *text, int32_t, std::vector<const char *> &result)
+{
+    const char *string = text;
+    const char *next = text;
+    for (;;) {
+        char *position = text + (next - text);
+        uint16_t character = get_next_character(next);
+        if (ends_line(character)) {
+            *position = 0;
+            result.push_back(string);
+            string = next;
+            if (!character)
+                return;
+        } else if (position[0] == '|' && position[1] == 'r') {
+            position[0] = '\r';
+            position[1] = '\n';
+        }
+    }
+}
+
+void take_whole_text(char *text, int32_t, std::vector<const char *> &result)
+{
+    result.push_back(text);
+}
+
+using text_splitter = void(char *text, int32_t size, std::vector<const char *> &result);
+
+int16_t load_text(definition_group_of<text_definition, loaded_text> &group, tag group_tag, tag subgroup_tag,
+    text_splitter *split)
+{
+    if (subgroup_tag == no_tag)
+        return NONE;
+    if (int16_t index = find_definition(group, subgroup_tag); index != NONE)
+        return index;
+
+    tag_identifier source = find_tag(group_tag, subgroup_tag);
+    if (source == no_tag_identifier) {
+        report_error(error_file_read, __FILE__, __LINE__, "couldn't read tag header for string '%s'.",
+            tag_to_string(subgroup_tag));
+        return NONE;
+    }
+    text_definition definition{get_tag_size(source)};
+    loaded_text loaded{std::make_unique<char[]>(definition.size + 1), {}};
+    if (definition.size && !tag_file_read(source, 0, definition.size, loaded.text.get())) {
+        report_error(error_file_read, __FILE__, __LINE__, "couldn't read string data for %s.", get_tag_name(source));
+        return NONE;
+    }
+    split(loaded.text.get(), definition.size, loaded.strings);
+
+    int16_t index = add_definition(group, subgroup_tag, &definition);
+    if (index != NONE)
+        *group.get_run_time(index) = std::move(loaded);
+    return index;
+}
+
+} // namespace
+
+void initialize_string_definitions()
+{
+    allocate_definition_group(strings);
+    allocate_definition_group(string_lists);
+}
+
+void initialize_string_definitions_for_new_map()
+{
+    initialize_definition_group(strings);
+    initialize_definition_group(string_lists);
+}
+
+void dispose_string_definitions()
+{
+    dispose_definition_group(strings);
+    dispose_definition_group(string_lists);
+}
+
+int16_t load_string(tag subgroup_tag)
+{
+    return load_text(strings, "text"_tag, subgroup_tag, take_whole_text);
+}
+
+int16_t load_string_list(tag subgroup_tag)
+{
+    return load_text(string_lists, "stli"_tag, subgroup_tag, split_list);
+}
+
+int16_t load_template_string_list(tag subgroup_tag)
+{
+    return load_text(string_lists, "temp"_tag, subgroup_tag, split_list);
+}
+
+int16_t load_dialog_string_list(tag subgroup_tag)
+{
+    if (find_tag("ditl"_tag, subgroup_tag) == no_tag_identifier)
+        return NONE;
+    return load_text(string_lists, "ditl"_tag, subgroup_tag, split_dialog_texts);
+}
+
+const char *get_string_text(int16_t string_index, int16_t *length)
+{
+    const loaded_text *loaded = strings.get_run_time(string_index);
+    const char *text = loaded ? loaded->text.get() : "";
+    if (length)
+        *length = static_cast<int16_t>(strlen(text));
+    return text;
+}
+
+int32_t get_string_list_count(int16_t list_index)
+{
+    const loaded_text *loaded = string_lists.get_run_time(list_index);
+    return loaded ? static_cast<int32_t>(loaded->strings.size()) : 0;
+}
+
+const char *get_string_from_list(int16_t list_index, int32_t string_index)
+{
+    if (string_index < 0 || string_index >= get_string_list_count(list_index))
+        return "";
+    return string_lists.get_run_time(list_index)->strings[string_index];
+}
+
+void unload_string_list(int16_t list_index)
+{
+    remove_definition(string_lists, list_index);
+}
+
+void detach_string_list(int16_t list_index)
+{
+    detach_definition(string_lists, list_index);
+}
+
+} // namespace vask
