@@ -41,7 +41,8 @@ bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 bool new_flag(marker_data *, int16_t) { return false; }
 bool playback_uses_single_player_rules() { return false; }
 
-// hardware/
+// hardware/: software drawing keeps the screen's format.
+void get_hardware_shading_pixel_format(int16_t *, int16_t *) {}
 bool device_needs_square_textures() { return false; }
 void draw_hardware_line(bitmap &, uint32_t, const point2d &, const point2d &) {}
 void fill_hardware_rect(bitmap &, uint32_t, int32_t, int32_t, int32_t, int32_t) {}

@@ -62,4 +62,7 @@ bool new_model_effect(int16_t model, int32_t map_action, const model_effect_para
 bool new_flag(marker_data *marker, int16_t owner_team);
 bool playback_uses_single_player_rules();
 
+// hardware/
+void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_format);
+
 } // namespace vask

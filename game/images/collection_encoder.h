@@ -118,7 +118,7 @@ struct collection_sequence {
     std::vector<sequence_frame> frames;
     std::vector<int16_t> instances; // frame 0's views, frame 1's views...
 
-    int16_t instance_of(int32_t frame, int32_t view) const
+    int16_t get_instance(int32_t frame, int32_t view) const
     {
         return instances[static_cast<size_t>(frame * header.view_count + view)];
     }
@@ -144,7 +144,26 @@ int16_t add_bitmap_instance(collection_contents &contents, int16_t bitmap, int16
 int16_t add_collection_sequence(collection_contents &contents, const char *name, const sequence_header &header,
     std::span<const int16_t> instances); // of frame 0's views, then frame 1's...
 
-// Tag data of group ".256", version 4.
+// Tag data of group ".256", version 4: the definition, then a data block that its sections point into.
+struct collection_section {
+    int32_t count = 0;
+    int32_t offset = 0; // of the first record in the data block
+    int32_t size = 0;
+    uint32_t unused = 0;
+};
+
+struct collection_definition {
+    uint32_t unused_flags = 0;
+    uint32_t flags = 0; // collection_flags
+    uint8_t unused_8[56] = {};
+    collection_section color_tables, hue_changes, bitmaps, instances, sequences, shadow_maps, blend_table, blood_table;
+    uint8_t unused_192[56] = {};
+    int32_t data_offset = 0, data_size = 0; // of the block in the tag's data
+    uint8_t unused_256[64] = {};
+};
+static_assert(sizeof(collection_definition) == 320 && offsetof(collection_definition, data_offset) == 248);
+extern const int16_t collection_definition_codes[];
+
 std::vector<uint8_t> encode_collection(const collection_contents &contents);
 
 // All that the data names is checked: what is decoded can be indexed without a further look. On

@@ -9,6 +9,7 @@
 #include "images/bitmaps.h"
 #include "images/collection_encoder.h"
 #include "images/shading_tables.h"
+#include "tag_files/tag_files.h"
 
 #include <span>
 #include <vector>
@@ -78,7 +79,7 @@ rgb_color *get_sequence_swatch_color(int32_t collection, int32_t sequence, int16
 
 int32_t find_collection_bitmap(int32_t collection, const char *name); // NONE when there is none
 int32_t find_collection_sequence(int32_t collection, const char *name);
-bool write_collection_bitmap(int32_t collection, int32_t index, uint32_t tag_identifier);
+bool write_collection_bitmap(int32_t collection, int32_t index, tag_identifier &collection_tag); // into its tag
 
 // Terrain: 2n is the colour texture of submesh n and 2n + 1 its shadow map, 256 x 256 bytes each. The
 // map checks once that all are there; then they are had without a look.
@@ -97,14 +98,15 @@ enum shading_table_kind : int16_t {
 constexpr int32_t number_of_shading_tints = 5; // 0 none, 1 stone, 2 paralysed, 3 under water
 
 void set_shapes_pixel_format();
-int16_t get_shapes_pixel_format();
+int16_t get_shapes_pixel_format(); // of the tables: for a hardware device it may differ from the screen's
 
 // One hue value a hue change (see rgb_color_flags); missing ones leave their colours alone, none at all
 // asks for the plain palette. The result is the table's index, or NONE.
 int16_t add_collection_shading_table(int32_t collection, std::span<const rgb_color> hue_values, int16_t kind,
     uint16_t map_tint_amount = 0, const rgb_color &map_tint = black_color);
 int16_t add_player_color_shading_table(int32_t collection, std::span<const rgb_color> default_hue_values,
-    const rgb_color &primary, const rgb_color &secondary, int16_t kind, bool apply_map_tint);
+    const rgb_color &primary, const rgb_color &secondary, int16_t kind, uint16_t map_tint_amount = 0,
+    const rgb_color &map_tint = black_color);
 int16_t add_lit_shading_table(int32_t collection, const shading_light &light);
 void set_shading_tint(int16_t entry, const shading_tint &tint);
 
