@@ -12,7 +12,8 @@ namespace vask {
 void set_character_layout(int16_t layout);
 int16_t get_character_layout();
 
-bool is_double_byte_character(uint16_t character);
+// Do the first two bytes of the text form one character?
+bool is_double_byte_character(const char *text);
 
 // The character at the position, which moves behind it; 0 at the end of the text.
 uint16_t get_next_character(const char *&position);

@@ -9,6 +9,7 @@
 // Directions and matrices count 16384 as 1.0.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 namespace vask {
@@ -51,7 +52,7 @@ struct trig_tables {
     int16_t sine[1024], cosine[1024];
     int32_t tangent[1024];
 };
-extern trig_tables world_trig;
+extern trig_tables world_trig; // zero until initialize_trig_tables
 
 constexpr int32_t trig_index(int32_t a) { return ((a + 32) >> 6) & 1023; }
 inline int32_t sine_of(int32_t a) { return world_trig.sine[trig_index(a)]; }
@@ -100,8 +101,22 @@ angle arcsine(int16_t value);
 angle arccosine(int16_t value);
 
 // Distances, segments, areas.
-int32_t integer_square_root(uint32_t value); // to the nearest
-world_distance distance2d(const world_point2d &a, const world_point2d &b); // at most 32767
+inline int32_t integer_square_root(uint32_t value) // to the nearest
+{
+    // A double holds far more digits than this root can need: the whole part is exact on every
+    // machine and in every rounding mode.
+    const uint32_t root = static_cast<uint32_t>(std::sqrt(static_cast<double>(value)));
+    return static_cast<int32_t>(root + (value - root * root > root));
+}
+inline world_distance distance2d(const world_point2d &a, const world_point2d &b) // at most 32767
+{
+    const int32_t dx = wrap_subtract(b.x, a.x);
+    const int32_t dy = wrap_subtract(b.y, a.y);
+    if (dx >= 32767 || dx <= -32768 || dy >= 32767 || dy <= -32768)
+        return 32767;
+    const int32_t distance = integer_square_root(static_cast<uint32_t>(dx * dx + dy * dy));
+    return distance < 32767 ? distance : 32767;
+}
 inline world_distance distance2d(const world_point3d &a, const world_point3d &b) { return distance2d({a.x, a.y}, world_point2d{b.x, b.y}); }
 int32_t distance3d(const world_point3d &a, const world_point3d &b); // can exceed 32767
 world_distance approximate_distance2d(const world_point2d &a, const world_point2d &b);
@@ -113,10 +128,20 @@ bool nearest_point_on_segment2d(const world_point2d &point, const world_point2d 
 bool point_in_convex_polygon(const world_point2d &point, const world_point2d *vertices, int16_t count, bool is_closed);
 
 // Random numbers, 0 to 65535.
+struct random_stream {
+    uint32_t seed = 0;
+    uint16_t draw()
+    {
+        seed = seed * 1664525 + 1013904223;
+        return static_cast<uint16_t>(seed >> 16);
+    }
+};
+extern random_stream game_random_stream, local_random_stream;
+
 void set_game_random_seed(uint32_t seed);
 uint32_t get_game_random_seed();
-uint16_t game_random();
-uint16_t local_random();
+inline uint16_t game_random() { return game_random_stream.draw(); }
+inline uint16_t local_random() { return local_random_stream.draw(); }
 
 // 0 to range - 1 from the game's stream, in one draw; a range of 0 or less draws nothing and gives 0.
 inline int32_t game_random_below(int32_t range)

@@ -1,0 +1,180 @@
+#include "cseries/errors.h"
+
+#include "cseries/exit_procedures.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/system.h"
+
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+namespace vask {
+
+namespace {
+
+constexpr const char *error_names[number_of_error_kinds] = {
+    "None",
+    "Unknown",
+    "User Quit or Cancel",
+    "File system Read",
+    "File system Write",
+    "File system Open",
+    "File system Create",
+    "File system General",
+    "Out of Memory",
+    "Data Version Mismatch",
+    "Data Corrupted",
+    "Data Missing",
+    "Data Mismatch",
+    "Array Full",
+    "Fatal Recursion",
+    "Array Out of Bounds",
+    "Assertion Failure",
+    "Out of Sync",
+    "Warning",
+};
+
+constexpr char log_file_name[] = "vask_log.txt";
+
+// Static, because modules report before the manager is initialized and while the program ends.
+struct {
+    error_kind pending;
+    bool is_map_loaded;
+    bool is_handling;
+    platform::file_handle log = platform::no_file;
+    int64_t log_length;
+} error_globals;
+
+bool is_fatal(error_kind kind)
+{
+    return kind == error_out_of_memory || kind == error_assertion_failure || kind == error_out_of_sync;
+}
+
+// "game/cseries/files.cpp" is the module "files".
+std::string get_module_name(const char *source_file)
+{
+    const char *slash = std::strrchr(source_file, '/');
+    const std::string name = slash ? slash + 1 : source_file;
+    return name.substr(0, name.find('.'));
+}
+
+std::string format_message(const char *format, va_list arguments)
+{
+    char message[1024]; // what is longer is cut
+    std::vsnprintf(message, sizeof(message), format, arguments);
+    return message;
+}
+
+} // namespace
+
+void initialize_error_manager(const char *application_name)
+{
+    close_error_log();
+    if (platform::create_or_empty_file(log_file_name) == platform::file_ok)
+        platform::open_file(log_file_name, platform::write_access, error_globals.log);
+    error_globals.log_length = 0;
+    register_atexit_function(__FILE__, __LINE__, close_error_log);
+    const std::string line = std::string(application_name) + " running under " + platform::get_system_name() +
+                             " ----------------------------------------------\n";
+    write_log_line(line.c_str(), true);
+    clear_pending_error();
+}
+
+void close_error_log()
+{
+    if (error_globals.log != platform::no_file)
+        platform::close_file(error_globals.log);
+    error_globals.log = platform::no_file;
+}
+
+bool report_error(error_kind kind, const char *source_file, int32_t line, const char *format, ...)
+{
+    if (error_globals.pending == error_none || is_fatal(kind))
+        error_globals.pending = kind;
+
+    if (format) {
+        va_list arguments;
+        va_start(arguments, format);
+        std::string text = format_message(format, arguments);
+        va_end(arguments);
+        if (source_file) {
+            const std::string place = get_module_name(source_file) + ", line #" + std::to_string(line) + ": ";
+            if (error_globals.pending == error_assertion_failure)
+                text = (is_fatal(kind) ? "halt in " : "pause in ") + place + text;
+            else
+                text = std::string("Error: ") + error_names[error_globals.pending] + " in " + place + text;
+        }
+        write_log_line((text + "\n").c_str(), false);
+    }
+    return is_fatal(kind) ? handle_error() : false;
+}
+
+void log_message(const char *source_file, int32_t line, const char *format, ...)
+{
+    if (!format)
+        return;
+    va_list arguments;
+    va_start(arguments, format);
+    std::string text = format_message(format, arguments);
+    va_end(arguments);
+    if (source_file)
+        text = get_module_name(source_file) + ", line #" + std::to_string(line) + ": " + text;
+    write_log_line((text + "\n").c_str(), false);
+}
+
+bool handle_error()
+{
+    if (error_globals.pending == error_none || error_globals.is_handling)
+        return false;
+    error_globals.is_handling = true;
+    if (is_fatal(error_globals.pending))
+        exit_program(error_globals.pending);
+    error_globals.pending = error_none;
+    error_globals.is_handling = false;
+    return true;
+}
+
+void clear_pending_error()
+{
+    error_globals.pending = error_none;
+}
+
+error_kind get_pending_error()
+{
+    return error_globals.pending;
+}
+
+void set_error_manager_map_loaded(bool is_loaded)
+{
+    error_globals.is_map_loaded = is_loaded;
+}
+
+void write_log_line(const char *text, bool with_time_stamp)
+{
+    std::string line;
+    if (with_time_stamp) {
+        const platform::date_and_time now = platform::local_date_and_time();
+        char stamp[64];
+        std::snprintf(stamp, sizeof(stamp), "%02d.%02d.%02d %02d:%02d:%02d  ", now.month, now.day, now.year - 1900,
+            now.hour, now.minute, now.second);
+        line = stamp;
+    }
+    line += text;
+    if (error_globals.log == platform::no_file) {
+        std::fputs(line.c_str(), stderr);
+        return;
+    }
+    if (platform::write_at(error_globals.log, error_globals.log_length, static_cast<uint32_t>(line.size()), line.data()) ==
+        platform::file_ok)
+        error_globals.log_length += static_cast<int64_t>(line.size());
+}
+
+void report_assertion(const char *message, const char *source_file, int32_t line, bool halt)
+{
+    report_error(halt ? error_assertion_failure : error_warning, source_file, line, "%s",
+        message ? message : "<no reason given>");
+}
+
+} // namespace vask

@@ -1,0 +1,183 @@
+#include "cseries/files.h"
+
+#include "cseries/lock_file.h"
+#include "cseries/system_services.h"
+#include "cseries/text.h"
+#include "platform/files.h"
+#include "platform/system.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+namespace vask {
+
+namespace {
+
+constexpr int16_t error_not_found = platform::file_missing;
+constexpr int16_t error_invalid_reference = 6;
+
+struct open_file_entry {
+    platform::file_handle handle = platform::no_file;
+    uint32_t position = 0;
+};
+
+std::vector<open_file_entry> open_files;
+
+open_file_entry *get_open_file(file_reference file)
+{
+    if (file < 0 || static_cast<size_t>(file) >= open_files.size() || open_files[file].handle == platform::no_file)
+        return nullptr;
+    return &open_files[file];
+}
+
+int16_t open_file(const char *name, file_reference *file, platform::file_access access)
+{
+    *file = NONE;
+    open_file_entry opened;
+    const platform::file_error error = platform::open_file(name, access, opened.handle);
+    if (error != platform::file_ok)
+        return error;
+    auto slot = std::find_if(open_files.begin(), open_files.end(),
+        [](const open_file_entry &entry) { return entry.handle == platform::no_file; });
+    if (slot == open_files.end())
+        slot = open_files.insert(slot, open_file_entry{});
+    *slot = opened;
+    *file = static_cast<file_reference>(slot - open_files.begin());
+    return 0;
+}
+
+int16_t existence_result(const char *path)
+{
+    return file_exists(path) ? 0 : error_not_found;
+}
+
+} // namespace
+
+int16_t create_file(const char *name, tag)
+{
+    return platform::create_or_empty_file(name);
+}
+
+int16_t create_directory(const char *path)
+{
+    return platform::create_folder(path);
+}
+
+int16_t open_file_for_reading(const char *name, file_reference *file) { return open_file(name, file, platform::read_access); }
+int16_t open_file_write_only(const char *name, file_reference *file) { return open_file(name, file, platform::write_access); }
+int16_t open_file_read_write(const char *name, file_reference *file) { return open_file(name, file, platform::read_write_access); }
+
+int16_t close_file(file_reference file)
+{
+    open_file_entry *entry = get_open_file(file);
+    if (!entry)
+        return error_invalid_reference;
+    const platform::file_error error = platform::close_file(entry->handle);
+    *entry = {};
+    return error;
+}
+
+uint32_t get_file_position(file_reference file)
+{
+    const open_file_entry *entry = get_open_file(file);
+    return entry ? entry->position : 0;
+}
+
+int16_t set_file_position(file_reference file, uint32_t position)
+{
+    open_file_entry *entry = get_open_file(file);
+    if (!entry)
+        return error_invalid_reference;
+    entry->position = position;
+    return 0;
+}
+
+uint32_t get_file_length(file_reference file)
+{
+    const open_file_entry *entry = get_open_file(file);
+    return entry ? static_cast<uint32_t>(std::clamp<int64_t>(platform::get_file_length(entry->handle), 0, UINT32_MAX)) : 0;
+}
+
+int16_t set_file_length(file_reference file, uint32_t length)
+{
+    open_file_entry *entry = get_open_file(file);
+    if (!entry)
+        return error_invalid_reference;
+    entry->position = length;
+    return platform::set_file_length(entry->handle, length);
+}
+
+int16_t read_file(file_reference file, uint32_t count, void *buffer)
+{
+    open_file_entry *entry = get_open_file(file);
+    if (!entry)
+        return error_invalid_reference;
+    uint32_t read_count = 0;
+    const platform::file_error error = platform::read_at(entry->handle, entry->position, count, buffer, &read_count);
+    entry->position += read_count;
+    return error;
+}
+
+int16_t write_file(file_reference file, uint32_t count, const void *buffer)
+{
+    open_file_entry *entry = get_open_file(file);
+    if (!entry)
+        return error_invalid_reference;
+    const platform::file_error error = platform::write_at(entry->handle, entry->position, count, buffer);
+    if (error == platform::file_ok)
+        entry->position += count;
+    return error;
+}
+
+int16_t read_file_at_position(file_reference file, uint32_t position, uint32_t count, void *buffer)
+{
+    const int16_t error = set_file_position(file, position);
+    return error ? error : read_file(file, count, buffer);
+}
+
+int16_t write_file_at_position(file_reference file, uint32_t position, uint32_t count, const void *buffer)
+{
+    const int16_t error = set_file_position(file, position);
+    return error ? error : write_file(file, count, buffer);
+}
+
+int16_t delete_file(const char *name)
+{
+    return platform::delete_file(name);
+}
+
+bool rename_file(const char *path, const char *new_file_name)
+{
+    char new_path[maximum_path_length];
+    copy_text(new_path, path);
+    set_file_name_in_path(new_path, new_file_name);
+    return platform::rename_file(path, new_path) == platform::file_ok;
+}
+
+int16_t copy_file(const char *source, const char *destination)
+{
+    return platform::copy_file(source, destination);
+}
+
+bool file_exists(const char *name)
+{
+    return platform::find_entry(name) == platform::entry_kind::file;
+}
+
+int16_t get_file_creation_time(const char *name, uint32_t *time)
+{
+    const int64_t seconds = platform::get_file_time(name);
+    *time = seconds < 0 ? 0 : static_cast<uint32_t>(seconds);
+    return seconds < 0 ? error_not_found : 0;
+}
+
+bool get_free_disk_space(const char *, uint32_t *bytes)
+{
+    const int64_t free_space = platform::get_free_disk_space();
+    *bytes = static_cast<uint32_t>(std::clamp<int64_t>(free_space, 0, UINT32_MAX));
+    return free_space >= 0;
+}
+
+} // namespace vask
