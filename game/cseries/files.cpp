@@ -1,7 +1,6 @@
 #include "cseries/files.h"
 
-#include "cseries/lock_file.h"
-#include "cseries/system_services.h"
+#include "cseries/characters.h"
 #include "cseries/text.h"
 #include "platform/files.h"
 #include "platform/system.h"
@@ -46,6 +45,16 @@ int16_t open_file(const char *name, file_reference *file, platform::file_access 
     *slot = opened;
     *file = static_cast<file_reference>(slot - open_files.begin());
     return 0;
+}
+
+// The part behind the last separator.
+const char *find_file_name(const char *path)
+{
+    const char *name = path;
+    for (const char *position = path; const uint16_t character = get_next_character(position);)
+        if (character == '\\')
+            name = position;
+    return name;
 }
 
 int16_t existence_result(const char *path)
@@ -178,6 +187,86 @@ bool get_free_disk_space(const char *, uint32_t *bytes)
     const int64_t free_space = platform::get_free_disk_space();
     *bytes = static_cast<uint32_t>(std::clamp<int64_t>(free_space, 0, UINT32_MAX));
     return free_space >= 0;
+}
+
+void get_program_file_name(char *path)
+{
+    copy_text(path, maximum_path_length, platform::get_program_path().c_str());
+}
+
+void get_file_name_from_path(const char *path, char *name)
+{
+    copy_text(name, maximum_path_length, find_file_name(path));
+}
+
+void set_file_name_in_path(char *path, const char *name)
+{
+    char *file_name = const_cast<char *>(find_file_name(path));
+    copy_text(file_name, maximum_path_length - static_cast<int32_t>(file_name - path), name);
+}
+
+int16_t convert_colon_path(const char *colon_path, char *path)
+{
+    copy_text(path, maximum_path_length, colon_path);
+    for (int32_t i = 0; path[i]; ++i)
+        if (i >= 2 && path[i] == ':')
+            path[i] = '\\';
+    return existence_result(path);
+}
+
+int16_t build_path(const char *folder, const char *relative_path, char *path)
+{
+    std::string built = folder;
+    if (!built.empty() && built.back() != '\\')
+        built += '\\';
+    relative_path += std::strspn(relative_path, ":");
+    relative_path += std::strspn(relative_path, "\\");
+    for (const char *c = relative_path; *c; ++c)
+        built += *c == ':' ? '\\' : *c;
+    copy_text(path, maximum_path_length, built.c_str());
+    uppercase_string(path, maximum_path_length);
+    return existence_result(path);
+}
+
+int16_t get_full_path(const char *relative_path, char *path)
+{
+    return build_path("", relative_path, path); // names begin in the game folder
+}
+
+bool get_windows_folder(char *path)
+{
+    *path = 0;
+    return false;
+}
+
+bool same_file_name(const char *a, const char *b)
+{
+    return std::strcmp(a, b) == 0;
+}
+
+bool same_file_name_ignoring_case(char *a, char *b)
+{
+    return same_file_name(lowercase_string(a, maximum_path_length), lowercase_string(b, maximum_path_length));
+}
+
+bool find_cd_drive_by_volume_name(const char *, char *)
+{
+    return false;
+}
+
+bool choose_file_to_open(char *path, tag file_type)
+{
+    return false;
+}
+
+bool choose_file_to_save(char *path, const char *prompt, const char *default_name, bool *exists)
+{
+    return false;
+}
+
+int16_t open_with_shell(const char *path)
+{
+    return platform::open_web_address(path) ? 0 : error_not_found;
 }
 
 } // namespace vask

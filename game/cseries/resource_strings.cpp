@@ -1,7 +1,5 @@
 #include "cseries/resource_strings.h"
 
-#include <algorithm>
-
 namespace vask {
 
 namespace {
@@ -45,15 +43,6 @@ const char *find_resource_string(int16_t list, int16_t index)
         if (string.list == list && string.index == index)
             return string.text;
     return "";
-}
-
-int16_t count_resource_string_table(int16_t list)
-{
-    int16_t count = 0;
-    for (const resource_string &string : strings)
-        if (string.list == list)
-            count = std::max<int16_t>(count, string.index + 1);
-    return count;
 }
 
 } // namespace vask

@@ -23,6 +23,5 @@ enum resource_string_index : int16_t { // of the first list
 };
 
 const char *find_resource_string(int16_t list, int16_t index); // empty when there is none
-int16_t count_resource_string_table(int16_t list);             // one past the last
 
 } // namespace vask
