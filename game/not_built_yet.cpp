@@ -3,6 +3,7 @@
 
 #include "not_built_yet.h"
 
+#include "effects/fire.h"
 #include "hardware/hardware_drawing.h"
 #include "definitions/loading_progress.h"
 
@@ -29,6 +30,7 @@ std::vector<uint8_t> pack_map_actions(int32_t *count) { *count = 0; return {}; }
 void dispose_map_actions() {}
 
 // effects/
+bool fire_at_cell(int16_t, int16_t) { return false; }
 void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *) {}
 int16_t new_local_projectile_group_at_marker(marker_data *) { return NONE; }
 void delete_local_projectile_group(int16_t) {}

@@ -68,26 +68,6 @@ enum monster_class : int16_t {
     class_ambient_life,
 };
 
-enum terrain_type : uint8_t {
-    terrain_dwarf_depth_media,
-    terrain_human_depth_media,
-    terrain_giant_depth_media,
-    terrain_really_deep_media,
-    terrain_sloped,
-    terrain_steep,
-    terrain_grass,
-    terrain_desert,
-    terrain_rocky,
-    terrain_marsh,
-    terrain_snow,
-    terrain_unused_0,
-    terrain_unused_1,
-    terrain_unused_2,
-    terrain_walking_impassable,
-    terrain_flying_impassable,
-    number_of_terrain_types,
-};
-
 enum monster_sound_kind : int8_t {
     sound_attack_order,
     sound_multiple_attack_order,

@@ -26,10 +26,27 @@ enum mesh_cell_flags : uint16_t {
 };
 
 enum terrain_type : int16_t {
-    terrain_default = 6,           // new maps, removed obstacles
-    terrain_impassable = 14,       // under obstacles
-    terrain_under_open_model = 15, // under models that units may enter
-    number_of_terrain_types = 16,
+    terrain_dwarf_depth_media,
+    terrain_human_depth_media,
+    terrain_giant_depth_media,
+    terrain_really_deep_media,
+    terrain_sloped,
+    terrain_steep,
+    terrain_grass,
+    terrain_desert,
+    terrain_rocky,
+    terrain_marsh,
+    terrain_snow,
+    terrain_unused_0,
+    terrain_unused_1,
+    terrain_unused_2,
+    terrain_walking_impassable,
+    terrain_flying_impassable,
+    number_of_terrain_types,
+
+    terrain_default = terrain_grass,                      // new maps, removed obstacles
+    terrain_impassable = terrain_walking_impassable,      // under obstacles
+    terrain_under_open_model = terrain_flying_impassable, // under models that units may enter
 };
 
 struct mesh_cell {

@@ -1,0 +1,590 @@
+#include "units/path.h"
+
+#include "effects/fire.h"
+#include "shell/alliances.h"
+#include "units/cell_squares.h"
+#include "units/monsters.h"
+#include "units/movement.h"
+#include "world/mesh.h"
+#include "world/models.h"
+#include "world/objects.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+namespace vask {
+
+// Diagonal steps first; fire spreads and cells look at their neighbours through the same table.
+const cell_step cell_steps[9] = {{1, 1}, {1, -1}, {-1, -1}, {-1, 1}, {0, 1}, {1, 0}, {0, -1}, {-1, 0}, {0, 0}};
+
+data_array_of<path> paths{"path", maximum_monsters};
+
+namespace {
+
+constexpr int32_t window_size = 128; // cells searched, along each side
+constexpr int32_t maximum_nodes = 1024;
+constexpr int32_t maximum_corners = 23;
+constexpr int32_t maximum_path_obstacles = 64;
+constexpr int32_t maximum_detour_depth = 20;
+constexpr int16_t no_direction = -1;
+constexpr int16_t first_straight_direction = 4;
+
+struct path_node {
+    uint16_t parent;
+    int8_t direction; // it was entered by
+    uint8_t mask;     // directions that may be taken
+    uint8_t x, y;     // in the window
+    int16_t cost;     // from the start
+    int16_t estimate; // of the whole route
+    int16_t steps;
+};
+
+// The cheapest node is expanded first, of equal ones the newest.
+class open_nodes {
+public:
+    void clear() { count = 0; }
+    bool is_empty() const { return count == 0; }
+    void insert(int32_t estimate, uint32_t node)
+    {
+        keys[count++] = static_cast<uint32_t>(estimate) << 10 | (maximum_nodes - 1 - node);
+        std::push_heap(keys.begin(), keys.begin() + count, std::greater<>());
+    }
+    uint32_t take()
+    {
+        std::pop_heap(keys.begin(), keys.begin() + count, std::greater<>());
+        return maximum_nodes - 1 - (keys[--count] & (maximum_nodes - 1));
+    }
+
+private:
+    std::array<uint32_t, maximum_nodes> keys;
+    int32_t count = 0;
+};
+
+enum obstacle_flags : uint16_t {
+    obstacle_uses_pathfinding_radius = 0x1,
+    obstacle_moves = 0x2,
+};
+
+struct path_obstacle {
+    uint16_t flags;
+    int32_t radius;
+    world_point2d position;
+};
+
+// Scratch space of one search or one refresh. Nothing in it survives the call.
+struct {
+    path_node nodes[maximum_nodes];
+    int32_t node_count;
+    open_nodes open;
+    uint32_t visited[window_size][window_size / 32];
+
+    path_obstacle obstacles[maximum_path_obstacles];
+    int32_t obstacle_count;
+    int32_t object_radius;
+    int32_t pathfinding_radius;
+    world_point2d origin;
+    int32_t detour_depth;
+} scratch;
+
+bool is_visited(int32_t x, int32_t y) { return scratch.visited[y][x >> 5] >> (x & 31) & 1; }
+void mark_visited(int32_t x, int32_t y) { scratch.visited[y][x >> 5] |= 1u << (x & 31); }
+
+int16_t saturate(int32_t value) { return static_cast<int16_t>(std::min(value, 32767)); }
+
+bool is_blocked(uint16_t impassable_mask, int32_t terrain) { return impassable_mask >> terrain & 1; }
+bool is_blocked(uint16_t impassable_mask, const mesh_cell &cell)
+{
+    return is_blocked(impassable_mask, cell.flags >> 4 & 15) || is_blocked(impassable_mask, cell.flags & 15);
+}
+
+world_point2d clamp_to_mesh(const world_point2d &point)
+{
+    return {std::clamp(point.x, 0, loaded_mesh.columns * world_one - 1), std::clamp(point.y, 0, loaded_mesh.rows * world_one - 1)};
+}
+
+world_point2d get_position(const object &it) { return {it.location.x, it.location.y}; }
+
+int32_t get_fire_modifier(int16_t monster)
+{
+    const object_definition *definition = object_definitions.get(objects[monsters[monster].object].definition);
+    return definition ? definition->effect_modifiers[fire_modifier] : 0;
+}
+
+int32_t get_window_origin(int32_t start_cell, int32_t map_size)
+{
+    const int32_t origin = start_cell - window_size / 2;
+    return origin < 0 ? 0 : std::min(origin, map_size - window_size);
+}
+
+uint32_t add_node(const path_node &node)
+{
+    scratch.nodes[scratch.node_count] = node;
+    return scratch.node_count++;
+}
+
+// The node nearest to the goal, when the goal was not reached.
+int32_t find_nearest_node()
+{
+    int32_t nearest = 0;
+    auto distance_left = [](int32_t node) { return scratch.nodes[node].estimate - scratch.nodes[node].cost; };
+    for (int32_t node = 1; node < scratch.node_count; ++node)
+        if (distance_left(node) < distance_left(nearest))
+            nearest = node;
+    return nearest;
+}
+
+// Best first over the eight neighbours of each cell. NONE: no route at all.
+int32_t search_path(int16_t monster, path_request &request)
+{
+    const int32_t fire_cost = get_fire_modifier(monster);
+    const int32_t origin_x = get_window_origin(request.start_cell_x, loaded_mesh.columns);
+    const int32_t origin_y = get_window_origin(request.start_cell_y, loaded_mesh.rows);
+    auto estimate_from = [&](int32_t x, int32_t y) {
+        return path_distance_estimate(static_cast<int16_t>(x - request.goal_cell_x), static_cast<int16_t>(y - request.goal_cell_y));
+    };
+
+    std::memset(scratch.visited, 0, sizeof(scratch.visited));
+    scratch.node_count = 0;
+    scratch.open.clear();
+    const int16_t start_estimate = estimate_from(request.start_cell_x, request.start_cell_y);
+    scratch.open.insert(start_estimate,
+        add_node({0, no_direction, cell_neighbor_mask(request.start_cell_x, request.start_cell_y, request.impassable_mask),
+            static_cast<uint8_t>(request.start_cell_x - origin_x), static_cast<uint8_t>(request.start_cell_y - origin_y), 0,
+            start_estimate, 0}));
+
+    while (!scratch.open.is_empty()) {
+        const uint32_t from = scratch.open.take();
+        const path_node node = scratch.nodes[from];
+        // What a step costs depends on how its first cell was entered.
+        const int32_t step_cost = node.direction >= first_straight_direction ? 16 : 22;
+
+        for (int8_t direction = 0; direction < 8; ++direction) {
+            if (!(node.mask >> direction & 1))
+                continue;
+            const int32_t x = node.x + cell_steps[direction].x, y = node.y + cell_steps[direction].y;
+            if (x < 0 || x >= window_size || y < 0 || y >= window_size) {
+                request.flags |= path_is_partial;
+                return static_cast<int32_t>(from);
+            }
+            if (is_visited(x, y))
+                continue;
+            mark_visited(x, y);
+            if (scratch.node_count == maximum_nodes)
+                continue;
+
+            const int32_t cell_x = origin_x + x, cell_y = origin_y + y;
+            int32_t cost = step_cost;
+            if (fire_cost && get_mesh_cell(cell_x, cell_y)->flags & cell_is_burning &&
+                fire_at_cell(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y)))
+                cost += fire_cost * cost * 5 >> 8;
+
+            const int32_t cost_here = std::max(node.cost + cost, 0);
+            const int16_t estimate = saturate(std::max(cost_here + estimate_from(cell_x, cell_y), 0));
+            const uint32_t added = add_node({static_cast<uint16_t>(from), direction,
+                cell_neighbor_mask(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y), request.impassable_mask),
+                static_cast<uint8_t>(x), static_cast<uint8_t>(y), saturate(cost_here), estimate,
+                static_cast<int16_t>(node.steps + 1)});
+            if (cell_x == request.goal_cell_x && cell_y == request.goal_cell_y)
+                return static_cast<int32_t>(added);
+            scratch.open.insert(estimate, added);
+        }
+    }
+
+    request.flags |= path_is_partial;
+    const int32_t nearest = find_nearest_node();
+    return nearest ? nearest : NONE;
+}
+
+// The cells where the route turns, its end among them.
+int32_t collect_corners(int32_t node, const path_request &request, world_point2d *corners)
+{
+    int8_t directions[maximum_nodes];
+    const int32_t steps = scratch.nodes[node].steps;
+    for (int32_t step = steps; step > 0; node = scratch.nodes[node].parent)
+        directions[--step] = scratch.nodes[node].direction;
+
+    int32_t count = 0;
+    int32_t x = request.start_cell_x, y = request.start_cell_y;
+    for (int32_t step = 0; step < steps; ++step) {
+        x += cell_steps[directions[step]].x;
+        y += cell_steps[directions[step]].y;
+        if (step > 0 && directions[step] == directions[step - 1])
+            --count;
+        if (count < maximum_corners)
+            corners[count++] = {x * world_one + world_one / 2, y * world_one + world_one / 2};
+    }
+    return count;
+}
+
+// A straight way to a building ends where its footprint begins.
+world_point2d stop_at_models(int16_t monster, const path_request &request)
+{
+    obstacle_rectangle rectangles[4];
+    int16_t count = 0;
+    const int16_t radius = objects[monsters[monster].object].radius;
+    for (const cell_step step : {cell_step{0, -1}, {0, 1}, {-1, 0}, {1, 0}}) {
+        const int32_t x = request.goal_cell_x + step.x, y = request.goal_cell_y + step.y;
+        if (cell_is_on_mesh(x, y))
+            add_model_obstacle(static_cast<int16_t>(x), static_cast<int16_t>(y), rectangles, &count, radius);
+    }
+
+    world_point2d goal = request.goal;
+    for (int16_t i = 0; i < count; ++i) {
+        world_point2d entry = goal;
+        if (intersect_segment_with_rectangle(rectangles[i].x0, rectangles[i].x1, rectangles[i].y0, rectangles[i].y1,
+                request.start, goal, &entry) != NONE)
+            goal = entry;
+    }
+    return goal;
+}
+
+// The first point to walk to: each corner that a straight walk can skip is skipped.
+world_point2d choose_next_point(int16_t monster, int32_t node, const path_request &request)
+{
+    world_point2d corners[maximum_corners];
+    const int32_t count = collect_corners(node, request, corners);
+    const bool is_partial = request.flags & path_is_partial;
+    for (int32_t i = 0; i < count; ++i) {
+        const bool is_last = i == count - 1;
+        if ((is_last && is_partial) ||
+            !line_is_passable(request.start, is_last ? request.goal : corners[i + 1], monster, request.impassable_mask))
+            return corners[i];
+    }
+    return is_partial ? request.start : stop_at_models(monster, request);
+}
+
+int32_t get_obstacle_distance(const path_obstacle &obstacle)
+{
+    return (obstacle.flags & obstacle_uses_pathfinding_radius ? scratch.pathfinding_radius : scratch.object_radius) + obstacle.radius;
+}
+
+// Whether another unit stands in the way of this one.
+bool describe_monster_obstacle(const monster &self, const monster &other, path_obstacle &obstacle)
+{
+    const monster_definition *own_definition = get_monster_definition(self.definition);
+    const monster_definition *definition = get_monster_definition(other.definition);
+    if (!own_definition || !definition || (own_definition->size == monster_is_small) != (definition->size == monster_is_small))
+        return false;
+
+    const object &own_object = objects[self.object];
+    const object &other_object = objects[other.object];
+    const bool is_pausing = other_object.flags & object_is_pausing;
+    const bool is_allied = monsters_are_allied(self, other);
+    if (is_pausing || other.status_flags & monster_is_invisible)
+        return false;
+    if (other.action == action_moving && is_allied && angle_difference(own_object.facing, other_object.facing) < 16384 &&
+        (self.base_speed <= other.base_speed || distance2d(own_object.location, other_object.location) > 1024))
+        return false;
+    if (other.action == action_idle && other.flags & monster_plans_movement)
+        return false;
+    if (self.flags & monster_attacks_target && !is_allied) {
+        const monster *target = monsters.get(self.target);
+        if (target && target->definition == other.definition)
+            return false;
+    }
+
+    if (monsters_use_pathfinding_spacing(static_cast<int16_t>(&self - &monsters[0]), static_cast<int16_t>(&other - &monsters[0]))) {
+        obstacle.radius = definition->pathfinding_radius;
+        obstacle.flags |= obstacle_uses_pathfinding_radius;
+    }
+    if (other.action == action_moving || other.action == action_turning || other.flags & monster_plans_movement)
+        obstacle.flags |= obstacle_moves;
+    return true;
+}
+
+void collect_path_obstacles(const monster &self)
+{
+    const object &own_object = objects[self.object];
+    const monster_definition *definition = get_monster_definition(self.definition);
+    scratch.obstacle_count = 0;
+    scratch.origin = get_position(own_object);
+    scratch.object_radius = own_object.radius;
+    scratch.pathfinding_radius = definition ? definition->pathfinding_radius : own_object.radius;
+
+    get_cell_square_ahead(own_object.location.x, own_object.location.y, 16, self.facing_goal).for_each_cell([&](const mesh_cell &cell) {
+        for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
+            const object &other = objects[index];
+            if (scratch.obstacle_count == maximum_path_obstacles || other.flags & object_is_hidden ||
+                !(other.flags & object_is_solid) || index == self.object)
+                continue;
+            path_obstacle obstacle{0, other.radius, get_position(other)};
+            if (other.owner_kind == owner_monster) {
+                const monster *owner = monsters.get(other.owner);
+                if (!owner || !describe_monster_obstacle(self, *owner, obstacle))
+                    continue;
+            } else if (self.flags & monster_fetches_object && self.fetch_object == index &&
+                       self.fetch_object_identifier == other.identifier) {
+                continue;
+            }
+            scratch.obstacles[scratch.obstacle_count++] = obstacle;
+        }
+    });
+}
+
+// A goal that is occupied comes nearer in tenths, in the end to the unit itself.
+void push_goal_out_of_obstacles(const monster &self, world_point2d &goal)
+{
+    if (self.flags & monster_attacks_target)
+        return;
+    auto is_occupied = [&goal] {
+        return std::any_of(scratch.obstacles, scratch.obstacles + scratch.obstacle_count, [&goal](const path_obstacle &obstacle) {
+            return !(obstacle.flags & obstacle_moves) && distance2d(goal, obstacle.position) < get_obstacle_distance(obstacle) + 95;
+        });
+    };
+    const world_point2d wanted = goal;
+    for (int32_t tenths = 9; tenths >= 0 && is_occupied(); --tenths)
+        goal = {scratch.origin.x + (wanted.x - scratch.origin.x) * tenths / 10,
+            scratch.origin.y + (wanted.y - scratch.origin.y) * tenths / 10};
+}
+
+int64_t get_squared_length(int64_t x, int64_t y) { return x * x + y * y; }
+int32_t get_length(int64_t x, int64_t y)
+{
+    return integer_square_root(static_cast<uint32_t>(std::min<int64_t>(get_squared_length(x, y), UINT32_MAX)));
+}
+
+struct obstacle_tangents {
+    world_point2d first, second;
+};
+
+// The obstacle on the way to the point that takes up the widest angle, and the points beside it.
+bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents)
+{
+    const world_point2d &origin = scratch.origin;
+    const int32_t length = get_length(point.x - origin.x, point.y - origin.y);
+
+    path_obstacle *widest = nullptr;
+    int32_t widest_angle = -1, widest_distance = 0;
+    for (int32_t i = 0; i < scratch.obstacle_count; ++i) {
+        path_obstacle &obstacle = scratch.obstacles[i];
+        const int32_t radius = get_obstacle_distance(obstacle);
+        world_point2d end = origin;
+        if (length) {
+            const int64_t factor = (int64_t{length + radius + 85} << 16) / length;
+            end = {origin.x + static_cast<int32_t>((point.x - origin.x) * factor >> 16),
+                origin.y + static_cast<int32_t>((point.y - origin.y) * factor >> 16)};
+        }
+        world_point2d foot;
+        if (!nearest_point_on_segment2d(obstacle.position, origin, end, &foot) || distance2d(foot, obstacle.position) >= radius + 85)
+            continue;
+
+        const int32_t distance = distance2d(origin, obstacle.position);
+        if (distance < radius + 95) { // touched: nothing can be more in the way
+            widest = &obstacle;
+            widest_angle = 16384;
+            widest_distance = distance;
+            break;
+        }
+        const int32_t reach = distance < radius + 255 ? radius + 95 : radius + 255;
+        const int32_t half_angle = arcsine(static_cast<int16_t>(std::min(reach * trig_one / distance, trig_one)));
+        if (half_angle > widest_angle) {
+            widest = &obstacle;
+            widest_angle = half_angle;
+            widest_distance = distance;
+        }
+    }
+    if (!widest)
+        return false;
+
+    const int32_t radius = get_obstacle_distance(*widest);
+    int32_t reach;
+    if (widest_distance <= radius + 85) {
+        reach = radius - widest->radius + 256;
+    } else {
+        const int64_t side = widest_distance < radius + 255 ? radius + 85 : radius + 255;
+        const int64_t squared = int64_t{widest_distance} * widest_distance - side * side;
+        reach = integer_square_root(static_cast<uint32_t>(std::max<int64_t>(squared, 0))) + 256;
+    }
+    if (widest_angle == 16384)
+        widest->radius = 0;
+
+    const angle direction = arctangent(widest->position.x - origin.x, widest->position.y - origin.y);
+    auto point_at = [&](int32_t a) {
+        return world_point2d{origin.x + (reach * cosine_of(static_cast<angle>(a)) >> 14), origin.y + (reach * sine_of(static_cast<angle>(a)) >> 14)};
+    };
+    tangents = {point_at(direction + widest_angle), point_at(direction - widest_angle)};
+    return true;
+}
+
+enum detour_side { detour_left, detour_right };
+
+struct detour {
+    bool is_found = false;
+    world_point2d point{};
+};
+
+// Whether an obstacle was met on the way to the point.
+bool find_detour(const world_point2d &point, detour_side side, detour &result)
+{
+    if (scratch.detour_depth++ > maximum_detour_depth)
+        return false;
+    obstacle_tangents tangents;
+    if (!find_first_obstacle(point, tangents)) {
+        result = {true, point};
+        return false;
+    }
+    const world_point2d &origin = scratch.origin;
+    const int64_t cross = int64_t{tangents.first.x - origin.x} * (point.y - origin.y) - int64_t{tangents.first.y - origin.y} * (point.x - origin.x);
+    const bool takes_first = (cross <= 0) == (side == detour_left);
+    find_detour(takes_first ? tangents.first : tangents.second, side, result);
+    return true;
+}
+
+void steer_around_obstacles(monster &self, world_point2d &goal)
+{
+    const world_point2d &origin = scratch.origin;
+    const int32_t dx = goal.x - origin.x, dy = goal.y - origin.y;
+    const int32_t distance = get_length(dx, dy);
+    if (distance > 8192)
+        goal = {origin.x + static_cast<int32_t>(int64_t{dx} * 8192 / distance), origin.y + static_cast<int32_t>(int64_t{dy} * 8192 / distance)};
+    if (!scratch.obstacle_count)
+        return;
+
+    detour left, right;
+    scratch.detour_depth = 0;
+    if (!find_detour(goal, detour_left, left)) {
+        self.flags &= ~monster_keeps_going;
+        return;
+    }
+    scratch.detour_depth = 0;
+    const bool met_obstacle = find_detour(goal, detour_right, right);
+    if (!left.is_found || !right.is_found)
+        return;
+
+    auto is_usable = [&self](detour &side) {
+        side.point = clamp_to_mesh(side.point);
+        return !is_blocked(self.impassable_mask, get_terrain_type(side.point));
+    };
+    const bool left_is_usable = is_usable(left), right_is_usable = is_usable(right);
+    if (!left_is_usable && !right_is_usable) {
+        self.flags |= monster_keeps_going;
+        return;
+    }
+    auto turn_to = [&](const world_point2d &point) {
+        return angle_difference(arctangent(point.x - origin.x, point.y - origin.y), arctangent(goal.x - origin.x, goal.y - origin.y));
+    };
+    const bool takes_left = left_is_usable && (!right_is_usable || turn_to(left.point) < turn_to(right.point));
+    goal = takes_left ? left.point : right.point;
+    if (met_obstacle)
+        self.flags |= monster_keeps_going;
+    else
+        self.flags &= ~monster_keeps_going;
+}
+
+} // namespace
+
+void initialize_paths() { allocate_data_array(paths); }
+void initialize_paths_for_new_map() { initialize_data_array(paths); }
+void dispose_paths() { dispose_data_array(paths); }
+
+int16_t new_path(int16_t monster_index, path_request *request)
+{
+    request->start = clamp_to_mesh(request->start);
+    request->goal = clamp_to_mesh(request->goal);
+    request->start_cell_x = static_cast<int16_t>(request->start.x >> world_one_bits);
+    request->start_cell_y = static_cast<int16_t>(request->start.y >> world_one_bits);
+    request->goal_cell_x = static_cast<int16_t>(request->goal.x >> world_one_bits);
+    request->goal_cell_y = static_cast<int16_t>(request->goal.y >> world_one_bits);
+
+    int16_t index = new_datum(paths);
+    if (index == NONE)
+        return NONE;
+    path &it = paths[index];
+    it.monster = monster_index;
+
+    if (request->start_cell_x == request->goal_cell_x && request->start_cell_y == request->goal_cell_y) {
+        it.flags = 0;
+        it.next_point = request->goal;
+    } else {
+        const int32_t node = search_path(monster_index, *request);
+        if (node == NONE) {
+            request->goal = request->start;
+            delete_path(&index);
+            return path_try_again;
+        }
+        it.flags = request->flags;
+        it.next_point = choose_next_point(monster_index, node, *request);
+    }
+    monsters[monster_index].goal = it.next_point;
+    return index;
+}
+
+void delete_path(int16_t *path_index)
+{
+    if (paths.get(*path_index))
+        delete_datum(paths, *path_index);
+    *path_index = NONE;
+}
+
+void update_path_goal(int16_t monster_index)
+{
+    monster &self = monsters[monster_index];
+    const world_point2d position = get_position(objects[self.object]);
+    const path *way = paths.get(self.path);
+    if (!way) {
+        self.goal = position;
+        return;
+    }
+
+    self.goal = way->next_point;
+    collect_path_obstacles(self);
+    push_goal_out_of_obstacles(self, self.goal);
+    const int32_t reach = self.flags & monster_attacks_target ? 512 : 128;
+    if (std::abs(self.goal.x - position.x) < reach && std::abs(self.goal.y - position.y) < reach)
+        self.flags &= ~monster_keeps_going;
+    else
+        steer_around_obstacles(self, self.goal);
+}
+
+bool cell_is_passable(uint16_t impassable_mask, bool ignores_fire, int16_t cell_x, int16_t cell_y)
+{
+    const mesh_cell &cell = *get_mesh_cell(cell_x, cell_y);
+    return !is_blocked(impassable_mask, cell) && (ignores_fire || !(cell.flags & cell_is_burning) || !fire_at_cell(cell_x, cell_y));
+}
+
+bool line_is_passable(const world_point2d &from, const world_point2d &to, int16_t monster, uint16_t impassable_mask)
+{
+    const bool ignores_fire = get_fire_modifier(monster) == 0;
+    const int32_t dx = to.x - from.x, dy = to.y - from.y;
+    const int32_t longest = std::max(std::abs(dx), std::abs(dy));
+    const int32_t pieces = longest <= 30720 ? 1 : longest / 30720 + 1;
+    auto point_at = [&](int32_t piece) {
+        const int32_t part = 256 * piece / pieces;
+        return world_point2d{from.x + (wrap_multiply(dx, part) >> 8), from.y + (wrap_multiply(dy, part) >> 8)};
+    };
+    for (int32_t piece = 0; piece < pieces; ++piece)
+        if (walk_cells_along_line(point_at(piece), point_at(piece + 1),
+                [&](int16_t x, int16_t y) { return !cell_is_passable(impassable_mask, ignores_fire, x, y); }))
+            return false;
+    return true;
+}
+
+uint8_t cell_neighbor_mask(int16_t cell_x, int16_t cell_y, uint16_t impassable_mask)
+{
+    uint8_t mask = 0xFF;
+    for (int32_t direction = 0; direction < 8; ++direction) {
+        const int32_t x = cell_x + cell_steps[direction].x, y = cell_y + cell_steps[direction].y;
+        if (!cell_is_on_mesh(x, y) || is_blocked(impassable_mask, *get_mesh_cell(x, y)))
+            mask &= ~(1 << direction);
+    }
+
+    // The cell's own halves: which neighbours they lie towards depends on the diagonal.
+    constexpr uint8_t high_half[2] = {1 << 3 | 1 << 4 | 1 << 7, 1 << 2 | 1 << 6 | 1 << 7};
+    constexpr uint8_t low_half[2] = {1 << 1 | 1 << 5 | 1 << 6, 1 << 0 | 1 << 4 | 1 << 5};
+    const uint16_t flags = get_mesh_cell(cell_x, cell_y)->flags;
+    const int32_t parity = (cell_x + cell_y) & 1;
+    if (is_blocked(impassable_mask, flags >> 4 & 15))
+        mask &= ~high_half[parity];
+    if (is_blocked(impassable_mask, flags & 15))
+        mask &= ~low_half[parity];
+    return mask;
+}
+
+int16_t path_distance_estimate(int16_t dx, int16_t dy)
+{
+    const int32_t x = std::abs(dx), y = std::abs(dy);
+    return saturate(16 * std::max(x, y) + 8 * std::min(x, y));
+}
+
+} // namespace vask
