@@ -34,6 +34,10 @@ bool fire_at_cell(int16_t, int16_t) { return false; }
 void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *) {}
 int16_t new_local_projectile_group_at_marker(marker_data *) { return NONE; }
 void delete_local_projectile_group(int16_t) {}
+int16_t load_local_projectile_group_definition(tag) { return NONE; }
+int16_t new_local_projectile_group(const new_local_projectile_group_request &) { return NONE; }
+void set_local_projectile_group_target_number(int16_t, int16_t) {}
+void add_local_projectile_to_group(int16_t, const world_point3d &) {}
 bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { return false; }
 
 // bitmap_dialogs/

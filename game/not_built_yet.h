@@ -43,6 +43,25 @@ void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *e
 int16_t new_local_projectile_group_at_marker(marker_data *marker);
 void delete_local_projectile_group(int16_t group);
 
+struct new_local_projectile_group_request {
+    int16_t definition;
+    uint16_t flags;
+    world_point3d center;
+    uint8_t unused_16[8];
+    int16_t central_object;
+    uint16_t central_object_identifier;
+    int16_t target_object;
+    uint16_t target_object_identifier;
+    uint16_t opacity; // 65535 is full
+    angle facing;
+    int16_t owner_color_table;
+    int16_t unused_38;
+};
+int16_t load_local_projectile_group_definition(tag subgroup);
+int16_t new_local_projectile_group(const new_local_projectile_group_request &request);
+void set_local_projectile_group_target_number(int16_t group, int16_t number);
+void add_local_projectile_to_group(int16_t group, const world_point3d &point);
+
 struct model_effect_parameters {
     uint8_t flags = 0;
     int16_t duration = 0;

@@ -11,7 +11,6 @@
 
 namespace vask {
 
-struct view_data;
 struct visible_cell_rows;
 
 enum media_flags : uint32_t {
@@ -60,6 +59,6 @@ void initialize_media_for_new_map();
 void dispose_media();
 int16_t get_media_projectile_group(int16_t splash); // of the running map; NONE
 void initialize_media_surface_effects(int16_t media);
-void update_media_surface_effects(view_data &view, const visible_cell_rows &rows); // once a frame
+void update_media_surface_effects(int16_t elapsed_ticks, const visible_cell_rows &rows); // once a frame
 
 } // namespace vask
