@@ -3,8 +3,8 @@
 // The system tells of input only when it is asked, on the main thread. take_system_events asks and
 // keeps everything in order with its time. Readers then step through that time: each call of
 // apply_input_until brings the key table, the buttons and the pointer to one moment. A key changes at
-// most once in such a step and what came after waits for the next one, so the shortest tap is seen,
-// and the pointer is where it was when a button changed.
+// most once in such a step, and a change of a button ends it; what came after waits for the next one.
+// So the shortest tap is seen, and the pointer is where it was when a button changed.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ constexpr int key_code_count = 256;
 
 enum mouse_button : uint8_t { left_button, right_button, middle_button, mouse_button_count };
 
-enum class window_event { none, focus_lost, focus_gained, uncovered, close_asked };
+enum class window_event { none, focus_lost, focus_gained, close_asked };
 
 void take_system_events();
 window_event take_window_event();       // the oldest one; none when all are taken
@@ -28,8 +28,8 @@ bool button_is_down(mouse_button button);
 void get_pointer(int16_t &x, int16_t &y);   // in pixels of the display's image, always inside
 void set_pointer(int16_t x, int16_t y);     // at once
 
-// Everything up, and what waits is forgotten.
-void forget_input();
+// What waits has happened unseen: the next step starts from the present.
+void skip_input();
 
 // The first waiting press of a key or of the left or right button is taken out; the rest stays.
 struct input_press {

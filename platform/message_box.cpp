@@ -1,5 +1,7 @@
 #include "platform/message_box.h"
 
+#include "platform/run_options.h"
+
 #include <SDL.h>
 #include <cstdio>
 #include <cstdlib>
@@ -12,7 +14,7 @@ namespace {
 bool has_display()
 {
     const char *driver = getenv("SDL_VIDEODRIVER");
-    if (driver && (strcmp(driver, "dummy") == 0 || strcmp(driver, "offscreen") == 0))
+    if (!get_run_options().has_window || (driver && (strcmp(driver, "dummy") == 0 || strcmp(driver, "offscreen") == 0)))
         return false;
     return getenv("DISPLAY") || getenv("WAYLAND_DISPLAY");
 }

@@ -6,8 +6,8 @@
 
 namespace platform {
 
-bool open_window(const char *title);   // false: there is no display; the system's reason is in the log text below
-const char *get_window_error();
+bool open_window(const char *title);   // false: there is no display
+const char *get_window_error();        // why not, in the system's words
 void close_window();
 
 // While playing, the pointer stays inside and the desktop's own keys (Alt and Windows) come to us.

@@ -1,0 +1,234 @@
+#include "platform/input.h"
+
+#include "platform/clock.h"
+#include "platform/display.h"
+#include "platform/display_window.h"
+#include "platform/run_options.h"
+
+#include <SDL.h>
+#include <algorithm>
+#include <bitset>
+#include <deque>
+
+namespace platform {
+
+namespace {
+
+// Buttons stand behind the keys in one table.
+constexpr int16_t first_button = key_code_count;
+constexpr int16_t table_size = first_button + mouse_button_count;
+constexpr int16_t no_change = -1;       // only the pointer moved
+
+// More than anybody types while nothing reads.
+constexpr size_t maximum_waiting = 2000;
+
+struct pointer_position {
+    int16_t x, y;
+};
+
+struct input_event {
+    uint32_t time;
+    int16_t code;
+    bool is_down;
+    pointer_position pointer;
+};
+
+struct {
+    std::deque<input_event> waiting;
+    std::deque<window_event> window_events;
+    std::bitset<table_size> down;
+    pointer_position pointer;           // at the moment that was applied last
+    pointer_position latest_pointer;
+} input;
+
+void apply_oldest()
+{
+    const input_event &event = input.waiting.front();
+    if (event.code != no_change)
+        input.down[size_t(event.code)] = event.is_down;
+    input.pointer = event.pointer;
+    input.waiting.pop_front();
+}
+
+void add_event(int16_t code, bool is_down)
+{
+    const input_event event = { milliseconds(), code, is_down, input.latest_pointer };
+    if (code == no_change && !input.waiting.empty() && input.waiting.back().code == no_change &&
+        input.waiting.back().time == event.time) {
+        input.waiting.back() = event;
+        return;
+    }
+    input.waiting.push_back(event);
+    if (input.waiting.size() > maximum_waiting)
+        apply_oldest();
+}
+
+int16_t convert_button(uint8_t system_button)
+{
+    switch (system_button) {
+    case SDL_BUTTON_LEFT: return left_button;
+    case SDL_BUTTON_RIGHT: return right_button;
+    case SDL_BUTTON_MIDDLE: return middle_button;
+    default: return mouse_button_count;
+    }
+}
+
+void take_window_message(uint8_t message)
+{
+    switch (message) {
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+        if (!get_run_options().always_active)
+            add_window_event(message == SDL_WINDOWEVENT_FOCUS_LOST ? window_event::focus_lost
+                                                                   : window_event::focus_gained);
+        break;
+    case SDL_WINDOWEVENT_SHOWN:
+    case SDL_WINDOWEVENT_EXPOSED:
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+    case SDL_WINDOWEVENT_RESTORED:
+        show_screen_again();
+        break;
+    }
+}
+
+void take_pointer(int32_t x, int32_t y)
+{
+    convert_window_position(x, y, input.latest_pointer.x, input.latest_pointer.y);
+}
+
+}
+
+void take_system_events()
+{
+    if (!SDL_WasInit(SDL_INIT_VIDEO))
+        return;
+    for (SDL_Event event; SDL_PollEvent(&event);) {
+        switch (event.type) {
+        case SDL_KEYDOWN:
+        case SDL_KEYUP:
+            if (!event.key.repeat && event.key.keysym.scancode < key_code_count)
+                add_key_event(uint8_t(event.key.keysym.scancode), event.type == SDL_KEYDOWN);
+            break;
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP:
+            take_pointer(event.button.x, event.button.y);
+            if (convert_button(event.button.button) != mouse_button_count)
+                add_button_event(mouse_button(convert_button(event.button.button)), event.type == SDL_MOUSEBUTTONDOWN);
+            break;
+        case SDL_MOUSEMOTION:
+            take_pointer(event.motion.x, event.motion.y);
+            add_event(no_change, false);
+            break;
+        case SDL_WINDOWEVENT:
+            take_window_message(event.window.event);
+            break;
+        case SDL_RENDER_TARGETS_RESET:
+        case SDL_RENDER_DEVICE_RESET:
+            forget_window_texture();
+            break;
+        case SDL_QUIT:
+            add_window_event(window_event::close_asked);
+            break;
+        }
+    }
+}
+
+window_event take_window_event()
+{
+    if (input.window_events.empty())
+        return window_event::none;
+    const window_event event = input.window_events.front();
+    input.window_events.pop_front();
+    return event;
+}
+
+void apply_input_until(uint32_t time)
+{
+    std::bitset<table_size> changed;
+    while (!input.waiting.empty()) {
+        const input_event &event = input.waiting.front();
+        if (int32_t(event.time - time) > 0)
+            return;
+        const bool is_change = event.code != no_change && input.down[size_t(event.code)] != event.is_down;
+        const bool is_click = is_change && event.code >= first_button;
+        if (is_change) {
+            if (changed[size_t(event.code)])
+                return;
+            changed[size_t(event.code)] = true;
+        }
+        apply_oldest();
+        if (is_click)
+            return;
+    }
+}
+
+bool key_is_down(uint8_t key)
+{
+    return input.down[key];
+}
+
+bool button_is_down(mouse_button button)
+{
+    return input.down[size_t(first_button + button)];
+}
+
+void get_pointer(int16_t &x, int16_t &y)
+{
+    // The image may have become smaller since the pointer last moved.
+    const surface image = get_screen_image();
+    x = int16_t(std::min<int32_t>(input.pointer.x, std::max(image.width - 1, 0)));
+    y = int16_t(std::min<int32_t>(input.pointer.y, std::max(image.height - 1, 0)));
+}
+
+void set_pointer(int16_t x, int16_t y)
+{
+    const surface image = get_screen_image();
+    input.pointer = { int16_t(std::clamp<int32_t>(x, 0, std::max(image.width - 1, 0))),
+                      int16_t(std::clamp<int32_t>(y, 0, std::max(image.height - 1, 0))) };
+    input.latest_pointer = input.pointer;
+    int32_t window_x, window_y;
+    if (convert_image_position(input.pointer.x, input.pointer.y, window_x, window_y))
+        move_system_pointer(window_x, window_y);
+}
+
+void skip_input()
+{
+    while (!input.waiting.empty())
+        apply_oldest();
+}
+
+bool take_press(input_press &press)
+{
+    const auto found = std::find_if(input.waiting.begin(), input.waiting.end(), [](const input_event &event) {
+        return event.is_down && event.code != no_change && event.code != first_button + middle_button;
+    });
+    if (found == input.waiting.end())
+        return false;
+    press.is_key = found->code < first_button;
+    press.code = uint8_t(press.is_key ? found->code : found->code - first_button);
+    input.waiting.erase(found);
+    return true;
+}
+
+void add_key_event(uint8_t key, bool is_down)
+{
+    add_event(key, is_down);
+}
+
+void add_button_event(mouse_button button, bool is_down)
+{
+    add_event(int16_t(first_button + button), is_down);
+}
+
+void add_pointer_event(int16_t x, int16_t y)
+{
+    input.latest_pointer = { x, y };
+    add_event(no_change, false);
+}
+
+void add_window_event(window_event event)
+{
+    input.window_events.push_back(event);
+}
+
+}

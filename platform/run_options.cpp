@@ -1,0 +1,45 @@
+#include "platform/run_options.h"
+
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/settings.h"
+
+namespace platform {
+
+namespace {
+
+run_options current_options;
+
+bool is_switched_on(const char *setting)
+{
+    const std::string value = get_setting(setting);
+    return !value.empty() && value != "0";
+}
+
+}
+
+run_options read_run_options()
+{
+    run_options options;
+    options.full_screen = is_switched_on("full_screen");
+    options.always_active = is_switched_on("always_active");
+    options.game_folder = get_setting("data_folder");
+    return options;
+}
+
+bool use_run_options(const run_options &options)
+{
+    current_options = options;
+    if (options.stepped_clock)
+        use_stepped_clock(1000);
+    else
+        use_real_clock();
+    return set_game_folder(options.game_folder.empty() ? "." : options.game_folder.c_str());
+}
+
+const run_options &get_run_options()
+{
+    return current_options;
+}
+
+}

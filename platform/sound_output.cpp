@@ -1,0 +1,217 @@
+#include "platform/sound_output.h"
+
+#include "platform/run_options.h"
+
+#include <AL/al.h>
+#include <AL/alc.h>
+#define AL_ALEXT_PROTOTYPES
+#include <AL/efx.h>
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace platform {
+
+namespace {
+
+struct voice_state {
+    ALuint source;
+    bool is_stereo;     // what is in its queue
+};
+
+struct {
+    ALCdevice *device;
+    ALCcontext *context;
+    std::vector<voice_state> voices;
+    ALuint reverb_effect, reverb_slot;      // 0: the system has none
+} output;
+
+voice_state *find_voice(int16_t voice)
+{
+    return voice >= 0 && size_t(voice) < output.voices.size() ? &output.voices[size_t(voice)] : nullptr;
+}
+
+ALint get_source_value(ALuint source, ALenum property)
+{
+    ALint value = 0;
+    alGetSourcei(source, property, &value);
+    return value;
+}
+
+void free_played_blocks(ALuint source)
+{
+    for (ALint count = get_source_value(source, AL_BUFFERS_PROCESSED); count > 0; --count) {
+        ALuint buffer = 0;
+        alSourceUnqueueBuffers(source, 1, &buffer);
+        alDeleteBuffers(1, &buffer);
+    }
+}
+
+void open_reverb()
+{
+    if (!alcIsExtensionPresent(output.device, "ALC_EXT_EFX"))
+        return;
+    alGenAuxiliaryEffectSlots(1, &output.reverb_slot);
+    alGenEffects(1, &output.reverb_effect);
+    alEffecti(output.reverb_effect, AL_EFFECT_TYPE, AL_EFFECT_REVERB);
+    for (const voice_state &voice : output.voices)
+        alSource3i(voice.source, AL_AUXILIARY_SEND_FILTER, ALint(output.reverb_slot), 0, AL_FILTER_NULL);
+}
+
+// The blocks of one queue all have the same number of channels.
+std::vector<int16_t> convert_channels(const int16_t *samples, int32_t frames, bool to_stereo)
+{
+    std::vector<int16_t> converted;
+    converted.reserve(size_t(frames) * (to_stereo ? 2 : 1));
+    for (int32_t i = 0; i < frames; ++i) {
+        if (to_stereo)
+            converted.insert(converted.end(), 2, samples[i]);
+        else
+            converted.push_back(int16_t((samples[2 * i] + samples[2 * i + 1]) / 2));
+    }
+    return converted;
+}
+
+}
+
+bool open_sound_output(int16_t voice_count)
+{
+    close_sound_output();
+    if (!get_run_options().has_sound)
+        return false;
+    output.device = alcOpenDevice(nullptr);
+    output.context = output.device ? alcCreateContext(output.device, nullptr) : nullptr;
+    if (!output.context || !alcMakeContextCurrent(output.context)) {
+        close_sound_output();
+        return false;
+    }
+    alDistanceModel(AL_NONE);
+    for (int16_t i = 0; i < voice_count; ++i) {
+        ALuint source = 0;
+        alGenSources(1, &source);
+        if (alGetError() != AL_NO_ERROR) {
+            close_sound_output();
+            return false;
+        }
+        output.voices.push_back({ source, false });
+    }
+    open_reverb();
+    return true;
+}
+
+void close_sound_output()
+{
+    for (int16_t i = 0; size_t(i) < output.voices.size(); ++i) {
+        stop_voice(i);
+        alDeleteSources(1, &output.voices[size_t(i)].source);
+    }
+    if (output.reverb_slot) {
+        alDeleteAuxiliaryEffectSlots(1, &output.reverb_slot);
+        alDeleteEffects(1, &output.reverb_effect);
+    }
+    alcMakeContextCurrent(nullptr);
+    if (output.context)
+        alcDestroyContext(output.context);
+    if (output.device)
+        alcCloseDevice(output.device);
+    output = {};
+}
+
+void queue_samples(int16_t voice, const int16_t *samples, int32_t count, bool is_stereo)
+{
+    voice_state *const state = find_voice(voice);
+    const int32_t frames = is_stereo ? count / 2 : count;
+    if (!state || frames <= 0)
+        return;
+    free_played_blocks(state->source);
+    if (get_source_value(state->source, AL_BUFFERS_QUEUED) == 0) {
+        alSourcei(state->source, AL_BUFFER, 0);
+        state->is_stereo = is_stereo;
+    }
+    std::vector<int16_t> converted;
+    if (is_stereo != state->is_stereo) {
+        converted = convert_channels(samples, frames, state->is_stereo);
+        samples = converted.data();
+    }
+    ALuint buffer = 0;
+    alGenBuffers(1, &buffer);
+    alBufferData(buffer, state->is_stereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples,
+                 frames * (state->is_stereo ? 4 : 2), sound_rate);
+    alSourceQueueBuffers(state->source, 1, &buffer);
+    if (get_source_value(state->source, AL_SOURCE_STATE) != AL_PLAYING)
+        alSourcePlay(state->source);
+}
+
+int16_t count_queued_blocks(int16_t voice)
+{
+    const voice_state *const state = find_voice(voice);
+    if (!state)
+        return 0;
+    free_played_blocks(state->source);
+    return int16_t(get_source_value(state->source, AL_BUFFERS_QUEUED));
+}
+
+void stop_voice(int16_t voice)
+{
+    if (const voice_state *const state = find_voice(voice)) {
+        alSourceStop(state->source);
+        free_played_blocks(state->source);
+    }
+}
+
+void set_voice_volume(int16_t voice, float gain)
+{
+    if (const voice_state *const state = find_voice(voice))
+        alSourcef(state->source, AL_GAIN, std::clamp(gain, 0.0f, 1.0f));
+}
+
+void set_voice_speed(int16_t voice, float factor)
+{
+    if (const voice_state *const state = find_voice(voice))
+        alSourcef(state->source, AL_PITCH, std::clamp(factor, 0.01f, 100.0f));
+}
+
+void set_voice_balance(int16_t voice, float balance)
+{
+    const voice_state *const state = find_voice(voice);
+    if (!state)
+        return;
+    balance = std::clamp(balance, -1.0f, 1.0f);
+    alSourcei(state->source, AL_SOURCE_RELATIVE, AL_TRUE);
+    alSource3f(state->source, AL_POSITION, balance, 0, -std::sqrt(1 - balance * balance));
+}
+
+void set_voice_place(int16_t voice, float x, float y, float z)
+{
+    if (const voice_state *const state = find_voice(voice)) {
+        alSourcei(state->source, AL_SOURCE_RELATIVE, AL_FALSE);
+        alSource3f(state->source, AL_POSITION, x, y, z);
+    }
+}
+
+void set_listener(float x, float y, float z, float front_x, float front_z)
+{
+    if (!output.context)
+        return;
+    const ALfloat orientation[] = { front_x, 0, front_z, 0, 1, 0 };
+    alListener3f(AL_POSITION, x, y, z);
+    alListenerfv(AL_ORIENTATION, orientation);
+}
+
+void set_reverb(float volume, float decay_seconds, float damping)
+{
+    if (!output.reverb_slot)
+        return;
+    if (decay_seconds <= 0) {
+        alAuxiliaryEffectSloti(output.reverb_slot, AL_EFFECTSLOT_EFFECT, AL_EFFECT_NULL);
+        return;
+    }
+    alEffectf(output.reverb_effect, AL_REVERB_GAIN, std::clamp(volume, AL_REVERB_MIN_GAIN, AL_REVERB_MAX_GAIN));
+    alEffectf(output.reverb_effect, AL_REVERB_DECAY_TIME,
+              std::clamp(decay_seconds, AL_REVERB_MIN_DECAY_TIME, AL_REVERB_MAX_DECAY_TIME));
+    alEffectf(output.reverb_effect, AL_REVERB_DECAY_HFRATIO,
+              std::clamp(damping, AL_REVERB_MIN_DECAY_HFRATIO, AL_REVERB_MAX_DECAY_HFRATIO));
+    alAuxiliaryEffectSloti(output.reverb_slot, AL_EFFECTSLOT_EFFECT, ALint(output.reverb_effect));
+}
+
+}

@@ -1,0 +1,113 @@
+#include "platform/window.h"
+
+#include "platform/display.h"
+#include "platform/display_window.h"
+#include "platform/run_options.h"
+
+#include <SDL.h>
+#include <algorithm>
+
+namespace platform {
+
+namespace {
+
+struct {
+    SDL_Window *window;
+    SDL_Renderer *renderer;
+    bool keeps_input;
+} main_window;
+
+// The largest whole multiple of the largest frame that leaves room on the desktop, or a small window.
+SDL_Point get_first_size()
+{
+    SDL_Rect desktop;
+    if (SDL_GetDisplayUsableBounds(0, &desktop) != 0)
+        return { 1024, 768 };
+    const int factor = std::min(desktop.w / 1024, desktop.h * 19 / 20 / 768);
+    return factor > 0 ? SDL_Point{ 1024 * factor, 768 * factor } : SDL_Point{ 640, 480 };
+}
+
+}
+
+bool open_window(const char *title)
+{
+    const run_options &options = get_run_options();
+    if (!options.has_window || main_window.window)
+        return true;
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+        return false;
+    SDL_EnableScreenSaver();
+    // Keys are read by their place; an input method would swallow some.
+    SDL_StopTextInput();
+    const SDL_Point size = get_first_size();
+    main_window.window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
+        SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | (options.full_screen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0));
+    if (main_window.window)
+        main_window.renderer = SDL_CreateRenderer(main_window.window, -1, SDL_RENDERER_PRESENTVSYNC);
+    if (main_window.window && !main_window.renderer)
+        main_window.renderer = SDL_CreateRenderer(main_window.window, -1, SDL_RENDERER_SOFTWARE);
+    if (!main_window.renderer) {
+        close_window();
+        return false;
+    }
+    SDL_SetWindowMinimumSize(main_window.window, 320, 240);
+    show_screen_again();
+    return true;
+}
+
+const char *get_window_error()
+{
+    return SDL_GetError();
+}
+
+void close_window()
+{
+    forget_window_texture();
+    if (main_window.renderer)
+        SDL_DestroyRenderer(main_window.renderer);
+    if (main_window.window)
+        SDL_DestroyWindow(main_window.window);
+    if (SDL_WasInit(SDL_INIT_VIDEO))
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    main_window = {};
+}
+
+void keep_input_in_window(bool keep)
+{
+    // Two copies side by side on one desktop leave the pointer free.
+    keep = keep && !get_run_options().always_active;
+    if (!main_window.window || keep == main_window.keeps_input)
+        return;
+    main_window.keeps_input = keep;
+    SDL_SetWindowMouseGrab(main_window.window, keep ? SDL_TRUE : SDL_FALSE);
+    SDL_SetWindowKeyboardGrab(main_window.window, keep ? SDL_TRUE : SDL_FALSE);
+}
+
+void show_pointer(bool show)
+{
+    if (main_window.window)
+        SDL_ShowCursor(show ? SDL_ENABLE : SDL_DISABLE);
+}
+
+void allow_screen_saver(bool allow)
+{
+    if (!main_window.window)
+        return;
+    if (allow)
+        SDL_EnableScreenSaver();
+    else
+        SDL_DisableScreenSaver();
+}
+
+SDL_Renderer *get_window_renderer()
+{
+    return main_window.renderer;
+}
+
+void move_system_pointer(int32_t x, int32_t y)
+{
+    if (main_window.window)
+        SDL_WarpMouseInWindow(main_window.window, x, y);
+}
+
+}

@@ -1,0 +1,148 @@
+#include "platform/clock.h"
+#include "platform/display.h"
+#include "platform/input.h"
+#include "platform/message_box.h"
+#include "platform/run_options.h"
+#include "platform/sound_output.h"
+#include "platform/window.h"
+#include "tests/support/temporary_folder.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <string>
+#include <vector>
+
+using namespace platform;
+
+namespace {
+
+// A whole run with SDL's dummy driver, or with no window at all.
+class window : public testing::TestWithParam<bool> {
+protected:
+    temporary_folder folder;
+
+    window()
+    {
+        run_options options;
+        options.has_window = GetParam();
+        options.stepped_clock = true;
+        options.game_folder = folder.path;
+        use_run_options(options);
+    }
+    ~window() override
+    {
+        close_display();
+        close_window();
+        use_run_options({});
+    }
+};
+
+INSTANTIATE_TEST_SUITE_P(, window, testing::Values(true, false));
+
+TEST_P(window, shows_copied_parts_of_the_frame)
+{
+    ASSERT_TRUE(open_window("test")) << get_window_error();
+    ASSERT_TRUE(open_display(640, 480));
+    const surface frame = get_frame(), shown = get_screen_image();
+    for (int32_t i = 0; i < 640 * 480; ++i)
+        frame.pixels[i] = uint16_t(i % 640);
+    const auto pixel = [&](int32_t x, int32_t y) { return shown.pixels[y * 640 + x]; };
+
+    copy_frame_to_screen({ 10, 10, 20, 20 }, { 100, 50, 110, 60 });
+    EXPECT_EQ(pixel(100, 50), 10);
+    EXPECT_EQ(pixel(109, 59), 19);
+    EXPECT_EQ(pixel(110, 59), 0);
+    copy_frame_to_screen({ 320, 240, 640, 480 }, { 0, 0, 640, 480 });
+    EXPECT_EQ(pixel(0, 0), 320);
+    EXPECT_EQ(pixel(639, 479), 639);
+
+    // Parts outside are left out, whatever the sizes.
+    copy_frame_to_screen({ -5, -5, 5, 5 }, { 635, 475, 645, 485 });
+    copy_frame_to_screen({ 600, 400, 700, 500 }, { -50, -50, 5000, 5000 });
+    show_screen();
+
+    ASSERT_TRUE(open_display(1024, 768));
+    EXPECT_EQ(get_screen_image().pixels[0], 0);
+    show_screen();
+}
+
+TEST_P(window, every_tap_is_seen_where_the_pointer_was)
+{
+    ASSERT_TRUE(open_window("test"));
+    ASSERT_TRUE(open_display(640, 480));
+    take_system_events();
+    while (take_window_event() != window_event::none) {
+    }
+    skip_input();
+
+    add_pointer_event(30, 40);
+    add_button_event(left_button, true);
+    add_pointer_event(300, 400);
+    add_button_event(left_button, false);
+    add_button_event(left_button, true);
+    add_key_event(4, true);
+    const uint32_t now = milliseconds();
+    step_clock(10);
+    add_key_event(4, false);
+
+    int16_t x, y;
+    std::string steps;
+    for (int step = 0; step < 4; ++step) {
+        apply_input_until(now);
+        get_pointer(x, y);
+        steps += std::string(button_is_down(left_button) ? "down " : "up ") + std::to_string(x) +
+                 (key_is_down(4) ? " key, " : ", ");
+    }
+    EXPECT_EQ(steps, "down 30, up 300, down 300, down 300 key, ");
+    EXPECT_TRUE(key_is_down(4)) << "its release is later";
+    apply_input_until(now + 10);
+    EXPECT_FALSE(key_is_down(4));
+
+    set_pointer(5000, -3);
+    get_pointer(x, y);
+    EXPECT_EQ(x, 639);
+    EXPECT_EQ(y, 0);
+
+    add_button_event(left_button, false);
+    add_button_event(right_button, true);
+    add_key_event(5, true);
+    input_press press;
+    ASSERT_TRUE(take_press(press));
+    EXPECT_FALSE(press.is_key);
+    EXPECT_EQ(press.code, right_button);
+    ASSERT_TRUE(take_press(press));
+    EXPECT_TRUE(press.is_key);
+    EXPECT_FALSE(take_press(press));
+    skip_input();
+    EXPECT_FALSE(button_is_down(left_button));
+}
+
+TEST(sound_output, plays_queued_blocks_to_their_end)
+{
+    ASSERT_TRUE(open_sound_output(2));
+    const std::vector<int16_t> samples(sound_rate / 20, 1000);
+    queue_samples(1, samples.data(), int32_t(samples.size()), false);
+    queue_samples(1, samples.data(), int32_t(samples.size()), true);
+    queue_samples(0, samples.data(), int32_t(samples.size()), false);
+    set_voice_balance(1, -1);
+    set_voice_place(0, 1, 2, 3);
+    set_reverb(0.5f, 1.5f, 0.5f);
+    EXPECT_EQ(count_queued_blocks(1), 2);
+    stop_voice(0);
+    EXPECT_EQ(count_queued_blocks(0), 0);
+    for (int wait = 0; wait < 200 && count_queued_blocks(1) > 0; ++wait)
+        sleep_milliseconds(10);
+    EXPECT_EQ(count_queued_blocks(1), 0);
+    EXPECT_EQ(count_queued_blocks(7), 0);
+    close_sound_output();
+    queue_samples(0, samples.data(), 1, false);
+}
+
+TEST(message_box, is_written_out_without_a_display)
+{
+    testing::internal::CaptureStderr();
+    show_message_box("Title", "100% of it");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Title: 100% of it\n");
+}
+
+}
