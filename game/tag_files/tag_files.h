@@ -49,7 +49,6 @@ void flush_tag_files(); // what was written is safe when the program dies
 // Two players have the same game data when their checksums agree. Local tags that change the game
 // make it different in every run.
 uint32_t get_tag_checksum();
-void compute_tag_checksum();
 
 // Finding tags. Only visible ones are found, in the order of the store's table.
 tag_identifier find_tag(tag group, tag subgroup);

@@ -17,7 +17,8 @@
 namespace vask {
 
 constexpr int32_t maximum_tag_name_length = 31;
-constexpr int32_t maximum_tag_size = 0xC00000; // of a tag in a data file
+constexpr int32_t maximum_tag_size = 0xC00000; // in a data file
+constexpr int32_t maximum_tags_in_file = 9999;
 
 enum tag_file_type : int8_t {
     local_tag_file,

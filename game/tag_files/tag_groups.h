@@ -39,6 +39,6 @@ std::string get_tag_group_folder(tag group);      // "" when unknown
 constexpr const char *local_tags_folder = "local";
 constexpr const char *plugins_folder = "plugins";
 constexpr const char *installed_tags_folder = "tags";
-std::string get_install_file_path(int32_t destination);
+std::string get_install_file_path(tag_destination destination);
 
 } // namespace vask

@@ -1,0 +1,52 @@
+// Reading data files, which come from anywhere.
+//
+// What a file says about itself is checked against its real length before it is used; each refusal is
+// reported with the file's path.
+#pragma once
+
+#include "platform/files.h"
+#include "tag_files/tag_formats.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace vask {
+
+// A file kept open, and closed with its owner.
+class open_file {
+public:
+    open_file() = default;
+    open_file(open_file &&other) noexcept : handle(std::exchange(other.handle, platform::no_file)) {}
+    open_file &operator=(open_file &&other) noexcept
+    {
+        std::swap(handle, other.handle);
+        return *this;
+    }
+    ~open_file() { close(); }
+
+    bool open(const std::string &path, platform::file_access access);
+    void close();
+    bool is_open() const { return handle != platform::no_file; }
+    int64_t length() const { return platform::get_file_length(handle); }
+    bool read(int64_t position, uint32_t size, void *buffer) const; // all of it
+    bool write(int64_t position, uint32_t size, const void *data) const;
+
+private:
+    platform::file_handle handle = platform::no_file;
+};
+
+struct data_file {
+    std::string path;
+    open_file file;
+    tag_file_header header; // named as the file is named now
+};
+
+// Data files lie in a folder of the game folder; behind that, a backslash may be half a character.
+const char *get_data_file_name(const std::string &path);
+
+bool open_data_file(const std::string &path, data_file &file); // a missing file is no error
+bool read_tag_headers(const data_file &file, std::vector<tag_header> &headers);
+bool read_entry_points(const data_file &file, std::vector<tag_file_entry_point> &entry_points);
+
+} // namespace vask

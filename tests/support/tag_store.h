@@ -1,0 +1,39 @@
+// A tag store in a folder of its own, empty and open.
+#pragma once
+
+#include "cseries/errors.h"
+#include "platform/files.h"
+#include "tests/support/temporary_folder.h"
+#include "tag_files/local_tags.h"
+
+#include <gtest/gtest.h>
+#include <string>
+
+struct tag_store_test : testing::Test {
+    temporary_folder folder;
+
+    tag_store_test()
+    {
+        platform::set_game_folder(folder.path.c_str());
+        vask::initialize_tag_files();
+        vask::open_tag_files();
+    }
+    ~tag_store_test() override
+    {
+        vask::close_tag_files();
+        vask::clear_pending_error();
+    }
+};
+
+inline vask::tag_identifier make_tag(vask::tag group, vask::tag subgroup, const char *name, const std::string &data)
+{
+    vask::tag_identifier identifier = vask::create_local_tag_with_subgroup(group, subgroup, name, 1);
+    EXPECT_TRUE(vask::tag_file_write(identifier, 0, static_cast<uint32_t>(data.size()), data.data()));
+    return identifier;
+}
+
+inline std::string read_tag(vask::tag_identifier identifier)
+{
+    std::string data(static_cast<size_t>(std::max(vask::get_tag_size(identifier), 0)), 0);
+    return vask::tag_file_read(identifier, 0, static_cast<uint32_t>(data.size()), data.data()) ? data : "unreadable";
+}
