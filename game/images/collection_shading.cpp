@@ -188,6 +188,23 @@ void dispose_collection_color_lookup(void *lookup)
     dispose_pointer(lookup);
 }
 
+const void *get_collection_color_lookup(int32_t collection, std::span<const rgb_color> hue_values, bool is_16_bit)
+{
+    constexpr size_t maximum_color_lookups = 32;
+    loaded_collection *loaded = get_loaded_collection(collection);
+    if (!loaded)
+        return nullptr;
+    std::vector<color_lookup> &lookups = loaded->color_lookups;
+    for (const color_lookup &lookup : lookups)
+        if (lookup.is_16_bit == is_16_bit && std::ranges::equal(lookup.hue_values, hue_values))
+            return lookup.pixels.get();
+    if (lookups.size() == maximum_color_lookups)
+        lookups.erase(lookups.begin());
+    owned_pointer<void> pixels(new_collection_color_lookup(collection, hue_values, is_16_bit));
+    lookups.push_back({{hue_values.begin(), hue_values.end()}, is_16_bit, std::move(pixels)});
+    return lookups.back().pixels.get();
+}
+
 color_table *get_collection_color_table(int32_t collection)
 {
     loaded_collection *loaded = get_loaded_collection(collection);

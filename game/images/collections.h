@@ -6,6 +6,7 @@
 // level, tinted ones with a row a tint; each player's colours have tables of their own.
 #pragma once
 
+#include "cseries/memory.h"
 #include "images/bitmaps.h"
 #include "images/collection_encoder.h"
 #include "images/shading_tables.h"
@@ -34,10 +35,17 @@ struct shading_table {
     std::vector<uint8_t> pixels;
 };
 
+struct color_lookup { // 256 screen pixels for interface art
+    std::vector<rgb_color> hue_values;
+    bool is_16_bit = false;
+    owned_pointer<void> pixels;
+};
+
 struct loaded_collection : collection_contents {
     bool ready = false;
     int32_t use_count = 0;
     std::vector<shading_table> shading_tables;
+    std::vector<color_lookup> color_lookups; // those used lately
 };
 
 // Null when the index names nothing that can be drawn from.
@@ -116,6 +124,9 @@ const void *get_collection_brightest_shading(int32_t collection, int32_t table);
 // 256 screen pixels for interface art.
 void *new_collection_color_lookup(int32_t collection, std::span<const rgb_color> hue_values, bool is_16_bit);
 void dispose_collection_color_lookup(void *lookup);
+
+// The same, made once and kept with the collection. Good until the next few calls.
+const void *get_collection_color_lookup(int32_t collection, std::span<const rgb_color> hue_values, bool is_16_bit);
 
 color_table *get_collection_color_table(int32_t collection);
 const uint8_t *get_collection_blend_table(int32_t collection); // null when it has none

@@ -45,6 +45,13 @@ int16_t get_font_ascent(int16_t font);
 int16_t get_font_line_height(int16_t font);                 // without the leading
 void adjust_font_leading(int16_t font, int16_t difference); // of its style fonts too
 
+struct font_metrics {
+    int16_t ascent, descent; // pixels above and below the baseline
+    int16_t leading;         // between lines
+    int16_t margin;          // on both sides of a text
+};
+font_metrics get_font_metrics(int16_t font);
+
 // The pen, when given, moves the text and is left at its end, both relative to where it would start.
 void draw_text(bitmap &destination, point2d *pen, const rectangle &r, const rectangle *clip, int16_t font,
     int16_t style, const rgb_color &color, const char *text, uint32_t flags, uint16_t transparency = 0);
@@ -59,16 +66,27 @@ int16_t measure_wrapped_text(const char *text, int16_t font, int16_t maximum_wid
 // Shortens the line [start, end) to what fits. True when all of it does.
 bool find_line_break(int16_t font, int16_t style, const char *text, int16_t maximum_width, int16_t start, int16_t &end);
 
+// How the player's language writes.
+enum language_text : int16_t { // strings of the list "in#1"
+    character_layout_number,
+    ellipsis_text,
+    characters_before_ellipsis, // taken away from a text that is cut
+    break_characters,           // single-byte ones after which a line may end
+    no_break_characters,        // double-byte ones after which it may not
+    no_line_start_characters,
+    language_code_number,
+};
+const char *get_language_text(language_text text);
+int16_t get_language_code();
 bool character_in_list(uint16_t character, const char *list);
 const char *get_list_symbol_text();
-int16_t get_language_code();
 
 struct font_character {
     uint16_t code;
     int16_t advance;
     int16_t width, height;
     int16_t origin_x, origin_y; // of the pen on the baseline, from the glyph's top left
-    uint16_t cache_slot;
+    mutable uint16_t cache_slot;
     const uint8_t *pixels; // width x height
 };
 const font_character *get_font_character(int16_t font, int16_t style, uint16_t code); // null when the font lacks it

@@ -1,0 +1,139 @@
+// Drawing the sprites of a collection, one by one or as a frame of nine pieces.
+
+#include "images/collections.h"
+#include "images/drawing.h"
+
+#include <algorithm>
+
+namespace vask {
+
+namespace {
+
+// The shading table for interface art on this bitmap.
+const void *get_colors(const bitmap &destination, int16_t collection, std::span<const rgb_color> hue_values)
+{
+    return get_collection_color_lookup(collection, hue_values, destination.bits_per_pixel == 16);
+}
+
+int32_t place_shape(uint32_t placement, uint32_t at_start, uint32_t at_end, int32_t start, int32_t end, int32_t size, int32_t offset)
+{
+    if (placement & at_start)
+        return start + offset;
+    if (placement & at_end)
+        return end - size - offset;
+    return start + (end - start) / 2 - size / 2;
+}
+
+// Nine-piece boxes.
+
+struct box_piece {
+    enum : uint8_t { left = 1, right = 2, top = 4, bottom = 8 }; // no side: the whole length
+    uint8_t sides;
+    bool is_corner, keeps_off_corners;
+};
+constexpr box_piece box_pieces[] = {
+    {0, false, false}, // the centre, behind all others
+    {box_piece::left | box_piece::top, true, true},
+    {box_piece::right | box_piece::top, true, true},
+    {box_piece::left | box_piece::bottom, true, true},
+    {box_piece::right | box_piece::bottom, true, true},
+    {box_piece::top, false, true},
+    {box_piece::left, false, true},
+    {box_piece::bottom, false, true},
+    {box_piece::right, false, true},
+};
+
+struct corner {
+    uint8_t sides;
+    rectangle area;
+};
+
+rectangle get_piece_area(const box_piece &piece, const rectangle &box, const bitmap &frame)
+{
+    rectangle area = box;
+    if (piece.sides & box_piece::left)
+        area.right = static_cast<int16_t>(box.left + frame.width);
+    if (piece.sides & box_piece::right)
+        area.left = static_cast<int16_t>(box.right - frame.width);
+    if (piece.sides & box_piece::top)
+        area.bottom = static_cast<int16_t>(box.top + frame.height);
+    if (piece.sides & box_piece::bottom)
+        area.top = static_cast<int16_t>(box.bottom - frame.height);
+    return area;
+}
+
+// A corner on another side than the piece pushes the piece's edge away from that side.
+void keep_off_corner(const box_piece &piece, const corner &taken, rectangle &area)
+{
+    rectangle common;
+    if (!intersect_rect(area, taken.area, common))
+        return;
+    uint8_t other_sides = taken.sides & static_cast<uint8_t>(~piece.sides);
+    if (other_sides & box_piece::left)
+        area.left = taken.area.right;
+    else if (other_sides & box_piece::right)
+        area.right = taken.area.left;
+    else if (other_sides & box_piece::top)
+        area.top = taken.area.bottom;
+    else if (other_sides & box_piece::bottom)
+        area.bottom = taken.area.top;
+}
+
+} // namespace
+
+void draw_shape(bitmap &destination, int16_t collection, int16_t sequence, int16_t view, int16_t frame, rectangle &r,
+    const rectangle *clip, const shape_colors &colors, uint16_t transparency, int16_t transparency_table,
+    uint32_t placement, int16_t offset)
+{
+    point2d origin = {0, 0};
+    const bitmap *image = get_sequence_bitmap(collection, sequence, view, frame, &origin);
+    if (!image)
+        return;
+    int32_t x = placement & shape_at_right
+        ? r.right - image->width - offset
+        : place_shape(placement, shape_at_left, 0, r.left, r.right, image->width, offset);
+    int32_t y = place_shape(placement, shape_at_top, shape_at_bottom, r.top, r.bottom, image->height, offset);
+    if (placement & shape_by_origin) {
+        x += image->width / 2 - origin.x;
+        y += image->height / 2 - origin.y;
+    }
+    point2d position = {static_cast<int16_t>(x), static_cast<int16_t>(y)};
+    const void *shading_table = placement & shape_has_shading_table ? colors.shading_table
+                                                                    : get_colors(destination, collection, colors.hue_values);
+    draw_bitmap(destination, position, *image, clip, shading_table, transparency, transparency_table);
+    if (placement & shape_returns_area)
+        set_rect(r, position.x, position.y, static_cast<int16_t>(x + image->width), static_cast<int16_t>(y + image->height));
+}
+
+void draw_tiled_shape_box(bitmap &destination, int16_t collection, int16_t sequence, int16_t view, const rectangle &r,
+    const rectangle *clip, std::span<const rgb_color> hue_values, uint16_t transparency, int16_t transparency_table)
+{
+    rectangle visible = r;
+    if (rect_is_empty(r) || (clip && !intersect_rect(r, *clip, visible)))
+        return;
+    const void *shading_table = get_colors(destination, collection, hue_values);
+    int32_t frame_count = get_sequence_frame_count(collection, sequence, count_frames);
+    corner corners[4];
+    int32_t corner_count = 0;
+    for (int16_t i = 0; i < std::min<int32_t>(frame_count, std::size(box_pieces)); ++i) {
+        const bitmap *frame = get_sequence_bitmap(collection, sequence, view, i);
+        if (!frame || frame->width <= 0 || frame->height <= 0)
+            continue;
+        const box_piece &piece = box_pieces[i];
+        rectangle area = get_piece_area(piece, r, *frame);
+        if (piece.keeps_off_corners)
+            for (int32_t c = 0; c < corner_count; ++c)
+                keep_off_corner(piece, corners[c], area);
+        if (piece.is_corner)
+            corners[corner_count++] = {piece.sides, area};
+        rectangle piece_clip;
+        if (!intersect_rect(area, visible, piece_clip))
+            continue;
+        for (int32_t y = area.top; y < area.bottom; y += frame->height)
+            for (int32_t x = area.left; x < area.right; x += frame->width)
+                draw_bitmap(destination, {static_cast<int16_t>(x), static_cast<int16_t>(y)}, *frame, &piece_clip, shading_table,
+                    transparency, transparency_table);
+    }
+}
+
+} // namespace vask
