@@ -121,7 +121,7 @@ struct definition_group_description {
     // to. False: the definition is not usable.
     bool (*postprocess)(int16_t index, record &definition) = nullptr;
 
-    // Brings a definition of an older version, in place, to the current one. False: it is too old.
+    // Brings a definition of an older version to the current one. False: it is too old.
     bool (*convert)(int16_t stored_version, record &definition) = nullptr;
 };
 
@@ -164,7 +164,11 @@ private:
     }
     bool convert(int16_t index, int16_t stored_version) override
     {
-        return description.convert && description.convert(stored_version, *get_for_change(index));
+        record converted = *get(index);
+        if (!description.convert || !description.convert(stored_version, converted))
+            return false;
+        *get_for_change(index) = converted;
+        return true;
     }
     void allocate_run_time() override { run_time_values = std::make_unique<run_time[]>(maximum); }
     void reset_run_time(int16_t index) override { run_time_values[index] = run_time{}; }

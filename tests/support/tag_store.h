@@ -25,11 +25,20 @@ struct tag_store_test : testing::Test {
     }
 };
 
-inline vask::tag_identifier make_tag(vask::tag group, vask::tag subgroup, const char *name, const std::string &data)
+inline vask::tag_identifier make_tag(vask::tag group, vask::tag subgroup, const char *name, const std::string &data,
+    int16_t version = 1)
 {
-    vask::tag_identifier identifier = vask::create_local_tag_with_subgroup(group, subgroup, name, 1);
+    vask::tag_identifier identifier = vask::create_local_tag_with_subgroup(group, subgroup, name, version);
     EXPECT_TRUE(vask::tag_file_write(identifier, 0, static_cast<uint32_t>(data.size()), data.data()));
     return identifier;
+}
+
+// A tag that holds one record, given as it is in memory.
+template <class record>
+vask::tag_identifier make_record_tag(vask::tag group, vask::tag subgroup, record value, const int16_t *codes, int16_t version = 1)
+{
+    vask::byte_swap_data("record", &value, sizeof(value), 1, codes);
+    return make_tag(group, subgroup, vask::tag_to_string(subgroup), {reinterpret_cast<const char *>(&value), sizeof(value)}, version);
 }
 
 inline std::string read_tag(vask::tag_identifier identifier)

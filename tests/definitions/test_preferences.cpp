@@ -1,0 +1,58 @@
+#include "definitions/preferences.h"
+#include "tests/support/tag_store.h"
+
+#include <gtest/gtest.h>
+
+using namespace vask;
+
+namespace {
+
+struct volume_preferences {
+    uint32_t flags;
+    int16_t volume;
+    int16_t unused;
+};
+constexpr int16_t volume_codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte, _end_bs_array};
+
+preferences_of<volume_preferences> settings{{.name = "test volume", .version = 2, .codes = volume_codes,
+    .set_defaults = [](volume_preferences &it) { it.volume = 256; },
+    .is_valid = [](const volume_preferences &it) { return it.volume <= 256; }}};
+
+constexpr tag settings_tag = "tevo"_tag;
+
+using preferences = tag_store_test;
+
+TEST_F(preferences, come_back_as_they_were_saved)
+{
+    volume_preferences *block = load_preferences(settings);
+    EXPECT_EQ(block->volume, 256);
+    for (int16_t volume : {50, 100}) {
+        *block = {3, volume, 0};
+        EXPECT_TRUE(save_preferences(settings));
+    }
+    EXPECT_EQ(count_tags_of_group("pref"_tag), 1);
+
+    dispose_preferences(settings);
+    EXPECT_EQ(settings.get(), nullptr);
+    open_tag_files();
+    block = load_preferences(settings);
+    EXPECT_EQ(block->volume, 100);
+    EXPECT_EQ(block->flags, 3u);
+    dispose_preferences(settings);
+}
+
+TEST_F(preferences, are_the_defaults_when_the_stored_ones_are_refused)
+{
+    const struct { int16_t version; size_t size; int16_t volume; int16_t loaded_volume; } cases[] = {
+        {2, 8, 50, 50}, {1, 8, 50, 256}, {3, 8, 50, 256}, {2, 7, 50, 256}, {2, 8, 300, 256}};
+    for (const auto &it : cases) {
+        std::string stored(it.size, 0);
+        write_big_endian_16(&stored[4], it.volume);
+        make_tag("pref"_tag, settings_tag, settings.name, stored, it.version);
+        EXPECT_EQ(load_preferences(settings)->volume, it.loaded_volume) << it.version << ' ' << it.size;
+        EXPECT_EQ(get_pending_error(), error_none);
+        dispose_preferences(settings);
+    }
+}
+
+} // namespace

@@ -1,0 +1,49 @@
+#include "definitions/definition_groups.h"
+#include "definitions/preload_lists.h"
+#include "tests/support/tag_store.h"
+
+#include <gtest/gtest.h>
+
+using namespace vask;
+
+namespace {
+
+struct stored_list {
+    int32_t count, offset, size, unused[5];
+    preload_entry entries[2];
+};
+constexpr int16_t stored_list_codes[] = {_begin_bs_array, 12, _4byte, _end_bs_array};
+
+using preload_lists = tag_store_test;
+
+TEST_F(preload_lists, are_read_or_refused)
+{
+    constexpr preload_entry entries[] = {{"mons"_tag, "dwar"_tag}, {"obje"_tag, "dwar"_tag}};
+    const struct { stored_list stored; size_t count; } cases[] = {
+        {{2, 32, 16, {}, {entries[0], entries[1]}}, 2},
+        {{1, 40, 8, {}, {entries[0], entries[1]}}, 1},
+        {{0, 32, 0, {}, {}}, 0},
+        // Damaged ones.
+        {{3, 32, 24, {}, {}}, 0},
+        {{2, 32, 8, {}, {}}, 0},
+        {{-1, 32, -8, {}, {}}, 0},
+        {{2, -16, 16, {}, {}}, 0},
+        {{0x20000001, 32, 8, {}, {}}, 0},
+    };
+    initialize_definitions();
+    initialize_preload_definitions();
+    for (const auto &it : cases) {
+        make_record_tag("prel"_tag, "map1"_tag, it.stored, stored_list_codes);
+        load_preload_data("map1"_tag);
+        EXPECT_EQ(get_preload_list().size(), it.count) << it.stored.count << ' ' << it.stored.offset;
+        for (const preload_entry &entry : get_preload_list())
+            EXPECT_EQ(entry.subgroup_tag, "dwar"_tag);
+        dispose_preload_data();
+    }
+    clear_pending_error();
+    load_preload_data("none"_tag);
+    EXPECT_EQ(get_pending_error(), error_none);
+    dispose_preload_data();
+}
+
+} // namespace

@@ -1,0 +1,80 @@
+#include "world/collection_references.h"
+#include "images/collections.h"
+#include "tests/support/tag_store.h"
+#include "units/monster_definitions.h"
+#include "world/unit_definitions.h"
+
+#include <cstring>
+#include <gtest/gtest.h>
+
+using namespace vask;
+
+namespace {
+
+constexpr rgb_color red = {65535, 0, 0, 0}, blue = {0, 0, 65535, 0};
+
+struct map_colourings : tag_store_test {
+    map_colourings()
+    {
+        initialize_definitions();
+        initialize_shapes();
+        initialize_collection_references();
+        initialize_shapes_for_new_map();
+        initialize_collection_references_for_new_map();
+        collection_contents contents;
+        contents.color_tables.push_back({.color_count = 256});
+        contents.hue_changes.push_back({.end_hue = 65535, .flags = hue_change_takes_primary_color});
+        for (tag code : {"army"_tag, "tree"_tag}) {
+            std::vector<uint8_t> data = encode_collection(contents);
+            make_tag(collection_group, code, tag_to_string(code), {data.begin(), data.end()}, collection_version);
+        }
+    }
+    ~map_colourings()
+    {
+        dispose_collection_references();
+        dispose_shapes();
+    }
+
+    void add_reference(tag code, tag collection, int16_t permutation_count)
+    {
+        collection_reference_definition reference{.collection_tag = collection, .permutation_count = permutation_count};
+        for (int n = 0; n < maximum_color_permutations; ++n)
+            reference.hue_values[n][0] = {static_cast<uint16_t>(n * 10000), 0, 0, 0};
+        make_record_tag("core"_tag, code, reference, collection_reference_definitions.byte_order->codes);
+    }
+};
+
+TEST_F(map_colourings, give_each_permutation_its_shading_table)
+{
+    add_reference("thre"_tag, "army"_tag, 3);
+    int16_t index = load_collection_reference("thre"_tag);
+    const collection_reference_definition *reference = collection_reference_definitions.get_usable(index);
+    ASSERT_NE(reference, nullptr);
+    for (int16_t n = 0; n < 3; ++n)
+        EXPECT_EQ(find_collection_reference_permutation(index, reference->shading_tables[n]), n);
+    EXPECT_EQ(find_collection_reference_permutation(index, 63), 0);
+
+    int16_t first = new_team_colored_collection_reference("thre"_tag, &red, &blue, true);
+    int16_t second = new_team_colored_collection_reference("thre"_tag, &blue, &red, true);
+    EXPECT_NE(first, second);
+    EXPECT_EQ(collection_reference_definitions.get_usable(first)->permutation_count, 1);
+    EXPECT_NE(collection_reference_definitions.get(first)->shading_tables[0], collection_reference_definitions.get(second)->shading_tables[0]);
+    EXPECT_EQ(reference->permutation_count, 3);
+    EXPECT_EQ(get_pending_error(), error_none);
+}
+
+TEST_F(map_colourings, refuse_references_that_can_not_be_drawn)
+{
+    const struct { tag collection; int16_t permutation_count; } cases[] = {
+        {"army"_tag, 0}, {"army"_tag, 6}, {"army"_tag, -1}, {"none"_tag, 1}};
+    tag code = "aaaa"_tag;
+    for (const auto &it : cases) {
+        add_reference(++code, it.collection, it.permutation_count);
+        EXPECT_EQ(load_collection_reference(code), NONE) << it.permutation_count;
+        EXPECT_EQ(new_team_colored_collection_reference(code, &red, &blue, true), NONE);
+        EXPECT_NE(get_pending_error(), error_none);
+        clear_pending_error();
+    }
+}
+
+} // namespace
