@@ -22,6 +22,8 @@ int16_t new_sound_source_from_marker(marker_data *) { return NONE; }
 void draw_mesh_stain(const mesh_stain_request &) {}
 void invalidate_volatile_maps() {}
 void auto_camera_consider_object(int16_t) {}
+void show_map_description(bool) {}
+void set_observer_analog_controls(float, float, float, float, float) {}
 void add_screen_message(bool, const char *, ...) {}
 
 // map_actions/
@@ -50,6 +52,13 @@ bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 // shell/
 bool new_flag(marker_data *, int16_t) { return false; }
 bool playback_uses_single_player_rules() { return false; }
+
+// interface/
+void initialize_selection() {}
+bool status_bar_is_visible(rectangle *) { return false; }
+bool get_control_panel_rectangle(rectangle *) { return false; }
+bool get_unit_trading_dialog_rectangle(rectangle *) { return false; }
+void invalidate_dialogs_area(const rectangle &) {}
 
 // hardware/: software drawing keeps the screen's format.
 void get_hardware_shading_pixel_format(int16_t *, int16_t *) {}

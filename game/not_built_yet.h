@@ -4,6 +4,7 @@
 
 #include "cseries/codes.h"
 #include "cseries/world_math.h"
+#include "images/rectangles.h"
 
 #include <cstdint>
 #include <vector>
@@ -30,6 +31,8 @@ struct mesh_stain_request {
 void draw_mesh_stain(const mesh_stain_request &request);
 void invalidate_volatile_maps();
 void auto_camera_consider_object(int16_t object);
+void show_map_description(bool show);
+void set_observer_analog_controls(float turn, float move, float slide, float orbit, float zoom);
 void add_screen_message(bool replace, const char *format, ...) __attribute__((format(printf, 2, 3)));
 
 // map_actions/
@@ -80,6 +83,15 @@ bool new_model_effect(int16_t model, int32_t map_action, const model_effect_para
 // shell/
 bool new_flag(marker_data *marker, int16_t owner_team);
 bool playback_uses_single_player_rules();
+
+// interface/
+void initialize_selection();
+bool status_bar_is_visible(rectangle *area);
+bool get_control_panel_rectangle(rectangle *area);
+bool get_unit_trading_dialog_rectangle(rectangle *area);
+
+// bitmap_dialogs/
+void invalidate_dialogs_area(const rectangle &area);
 
 // hardware/
 void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_format);

@@ -33,6 +33,7 @@ struct {
     uint32_t last_tick;
     uint64_t elapsed; // milliseconds, beyond the tick count's wrap
     uint64_t calls_made;
+    uint32_t time; // of the call being made
 } timer_task;
 
 uint64_t get_timer_task_calls_due()
@@ -126,7 +127,7 @@ int32_t install_timer_task(int16_t frequency, bool (*procedure)())
 {
     if (frequency <= 0 || !procedure)
         return -1;
-    timer_task = {procedure, timer_task.identifier + 1, frequency, timer_task.is_running, machine_tick_count(), 0, 0};
+    timer_task = {procedure, timer_task.identifier + 1, frequency, timer_task.is_running, machine_tick_count(), 0, 0, 0};
     return timer_task.identifier;
 }
 
@@ -145,6 +146,8 @@ void run_timer_task()
     const uint64_t calls_due = get_timer_task_calls_due();
     while (timer_task.procedure && timer_task.identifier == task && timer_task.calls_made < calls_due) {
         ++timer_task.calls_made;
+        timer_task.time = timer_task.last_tick
+            - static_cast<uint32_t>((calls_due - timer_task.calls_made) * 1000 / static_cast<uint64_t>(timer_task.frequency));
         const bool goes_on = timer_task.procedure();
         if (!goes_on && timer_task.identifier == task)
             timer_task.procedure = nullptr;
@@ -156,6 +159,22 @@ void forget_timer_task_calls()
 {
     if (timer_task.procedure)
         timer_task.calls_made = get_timer_task_calls_due();
+}
+
+uint32_t get_timer_task_time()
+{
+    return timer_task.time;
+}
+
+uint32_t get_time_until_timer_task()
+{
+    constexpr uint32_t without_task = 30;
+    if (!timer_task.procedure)
+        return without_task;
+    get_timer_task_calls_due(); // brings the elapsed time up to date
+    const uint64_t frequency = static_cast<uint64_t>(timer_task.frequency);
+    const uint64_t due = ((timer_task.calls_made + 1) * 1000 + frequency - 1) / frequency;
+    return due > timer_task.elapsed ? static_cast<uint32_t>(due - timer_task.elapsed) : 0;
 }
 
 void c_to_pstring(char *text)

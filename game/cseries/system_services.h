@@ -1,4 +1,5 @@
-// Clock, alerts, cursor, screen saver, timer task: what the engine asks of the machine.
+// Clock, alerts and timer task: what the engine asks of the machine. What needs the window is in
+// hardware/window_services.h.
 #pragma once
 
 #include <cstdint>
@@ -24,15 +25,6 @@ void string_list_alert(int16_t kind, int16_t list, int16_t index, int16_t error_
 int32_t debug_break(const char *format, ...) __attribute__((format(printf, 1, 2))); // does nothing
 int32_t rsprintf(...);
 
-// The key code of a key press; -1 for a mouse press or when the time is over. 0xFFFFFFFF: no limit.
-int32_t wait_for_click_or_key(uint32_t time_out);
-
-void hide_cursor();
-void show_cursor();
-void set_cursor_position(int16_t x, int16_t y);
-void kill_screen_saver();
-void restore_screen_saver();
-
 // One task, called a fixed number of times a second. There is no thread: the message pump makes the
 // calls that are due, late ones at once. A procedure that returns false ends the task.
 int32_t install_timer_task(int16_t frequency, bool (*procedure)());
@@ -43,6 +35,7 @@ void forget_timer_task_calls(); // what was due until now is not made up for
 // The moment that the call being made stands for: of several late calls each has its own, and the
 // last one has the present.
 uint32_t get_timer_task_time();
+uint32_t get_time_until_timer_task(); // milliseconds to the next call that will be due
 
 // Texts written for another system.
 void c_to_pstring(char *text);

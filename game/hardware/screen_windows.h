@@ -22,7 +22,6 @@ void pause_screen(bool is_paused); // the application loses or gets back the foc
 // Surfaces of the current mode; the screen module's part.
 bool create_screen_surfaces(int16_t device, int16_t mode);
 void release_screen_surfaces();
-void set_screen_device_kind(uint16_t kind);
 
 // Rectangles on the screen. The game's view lies between the status bar at the top and the control
 // panel at the bottom, as far as they are shown.
@@ -39,11 +38,11 @@ void release_frame_bitmap(bitmap *frame);
 bitmap *lock_frame_buffer(const rectangle &r);
 void unlock_frame_buffer(bitmap *frame);
 
-// From the frame to the screen; with the frame as the destination too, stretches in place.
-void copy_frame_buffer_to_screen(bitmap *source, bitmap *destination, const rectangle &source_rectangle,
-    const rectangle &destination_rectangle);
-void show_frame(); // uploads what was copied, once at the end of a frame
+// The view drawn at half size, spread over its whole rectangle in the frame.
+void expand_half_size_view();
 
-void get_desktop_size(int16_t &width, int16_t &height);
+// Stretches when the sizes differ. What was copied is uploaded once, by show_frame.
+void copy_frame_to_screen(const rectangle &source, const rectangle &destination);
+void show_frame();
 
 } // namespace vask

@@ -86,6 +86,10 @@ int32_t get_action_flag_field(const input_sample &sample, int16_t flag, int16_t 
 void initialize_action_queue();
 bool initialize_action_queue_for_new_map();
 
+// What process_action_queue does to each sample: flags for new presses and double clicks, and none but
+// the first sample of a press keeps a flag marked "once" above.
+void apply_derived_action_flags(input_sample &sample);
+
 // Off at first. Switching also forgets the typed keys and the samples that were due until now.
 void set_input_sampling_enabled(bool is_enabled);
 bool sample_input_task();
@@ -102,9 +106,10 @@ void wait_for_input_sample();
 bool key_is_down(int16_t key_code);
 void get_mouse_location(int16_t &x, int16_t &y);
 
-// Moves the camera by the sample's flags and by the mouse at the view's edges, and makes the
+// Moves the camera by the sample's flags and by the mouse at the edges of the area, which the pointer
+// never leaves: the whole screen, or the bars above and below the view could not be reached. Makes the
 // sample's mouse position one of the view.
-void update_camera_from_input(input_sample &sample, const point2d &view_origin, const rectangle &view,
+void update_camera_from_input(input_sample &sample, const point2d &view_origin, const rectangle &area,
     bool is_full_size, bool is_paused);
 
 } // namespace vask

@@ -7,8 +7,6 @@ namespace vask {
 
 struct key_binding;
 
-bool initialize_input_devices();
-void release_input_devices();
 void set_input_devices_paused(bool is_paused); // while the window is inactive every key is up
 void poll_input_devices();                     // once a sample
 void get_cursor_position(int16_t &x, int16_t &y);

@@ -29,7 +29,7 @@ enum key_code : int16_t {
 };
 static_assert(key_q == 31 && key_shift == 57 && key_space == 71 && number_of_keys == 100);
 
-// What a key types, in the game's character set; -1 for nothing.
+// What a key types, a byte of the game's character set with its sign; -1 for nothing.
 int16_t get_key_character(int16_t key_code, bool shift, bool option);
 bool key_repeats(int16_t key_code);
 

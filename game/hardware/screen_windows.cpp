@@ -1,0 +1,190 @@
+#include "hardware/screen_windows.h"
+
+#include "cseries/exit_procedures.h"
+#include "cseries/resource_strings.h"
+#include "cseries/system_services.h"
+#include "hardware/screen.h"
+#include "images/drawing.h"
+#include "not_built_yet.h"
+#include "platform/display.h"
+#include "platform/input.h"
+#include "platform/message_box.h"
+#include "platform/window.h"
+#include "shell/game_data.h"
+#include "shell/main_loop.h"
+
+namespace vask {
+
+namespace {
+
+bitmap frame_bitmap; // what get_frame_bitmap hands out
+
+const char *get_application_title()
+{
+    return find_resource_string(first_resource_string_list, string_application_name);
+}
+
+// A message box must be reachable.
+void before_alert() { platform::keep_input_in_window(false); }
+void after_alert() { platform::show_screen_again(); }
+
+bool player_is_playing()
+{
+    if (!game_data || application_is_inactive())
+        return false;
+    const bool has_dialog = game_data->state == game_state_modal_dialog;
+    return (has_dialog ? game_data->previous_state : game_data->state) == game_state_playing;
+}
+
+void handle_window_events()
+{
+    for (;;)
+        switch (platform::take_window_event()) {
+        case platform::window_event::none:
+            return;
+        case platform::window_event::focus_lost:
+            set_application_inactive(true);
+            break;
+        case platform::window_event::focus_gained:
+            set_application_inactive(false);
+            break;
+        case platform::window_event::close_asked:
+            quit_program();
+        }
+}
+
+platform::area get_area(const rectangle &r) { return {r.left, r.top, r.right, r.bottom}; }
+
+} // namespace
+
+void initialize_screen_windows()
+{
+    if (!platform::open_window(get_application_title())) {
+        platform::show_message_box(get_application_title(), find_resource_string(first_resource_string_list, string_no_display));
+        exit_program(1);
+    }
+    register_atexit_function(__FILE__, __LINE__, platform::close_window);
+    register_atexit_function(__FILE__, __LINE__, release_screen_surfaces);
+    scan_screen_devices();
+    set_alert_hooks(before_alert, after_alert);
+}
+
+void pump_window_messages()
+{
+    platform::take_system_events();
+    handle_window_events();
+    run_timer_task();
+    platform::keep_input_in_window(player_is_playing());
+    platform::show_screen();
+}
+
+void pause_screen(bool is_paused)
+{
+    if (is_paused || !screen.is_initialized)
+        return;
+    rectangle bounds;
+    get_screen_bounds(bounds);
+    invalidate_dialogs_area(bounds);
+}
+
+bool create_screen_surfaces(int16_t device, int16_t mode)
+{
+    set_current_screen_mode(device, mode);
+    return platform::open_display(screen.width, screen.height);
+}
+
+void release_screen_surfaces() { platform::close_display(); }
+
+void get_screen_bounds(rectangle &bounds) { bounds = {0, 0, screen.height, screen.width}; }
+
+void get_screen_rectangle(rectangle &r)
+{
+    rectangle bounds;
+    get_screen_bounds(bounds);
+    int16_t width, height;
+    get_screen_size(screen.size_index, width, height);
+    center_rect(bounds, {0, 0, height, width}, r, center_in_middle);
+}
+
+void get_device_screen_rectangle(rectangle &r)
+{
+    if (screen_is_hardware())
+        get_screen_rectangle(r);
+    else
+        get_screen_bounds(r);
+}
+
+void get_game_view_rectangle(rectangle &r)
+{
+    get_screen_rectangle(r);
+    rectangle bar;
+    if (status_bar_is_visible(&bar) || get_unit_trading_dialog_rectangle(&bar))
+        r.top = static_cast<int16_t>(r.top + rect_height(bar));
+    if (get_control_panel_rectangle(&bar))
+        r.bottom = static_cast<int16_t>(r.bottom - rect_height(bar));
+}
+
+void get_frame_view_rectangle(rectangle &r)
+{
+    rectangle whole;
+    get_screen_rectangle(whole);
+    get_game_view_rectangle(r);
+    offset_rect(r, static_cast<int16_t>(-whole.left), static_cast<int16_t>(-whole.top));
+    if (screen_is_high_resolution())
+        return;
+    r.left = static_cast<int16_t>(r.right - rect_width(r) / 2);
+    r.top = static_cast<int16_t>(r.bottom - rect_height(r) / 2);
+}
+
+bitmap *lock_frame_buffer(const rectangle &r)
+{
+    const platform::surface frame = platform::get_frame();
+    if (!frame.pixels)
+        return nullptr;
+    bitmap whole;
+    whole.width = static_cast<int16_t>(frame.width);
+    whole.height = static_cast<int16_t>(frame.height);
+    whole.bytes_per_row = frame.bytes_per_row;
+    whole.pixel_format = pixel_format_565;
+    whole.bits_per_pixel = 16;
+    whole.pixel_shift = 1;
+    whole.pixels = reinterpret_cast<uint8_t *>(frame.pixels);
+    frame_bitmap = get_bitmap_part(whole, r);
+    frame_bitmap.screen_left = r.left;
+    frame_bitmap.screen_top = r.top;
+    return &frame_bitmap;
+}
+
+void unlock_frame_buffer(bitmap *) {}
+
+bitmap *get_frame_bitmap(const rectangle &r)
+{
+    bitmap *frame = lock_frame_buffer(r);
+    if (frame && !screen_is_high_resolution())
+        frame->flags |= bitmap_is_low_resolution;
+    return frame;
+}
+
+void release_frame_bitmap(bitmap *frame) { unlock_frame_buffer(frame); }
+
+void expand_half_size_view()
+{
+    rectangle half, whole;
+    get_frame_view_rectangle(half);
+    get_game_view_rectangle(whole);
+    const bitmap *frame = lock_frame_buffer({0, 0, screen.height, screen.width});
+    if (!frame || screen_is_high_resolution())
+        return;
+    // Doubling goes from the top left, so it never reaches a row that is still to be read.
+    bitmap destination = get_bitmap_part(*frame, whole);
+    double_bitmap(get_bitmap_part(*frame, half), destination);
+}
+
+void copy_frame_to_screen(const rectangle &source, const rectangle &destination)
+{
+    platform::copy_frame_to_screen(get_area(source), get_area(destination));
+}
+
+void show_frame() { platform::show_screen(); }
+
+} // namespace vask
