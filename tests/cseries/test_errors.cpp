@@ -1,0 +1,50 @@
+#include "cseries/errors.h"
+
+#include "cseries/exit_procedures.h"
+#include "platform/files.h"
+#include "tests/support/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+using namespace vask;
+
+TEST(errors, the_first_report_stays_pending_and_is_handled_once)
+{
+    temporary_folder folder;
+    ASSERT_TRUE(platform::set_game_folder(folder.path.c_str()));
+    initialize_error_manager("Test");
+    EXPECT_FALSE(handle_error());
+    EXPECT_FALSE(report_error(error_warning, "game/world/mesh.cpp", 12, "100%% of %s", "5%d"));
+    report_error(error_file_read, "mesh", 13, "second");
+    report_error(error_file_read, "mesh", 14, nullptr);
+    log_message(nullptr, 0, "only %d", 1);
+    EXPECT_EQ(get_pending_error(), error_warning);
+    EXPECT_TRUE(handle_error());
+    EXPECT_FALSE(handle_error());
+    close_error_log();
+
+    std::string log;
+    ASSERT_TRUE(platform::read_whole_file("vask_log.txt", log));
+    EXPECT_NE(log.find("  Test running under "), std::string::npos);
+    EXPECT_EQ(log.substr(log.find('\n') + 1), "Error: Warning in mesh, line #12: 100% of 5%d\n"
+                                              "Error: Warning in mesh, line #13: second\n"
+                                              "only 1\n");
+}
+
+TEST(errors, a_fatal_report_cleans_up_in_reverse_and_ends_the_program)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const auto run_out_of_memory = [] {
+        static auto say = [](const char *text) { std::fprintf(stderr, "%s;", text); };
+        register_atexit_function(__FILE__, __LINE__, [] { say("first"); });
+        register_atexit_function(__FILE__, __LINE__, [] {
+            report_error(error_out_of_sync, nullptr, 0, nullptr); // comes back here
+            say("second");
+        });
+        register_atexit_function(__FILE__, __LINE__, [] { say("third"); });
+        report_error(error_warning, nullptr, 0, nullptr);
+        report_error(error_out_of_memory, nullptr, 0, nullptr);
+    };
+    EXPECT_EXIT(run_out_of_memory(), testing::ExitedWithCode(error_out_of_memory), "third;second;first;");
+    EXPECT_EXIT(exit_program(exit_code_player_quit), testing::ExitedWithCode(0), "");
+}
