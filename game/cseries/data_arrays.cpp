@@ -98,8 +98,10 @@ int16_t new_datum(data_array &array)
         array.next_identifier = first_identifier;
 
     ++array.active_count;
-    array.first_free_hint = static_cast<int16_t>(index + 1);
-    array.high_water_count = std::max(array.high_water_count, array.first_free_hint);
+    array.high_water_count = std::max(array.high_water_count, static_cast<int16_t>(index + 1));
+    // In a full array nothing is left to look at, however low this slot was.
+    const bool is_full = array.active_count >= array.maximum_count;
+    array.first_free_hint = is_full ? array.maximum_count : static_cast<int16_t>(index + 1);
     return index;
 }
 
@@ -166,8 +168,16 @@ void insert_data(data_array &array, const void *records, int16_t count)
             return;
         datum *element = datum_pointer(array, index);
         std::memcpy(static_cast<void *>(element), record, array.element_size);
-        set_datum_identifier(array, index, element->identifier);
+        if (element->identifier)
+            set_datum_identifier(array, index, element->identifier);
+        else
+            --array.active_count; // stored as free
     }
+}
+
+std::span<data_array *const> get_data_arrays_in_use()
+{
+    return arrays_in_use;
 }
 
 uint32_t checksum_data_array(const data_array &array)

@@ -12,6 +12,7 @@
 #include "cseries/codes.h"
 
 #include <cstdint>
+#include <span>
 #include <type_traits>
 
 namespace vask {
@@ -68,8 +69,7 @@ inline void *get_data_array_globals(const data_array &array) { return array.glob
 uint32_t checksum_data_array(const data_array &array);
 
 // All arrays of the running map, in the order in which they were made ready for it.
-bool save_data_arrays(uint32_t tag_identifier, uint32_t offset);
-bool load_data_arrays(uint32_t tag_identifier, uint32_t offset);
+std::span<data_array *const> get_data_arrays_in_use();
 
 struct no_globals {};
 

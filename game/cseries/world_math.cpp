@@ -18,15 +18,16 @@ namespace {
 constexpr int32_t trig_entries = 1024;
 constexpr int32_t entries_per_quarter = trig_entries / 4;
 
-// Where the search of the tangent table begins.
+// The arctangent's search.
 //
-// Within each quarter of the table the tangents rise strictly. A value's size, cut to its highest six
-// bits, leads to the first entry that can be its place; that place is at most three entries on.
+// Within each quarter of the table the tangents rise strictly, so the nearest entry is told by how many
+// of the borders between neighbours a value has reached. The value's size, cut to its highest six bits,
+// leads to a number of borders that it has certainly reached; at most three more can follow.
 struct tangent_search {
     static constexpr int32_t sizes = 27 * 32 + 32;
     static constexpr int32_t furthest_step = 3;
-    int32_t tangents[4][entries_per_quarter + furthest_step]; // from the quarter's second entry on
-    uint8_t first[4][sizes];
+    int32_t borders[4][entries_per_quarter + furthest_step - 1];
+    uint8_t reached[4][sizes];
 
     static int32_t get_size(uint32_t magnitude)
     {
@@ -40,20 +41,25 @@ tangent_search search;
 void build_tangent_search()
 {
     for (int32_t quarter = 0; quarter < 4; ++quarter) {
-        int32_t *tangents = search.tangents[quarter];
-        const int32_t count = entries_per_quarter - 1;
-        std::copy_n(&world_trig.tangent[quarter * entries_per_quarter + 1], count, tangents);
-        std::fill(tangents + count, std::end(search.tangents[quarter]), INT32_MAX);
+        // A value halfway between two entries belongs to the upper one; only what lies above the last
+        // entry of the quarter belongs to the next quarter.
+        int32_t *borders = search.borders[quarter];
+        const int32_t *tangents = world_trig.tangent + quarter * entries_per_quarter;
+        const int32_t last = entries_per_quarter - 1;
+        for (int32_t i = 0; i < last; ++i)
+            borders[i] = static_cast<int32_t>((int64_t{tangents[i]} + tangents[i + 1] + 1) >> 1);
+        borders[last] = tangents[last] + 1;
+        std::fill(borders + entries_per_quarter, std::end(search.borders[quarter]), INT32_MAX);
 
-        // The values of the second and fourth quarter are negative, the largest sizes come first.
+        // The values of the second and fourth quarter are negative: the largest sizes come first.
         const bool is_negative = quarter & 1;
         for (int32_t size = 0; size < tangent_search::sizes; ++size) {
             const int32_t shift = std::max(size / 32 - 1, 0);
             const int64_t smallest = static_cast<int64_t>(size - shift * 32) << shift;
             const int64_t largest = smallest + (int64_t{1} << shift) - 1;
             const int64_t lowest_value = is_negative ? -largest : smallest;
-            search.first[quarter][size] =
-                static_cast<uint8_t>(std::lower_bound(tangents, tangents + count, lowest_value) - tangents);
+            const auto reached = std::upper_bound(borders, borders + last, lowest_value) - borders;
+            search.reached[quarter][size] = static_cast<uint8_t>(reached);
         }
     }
 }
@@ -309,20 +315,11 @@ angle arctangent(int32_t x, int32_t y)
         return x >= 0 ? 0 : half_circle;
 
     const int32_t quarter = (y > 0 ? 0 : 2) + (ratio < 0);
-    const int32_t *tangents = search.tangents[quarter];
     const uint32_t magnitude = static_cast<uint32_t>(wrap_absolute(ratio));
-    int32_t place = search.first[quarter][tangent_search::get_size(magnitude)];
-    const int32_t *candidates = tangents + place;
-    place += (candidates[0] < ratio) + (candidates[1] < ratio) + (candidates[2] < ratio);
-
-    // The entry at the place is the first that is not below the ratio; the one before may be nearer.
-    int32_t index = quarter * entries_per_quarter + 1 + place;
-    if (place < entries_per_quarter - 1) {
-        const int64_t above = int64_t{tangents[place]} - ratio;
-        const int64_t below = int64_t{ratio} - world_trig.tangent[index - 1];
-        index -= below < above;
-    }
-    return static_cast<angle>(index * 64);
+    const int32_t reached = search.reached[quarter][tangent_search::get_size(magnitude)];
+    const int32_t *next = search.borders[quarter] + reached;
+    const int32_t further = (next[0] <= ratio) + (next[1] <= ratio) + (next[2] <= ratio);
+    return static_cast<angle>((quarter * entries_per_quarter + reached + further) * 64);
 }
 
 angle arcsine(int16_t value)
