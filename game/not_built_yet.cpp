@@ -7,7 +7,6 @@
 #include "hardware/hardware_drawing.h"
 #include "input/action_queue.h"
 #include "definitions/loading_progress.h"
-#include "input/key_codes.h"
 
 namespace vask {
 
@@ -46,8 +45,6 @@ bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { retur
 
 // input/
 void get_mouse_location(int16_t &x, int16_t &y) { x = y = 0; }
-int16_t find_key_code(uint8_t) { return NONE; }
-int32_t get_virtual_key(int16_t) { return 0; }
 
 // bitmap_dialogs/
 bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }

@@ -3,12 +3,9 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
 #include "cseries/text.h"
-#include "input/key_codes.h"
 #include "platform/clock.h"
-#include "platform/input.h"
 #include "platform/message_box.h"
 #include "platform/system.h"
-#include "platform/window.h"
 
 #include <algorithm>
 #include <cstdarg>
@@ -125,37 +122,6 @@ int32_t rsprintf(...)
 {
     return debug_break("rsprintf not implemented!");
 }
-
-int32_t wait_for_click_or_key(uint32_t time_out)
-{
-    constexpr uint32_t no_time_out = 0xFFFFFFFF;
-    constexpr uint32_t pause = 5;
-    constexpr int32_t no_key = -1, left_windows_key = 91, right_windows_key = 92;
-    const uint32_t start = machine_tick_count();
-    for (;;) {
-        platform::take_system_events();
-        platform::input_press press;
-        if (platform::take_press(press)) {
-            const int32_t key = press.is_key ? get_virtual_key(find_key_code(press.code)) : no_key;
-            return key == left_windows_key || key == right_windows_key ? no_key : key;
-        }
-        if (time_out != no_time_out && machine_tick_count() - start >= time_out)
-            return no_key;
-        platform::sleep_milliseconds(pause);
-    }
-}
-
-void hide_cursor() { platform::show_pointer(false); }
-void show_cursor() { platform::show_pointer(true); }
-void set_cursor_position(int16_t x, int16_t y) { platform::set_pointer(x, y); }
-
-void kill_screen_saver()
-{
-    platform::allow_screen_saver(false);
-    register_atexit_function(__FILE__, __LINE__, restore_screen_saver);
-}
-
-void restore_screen_saver() { platform::allow_screen_saver(true); }
 
 int32_t install_timer_task(int16_t frequency, bool (*procedure)())
 {
