@@ -5,7 +5,6 @@
 
 #include "effects/fire.h"
 #include "hardware/hardware_drawing.h"
-#include "input/action_queue.h"
 #include "definitions/loading_progress.h"
 
 namespace vask {
@@ -42,9 +41,6 @@ int16_t new_local_projectile_group(const new_local_projectile_group_request &) {
 void set_local_projectile_group_target_number(int16_t, int16_t) {}
 void add_local_projectile_to_group(int16_t, const world_point3d &) {}
 bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { return false; }
-
-// input/
-void get_mouse_location(int16_t &x, int16_t &y) { x = y = 0; }
 
 // bitmap_dialogs/
 bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
