@@ -181,7 +181,9 @@ bool remove_definition(definition_group &group, int16_t index)
         return false;
     }
     group.reset_run_time(index);
-    --group.count;
+    do
+        --group.count;
+    while (group.count > 0 && group.subgroup_tags[group.count - 1] == no_tag); // freed earlier
     return true;
 }
 

@@ -2,9 +2,10 @@
 
 #include "cseries/byte_swapping.h"
 #include "cseries/errors.h"
+#include "cseries/text.h"
 #include "definitions/definition_groups.h"
 #include "platform/files.h"
-#include "support/temporary_folder.h"
+#include "tests/support/temporary_folder.h"
 #include "tag_files/local_tags.h"
 
 #include <algorithm>
@@ -40,7 +41,8 @@ collection_contents make_contents()
     hue_change &change = contents.hue_changes.emplace_back();
     copy_text(change.name, "tunic");
     change.flags = hue_change_takes_primary_color;
-    change.colors[1] = 0x03; // colours 8 and 9
+    change.reference_hue = 21845;
+    change.colors[1] = 0x03; // colours 8 and 9, both green
 
     add_collection_bitmap(contents, "Raw", make_picture(20, 30));
     add_collection_bitmap(contents, "padded", make_picture(20, 30, 24));
