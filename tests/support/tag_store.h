@@ -6,6 +6,7 @@
 #include "tests/support/temporary_folder.h"
 #include "tag_files/local_tags.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <string>
 
@@ -15,6 +16,7 @@ struct tag_store_test : testing::Test {
     tag_store_test()
     {
         platform::set_game_folder(folder.path.c_str());
+        vask::initialize_error_manager("tests"); // its log lies in the folder too
         vask::initialize_tag_files();
         vask::open_tag_files();
     }

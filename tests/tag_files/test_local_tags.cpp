@@ -1,0 +1,119 @@
+#include "cseries/text.h"
+#include "tag_files/data_file_builds.h"
+#include "tests/support/tag_store.h"
+
+using namespace vask;
+
+using local_tags = tag_store_test;
+
+TEST_F(local_tags, are_found_again_and_keep_their_codes)
+{
+    EXPECT_EQ(get_tag_subgroup(create_local_tag("mons"_tag, "Great Forest", 1)), "grfo"_tag);
+    EXPECT_EQ(get_tag_subgroup(create_local_tag("mons"_tag, "great fox", 1)), "grfp"_tag); // the first is taken
+    tag_identifier forest = create_local_tag("mons"_tag, "GREAT forest", 3);               // replaces the first
+    ASSERT_TRUE(tag_file_write(forest, 2, 3, "abc"));
+    ASSERT_TRUE(set_tag_user_data(forest, 99));
+
+    open_tag_files();
+    tag_info info;
+    ASSERT_TRUE(get_tag_info(find_tag("mons"_tag, "grfo"_tag), info));
+    EXPECT_STREQ(info.name, "GREAT forest");
+    EXPECT_EQ(info.version, 3);
+    EXPECT_EQ(info.user_data, 99u);
+    EXPECT_EQ(read_tag(find_tag("mons"_tag, "grfo"_tag)), std::string("\0\0abc", 5));
+    EXPECT_EQ(count_tags_of_group("mons"_tag), 2);
+}
+
+TEST_F(local_tags, a_name_in_use_is_refused)
+{
+    tag_identifier archer = make_tag("mons"_tag, "arch"_tag, "archer", "a");
+    make_tag("mons"_tag, "dwar"_tag, "dwarf", "d");
+    EXPECT_FALSE(set_tag_name(archer, "Dwarf"));
+    EXPECT_FALSE(set_tag_name(archer, ""));
+    EXPECT_TRUE(set_tag_name(archer, "Archer"));
+    EXPECT_TRUE(set_tag_name(archer, "bow/man"));
+    EXPECT_STREQ(get_tag_name(archer), "bow_man");
+    open_tag_files();
+    EXPECT_EQ(read_tag(find_tag("mons"_tag, "arch"_tag)), "a");
+}
+
+TEST_F(local_tags, writing_to_an_installed_tag_makes_a_copy_that_takes_its_place)
+{
+    // Two tags may share a name in a data file.
+    tag_identifier first = make_tag("mons"_tag, "arch"_tag, "archer", "first");
+    const tag_identifier second = make_tag("mons"_tag, "bowm"_tag, "bowman", "second");
+    ASSERT_TRUE(build_install_files());
+    delete_local_tag(first);
+    delete_local_tag(second);
+    std::string installed;
+    ASSERT_TRUE(platform::read_whole_file("tags\\small install", installed));
+    installed.replace(installed.find("bowman"), 6, "archer");
+    platform::write_whole_file("tags\\small install", installed.data(), installed.size());
+    open_tag_files();
+
+    first = find_tag("mons"_tag, "arch"_tag);
+    const tag_identifier installed_first = first;
+    EXPECT_FALSE(delete_local_tag(first));
+    ASSERT_TRUE(tag_file_write(first, 0, 1, "F"));
+    EXPECT_NE(first, installed_first);
+    EXPECT_EQ(find_tag("mons"_tag, "arch"_tag), first);
+    EXPECT_EQ(read_tag(first), "First");
+    EXPECT_EQ(read_tag(find_tag("mons"_tag, "bowm"_tag)), "second");
+
+    tag_identifier other = find_tag("mons"_tag, "bowm"_tag);
+    EXPECT_FALSE(tag_file_write(other, 0, 1, "S")); // the name of its file is taken
+    EXPECT_TRUE(delete_local_tag(first));
+    EXPECT_EQ(read_tag(find_tag("mons"_tag, "arch"_tag)), "first");
+}
+
+TEST_F(local_tags, files_that_are_none_are_passed_over)
+{
+    make_tag("mons"_tag, "arch"_tag, "archer", "data");
+    std::string original;
+    ASSERT_TRUE(platform::read_whole_file("local\\monsters\\archer", original));
+    struct {
+        size_t offset;
+        char byte;
+    } const damages[] = {{3, 1}, {36, 'x'}, {47, 65}, {58, 5}, {58, -2}, {59, 0}, {60, 'x'}};
+    for (const auto &damage : damages) {
+        std::string damaged = original;
+        damaged[damage.offset] = damage.byte;
+        platform::write_whole_file("local\\monsters\\archer", damaged.data(), damaged.size());
+        open_tag_files();
+        EXPECT_EQ(count_tags_of_group("mons"_tag), 0) << damage.offset;
+    }
+    platform::write_whole_file("local\\monsters\\archer", original.data(), 63);
+    const std::string long_name = "local\\monsters\\" + std::string(40, 'x');
+    platform::write_whole_file(long_name.c_str(), original.data(), original.size());
+    open_tag_files();
+    EXPECT_EQ(count_tags_of_group("mons"_tag), 0);
+    EXPECT_EQ(get_pending_error(), error_none);
+}
+
+TEST_F(local_tags, copied_recordings_stay_apart)
+{
+    make_tag("reco"_tag, "last"_tag, "last game", "recording");
+    platform::copy_file("recordings\\last game", "recordings\\last game 2");
+    open_tag_files();
+    EXPECT_EQ(count_tags_of_group("reco"_tag), 2);
+    EXPECT_STREQ(get_tag_name(find_tag("reco"_tag, "lasu"_tag)), "last game 2");
+}
+
+TEST_F(local_tags, searches_take_any_for_what_is_not_asked)
+{
+    for (int16_t version : {1, 2, 3})
+        create_local_tag("unit"_tag, ("unit " + std::to_string(version)).c_str(), version);
+    make_tag("mons"_tag, "arch"_tag, "unit 2", "data");
+    tag_info criteria;
+    criteria.version = 2;
+    EXPECT_EQ(search_tags(criteria).size(), 2u);
+    criteria = {};
+    criteria.size = 0;
+    EXPECT_EQ(search_tags(criteria, 2).size(), 2u);
+    criteria = {};
+    copy_text(criteria.name, "UNIT 2");
+    EXPECT_EQ(search_tags(criteria).size(), 2u);
+    EXPECT_STREQ(get_tag_name(get_nth_tag_of_group("unit"_tag, 2)), "unit 3");
+    EXPECT_EQ(get_nth_tag_of_group("unit"_tag, 3), no_tag_identifier);
+    EXPECT_STREQ(get_tag_name(no_tag_identifier), "<unknown>");
+}

@@ -1,0 +1,162 @@
+#include "cseries/text.h"
+#include "platform/clock.h"
+#include "tag_files/data_file_builds.h"
+#include "tag_files/entry_points.h"
+#include "tag_files/plugins.h"
+#include "tests/support/tag_store.h"
+
+using namespace vask;
+
+namespace {
+
+struct plugins : tag_store_test {
+    // A plug-in with one monster that bears its name.
+    static void make_plugin(const std::string &name, bool is_ordered = false, int16_t load_order = 0, const char *url = "")
+    {
+        const tag_identifier monster = make_tag("mons"_tag, "dwar"_tag, name.c_str(), name);
+        ASSERT_TRUE(build_plugin(name.c_str(), url, is_ordered, load_order));
+        ASSERT_TRUE(delete_local_tag(monster));
+    }
+
+    static void reopen()
+    {
+        scan_plugin_folder();
+        EXPECT_TRUE(open_tag_files());
+    }
+
+    static std::string get_dwarf() { return get_tag_name(find_tag("mons"_tag, "dwar"_tag)); }
+};
+
+} // namespace
+
+TEST_F(plugins, ordered_ones_are_opened_up_to_the_first_gap)
+{
+    make_plugin("a three", true, 3);
+    make_plugin("b two", true, 2);
+    make_plugin("c two", true, 2);
+    make_plugin("d five", true, 5);
+    reopen();
+    EXPECT_EQ(get_highest_plugin_order(), 3);
+    EXPECT_EQ(get_dwarf(), "a three");
+    EXPECT_TRUE(open_tag_files(false, {}, 2));
+    EXPECT_EQ(get_dwarf(), "c two");
+    EXPECT_FALSE(open_tag_files(false, {}, 5));
+    EXPECT_TRUE(open_tag_files(false, {}, 1));
+    EXPECT_EQ(get_dwarf(), "<unknown>");
+}
+
+TEST_F(plugins, one_at_a_time_can_be_added_to_the_open_store)
+{
+    make_plugin("a");
+    make_plugin("b");
+    reopen();
+    EXPECT_GE(load_plugin(0), 0);
+    EXPECT_EQ(get_dwarf(), "a");
+    EXPECT_GE(load_plugin(1), 0);
+    EXPECT_EQ(get_dwarf(), "b");
+    EXPECT_EQ(load_plugin(2), NONE);
+    EXPECT_EQ(get_dwarf(), "<unknown>");
+
+    // What a game has open anyway is left alone.
+    open_tag_files(false, std::vector<int16_t>{0});
+    load_plugin(0);
+    unload_plugin();
+    EXPECT_EQ(get_dwarf(), "a");
+}
+
+TEST_F(plugins, lists_name_the_same_files_on_another_machine)
+{
+    make_plugin("a", false, 0, "example.org/a");
+    make_plugin("b", false, 0, "example.org/b");
+    reopen();
+    uint8_t encoded[encoded_plugin_list_size];
+    const std::vector<int16_t> sent = {1, 0};
+    const int32_t size = encode_plugin_list(sent, encoded);
+    std::vector<int16_t> received;
+    std::string missing;
+    EXPECT_TRUE(decode_plugin_list(received, encoded, size, &missing));
+    EXPECT_EQ(received, sent);
+    EXPECT_EQ(missing, "");
+
+    for (int32_t cut = 0; cut < size; ++cut)
+        EXPECT_FALSE(decode_plugin_list(received, encoded, cut, &missing)) << cut;
+    EXPECT_FALSE(decode_plugin_list(received, encoded, 513));
+
+    encoded[2] ^= 1; // the checksum of "b"
+    EXPECT_FALSE(decode_plugin_list(received, encoded, size, &missing));
+    EXPECT_EQ(missing, "b - http://example.org/b\r");
+    EXPECT_EQ(received, std::vector<int16_t>{0});
+
+    EXPECT_EQ(encode_plugin_list({}, encoded), 2);
+    EXPECT_TRUE(decode_plugin_list(received, encoded, 2));
+    encoded[1] = 17;
+    EXPECT_FALSE(decode_plugin_list(received, encoded, 512));
+}
+
+TEST_F(plugins, lists_leave_out_what_does_not_fit)
+{
+    const std::string url(63, 'u');
+    std::vector<int16_t> all;
+    for (int16_t i = 0; i < 16; ++i) {
+        make_plugin("a plug-in with a long name " + std::to_string(i), false, 0, url.c_str());
+        all.push_back(i);
+    }
+    reopen();
+    uint8_t encoded[encoded_plugin_list_size];
+    std::vector<int16_t> received;
+    EXPECT_TRUE(decode_plugin_list(received, encoded, encode_plugin_list(all, encoded)));
+    EXPECT_EQ(received, (std::vector<int16_t>{0, 1, 2, 3, 4}));
+}
+
+TEST_F(plugins, checksums_tell_whether_two_players_have_the_same_data)
+{
+    make_tag("stli"_tag, "text"_tag, "texts", "local texts change no game");
+    make_tag("pref"_tag, "soun"_tag, "sound", "volume");
+    reopen();
+    EXPECT_EQ(get_tag_checksum(), 258u);
+    make_plugin("ordered", true, 2);
+    make_plugin("plain");
+    reopen();
+    const uint32_t with_ordered_plugin = get_tag_checksum();
+    EXPECT_NE(with_ordered_plugin, 258u);
+    open_tag_files(false, std::vector<int16_t>{1});
+    EXPECT_EQ(get_tag_checksum(), with_ordered_plugin);
+
+    make_tag("mons"_tag, "arch"_tag, "archer", "much stronger");
+    platform::use_stepped_clock(1000);
+    open_tag_files();
+    const uint32_t one_run = get_tag_checksum();
+    platform::step_clock(1);
+    open_tag_files();
+    EXPECT_NE(get_tag_checksum(), one_run);
+    platform::use_real_clock();
+}
+
+TEST_F(plugins, of_maps_with_one_name_the_best_is_offered)
+{
+    auto make_map_plugin = [](const char *file, tag code, const char *name, const char *printed_name, int16_t load_order) {
+        const tag_identifier texts = make_tag("stli"_tag, "name"_tag, "texts", printed_name);
+        const tag_identifier mesh = make_tag("mesh"_tag, code, name, std::string(140, 0) + "name");
+        ASSERT_TRUE(build_plugin(file, "", load_order > 0, load_order));
+        delete_local_tag(mesh);
+        delete_local_tag(texts);
+    };
+    make_map_plugin("a", "aaaa"_tag, "Plains", "first", 0);
+    make_map_plugin("b", "bbbb"_tag, "plains", "second", 0); // of equals the later one stays
+    make_map_plugin("c", "cccc"_tag, "Hills", "River\rtext", 0);
+    make_map_plugin("d", "dddd"_tag, "Valley", "river", 2); // ordered: better than a plain one
+    reopen();
+    std::string offered;
+    for (const entry_point_info &map : get_entry_point_list())
+        offered += std::string(map.name) + '/' + map.printed_name + ' ';
+    EXPECT_EQ(offered, "plains/second Valley/river ");
+    EXPECT_EQ(get_entry_point_list()[0].plugin, 1);
+
+    make_tag("mesh"_tag, "eeee"_tag, "plains", "too short for texts");
+    reopen();
+    ASSERT_EQ(get_entry_point_list().size(), 2u);
+    EXPECT_EQ(get_entry_point_list()[1].subgroup, "eeee"_tag);
+    EXPECT_STREQ(get_entry_point_list()[1].printed_name, "plains");
+    open_tag_files(true);
+    EXPECT_EQ(get_entry_point_list()[0].subgroup, "bbbb"_tag);
+}
