@@ -3,6 +3,11 @@
 
 #include "not_built_yet.h"
 
+#include "combat/artifacts.h"
+#include "combat/attacks.h"
+#include "combat/carried_objects.h"
+#include "combat/damage_reactions.h"
+#include "combat/projectiles.h"
 #include "effects/fire.h"
 #include "hardware/hardware_drawing.h"
 #include "definitions/loading_progress.h"
@@ -28,6 +33,9 @@ void add_screen_message(bool, const char *, ...) {}
 // map_actions/
 int32_t load_map_actions(int32_t, int32_t, void *, bool) { return 0; }
 void postprocess_map_action_parameters() {}
+int16_t find_map_action(int16_t) { return NONE; }
+void map_action_succeeded(int16_t) {}
+void map_action_failed(int16_t) {}
 std::vector<uint8_t> pack_map_actions(int32_t *count) { *count = 0; return {}; }
 void dispose_map_actions() {}
 
@@ -36,7 +44,8 @@ bool fire_at_cell(int16_t, int16_t) { return false; }
 void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *) {}
 int16_t new_local_projectile_group_at_marker(marker_data *) { return NONE; }
 void delete_local_projectile_group(int16_t) {}
-int16_t load_local_projectile_group_definition(tag) { return NONE; }
+int16_t load_local_projectile_group_definition(tag) { return 0; } // any number, so that units load
+void stop_local_projectile_group(int16_t) {}
 int16_t new_local_projectile_group(const new_local_projectile_group_request &) { return NONE; }
 void set_local_projectile_group_target_number(int16_t, int16_t) {}
 void add_local_projectile_to_group(int16_t, const world_point3d &) {}
@@ -45,7 +54,54 @@ bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { retur
 // bitmap_dialogs/
 bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 
+// combat/
+void initialize_artifacts() {}
+void initialize_artifacts_for_new_map() {}
+void dispose_artifacts() {}
+data_array_of<projectile> projectiles{"projectile", 1024};
+int16_t load_projectile_definition(tag) { return 0; }
+int16_t load_projectile_group_definition(tag) { return 0; }
+int16_t new_projectile(const new_projectile_request &) { return NONE; }
+void new_projectile_group(const projectile_group_request &) {}
+int16_t new_expiring_object(int16_t, int16_t, int16_t, int16_t) { return NONE; }
+bool set_monster_target(int16_t, int16_t, uint16_t) { return false; }
+int16_t find_monster_target(int16_t, int16_t) { return NONE; }
+monster_attack *get_monster_attack(int16_t, int16_t) { return nullptr; }
+int32_t get_monster_attack_distance(int16_t) { return 0; }
+bool try_monster_attack(int16_t) { return false; }
+void fire_monster_special_ability(int16_t) {}
+bool fire_monster_attack(int16_t, int16_t, int16_t) { return false; }
+void begin_monster_attack(int16_t) {}
+int16_t choose_attack_sequence(const monster_attack &, int32_t) { return NONE; }
+uint16_t monster_may_take_object(int16_t, int16_t, uint16_t) { return 0; }
+uint16_t monster_pick_up_object(int16_t, int16_t) { return 0; }
+bool object_within_reach(int16_t, int16_t) { return false; }
+void update_healed_monster(int16_t) {}
+void update_held_monster(int16_t) {}
+void update_stoned_monster(int16_t) {}
+void update_paralysed_monster(int16_t) {}
+void wander_confused_monster(int16_t) {}
+void resolve_built_in_projectile_groups() {}
+int16_t get_built_in_projectile_group(int16_t) { return NONE; }
+void start_built_in_effect(int16_t, int16_t) {}
+void set_monster_tint(int16_t, int16_t, int16_t) {}
+void set_monster_invisibility(int16_t, bool) {}
+void kill_monster(int16_t, const damage_definition *, damage_context &, int16_t) {}
+
+// units/
+void initialize_ambient_life() {}
+void initialize_ambient_life_for_new_map() {}
+void attach_ambient_life(int16_t, tag) {}
+
+// interface/
+void remove_monster_from_selection_and_groups(int16_t, bool) {}
+
 // shell/
+void queue_announcement(int16_t) {}
+void record_unit_statistics(int16_t, int32_t, int32_t) {}
+void record_damage_statistics(int16_t, int16_t, int16_t, bool, bool, bool, int16_t) {}
+void eliminate_team(int16_t) {}
+bool push_movable_flag(int16_t, int16_t, int16_t) { return false; }
 bool new_flag(marker_data *, int16_t) { return false; }
 bool playback_uses_single_player_rules() { return false; }
 

@@ -38,6 +38,9 @@ void add_screen_message(bool replace, const char *format, ...) __attribute__((fo
 // map_actions/
 int32_t load_map_actions(int32_t count, int32_t size, void *data, bool swap);
 void postprocess_map_action_parameters();
+int16_t find_map_action(int16_t identifier); // index; NONE
+void map_action_succeeded(int16_t index);    // NONE does nothing
+void map_action_failed(int16_t index);
 std::vector<uint8_t> pack_map_actions(int32_t *count);
 void dispose_map_actions();
 
@@ -62,6 +65,7 @@ struct new_local_projectile_group_request {
 };
 int16_t load_local_projectile_group_definition(tag subgroup);
 int16_t new_local_projectile_group(const new_local_projectile_group_request &request);
+void stop_local_projectile_group(int16_t group);
 void set_local_projectile_group_target_number(int16_t group, int16_t number);
 void add_local_projectile_to_group(int16_t group, const world_point3d &point);
 
@@ -80,7 +84,21 @@ struct model_effect_parameters {
 constexpr uint8_t model_effect_retargets = 0x20;
 bool new_model_effect(int16_t model, int32_t map_action, const model_effect_parameters &parameters);
 
+// units/
+void initialize_ambient_life();
+void initialize_ambient_life_for_new_map();
+void attach_ambient_life(int16_t monster, tag kind);
+
+// interface/
+void remove_monster_from_selection_and_groups(int16_t monster, bool is_death);
+
 // shell/
+void queue_announcement(int16_t number);
+void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t vitality_delta);
+void record_damage_statistics(int16_t attacker_unit_definition, int16_t victim_unit_definition, int16_t damage, bool is_killed,
+    bool victim_is_key_unit, bool victim_is_unscored, int16_t victim_player);
+void eliminate_team(int16_t team);
+bool push_movable_flag(int16_t monster, int16_t object, int16_t distance); // false: it is fixed
 bool new_flag(marker_data *marker, int16_t owner_team);
 bool playback_uses_single_player_rules();
 

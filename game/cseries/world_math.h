@@ -101,6 +101,17 @@ angle arcsine(int16_t value);
 angle arccosine(int16_t value);
 
 // Distances, segments, areas.
+inline uint32_t long_square_root(uint64_t value) // to the nearest; for squares that pass 32 bits
+{
+    uint64_t root = 0;
+    for (uint64_t bit = uint64_t{1} << 62; bit; bit >>= 2) {
+        const bool fits = root + bit <= value;
+        if (fits)
+            value -= root + bit;
+        root = (root >> 1) + (fits ? bit : 0);
+    }
+    return static_cast<uint32_t>(root + (value > root));
+}
 inline int32_t integer_square_root(uint32_t value) // to the nearest
 {
     // A double holds far more digits than this root can need: the whole part is exact on every

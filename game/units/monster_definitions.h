@@ -5,6 +5,7 @@
 #pragma once
 
 #include "cseries/codes.h"
+#include "definitions/definition_groups.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -228,8 +229,12 @@ static_assert(offsetof(monster_definition, attacks) == 140 && offsetof(monster_d
 static_assert(offsetof(monster_definition, sound_tags) == 444 && offsetof(monster_definition, entrance_tag) == 516);
 static_assert(offsetof(monster_definition, name_counter) == 972 && offsetof(monster_definition, object_definition) == 1022);
 
-// The definition group "monster", loaded for each map. Null for an index that names no usable one.
-monster_definition *get_monster_definition(int32_t index);
+extern definition_group_of<monster_definition> monster_definitions;
+
+inline monster_definition *get_monster_definition(int32_t index) // null when there is no usable one
+{
+    return monster_definitions.is_usable(index) ? monster_definitions.get_for_change(index) : nullptr;
+}
 int16_t load_monster_definition(tag subgroup);
 
 const monster_definition &get_default_monster_definition();

@@ -209,7 +209,9 @@ int16_t bring_in_monster(uint16_t marker_identifier, int16_t transition);
 void teleport_out_monster(uint16_t marker_identifier, int16_t transition);
 void kill_team_monsters(int16_t team);
 void prepare_unit_marker_palette_entry(marker_palette_entry *entry);
-void preload_monster_sequences();
+void forget_monster_target(monster &it); // and the attack order with it
+inline const monster_definition *get_definition_of(const monster &it) { return get_monster_definition(it.definition); }
+inline bool is_in_play(const monster &it) { return !(it.flags & monster_is_inactive); }
 
 // Actions.
 void set_monster_action(int16_t index, int16_t action, int16_t parameter);

@@ -18,7 +18,7 @@ void list_unit_dependencies(const unit_definition &definition, void (*report)(ta
 
 bool postprocess_unit_definition(int16_t index, unit_definition &definition)
 {
-    definition.unused_118 = NONE;
+    definition.player = NONE;
     definition.unit_tag = get_definition_subgroup(unit_definitions, index);
     definition.monster = load_monster_definition(definition.monster_tag);
     definition.collection_reference = load_collection_reference(definition.collection_reference_tag);
@@ -42,7 +42,7 @@ definition_group_of<unit_definition> unit_definitions{{
 
 const unit_definition default_unit_definition = {.monster_tag = no_tag, .collection_reference_tag = no_tag};
 
-int16_t new_unit_definition_variant(tag unit_tag, const rgb_color &primary, const rgb_color &secondary)
+int16_t new_unit_definition_variant(tag unit_tag, const rgb_color *primary, const rgb_color *secondary)
 {
     int16_t original = load_definition(unit_definitions, unit_tag);
     if (!unit_definitions.is_usable(original))
@@ -51,7 +51,7 @@ int16_t new_unit_definition_variant(tag unit_tag, const rgb_color &primary, cons
     if (index == NONE)
         return NONE;
     unit_definition &variant = *unit_definitions.get_for_change(index);
-    int16_t reference = new_team_colored_collection_reference(variant.collection_reference_tag, &primary, &secondary, true);
+    int16_t reference = new_team_colored_collection_reference(variant.collection_reference_tag, primary, secondary, true);
     if (reference != NONE)
         variant.collection_reference = reference;
     variant.unit_tag = unit_tag;

@@ -16,7 +16,7 @@ struct unit_definition {
     uint8_t unused_8[110];
 
     // Run time.
-    int16_t unused_118; // NONE
+    int16_t player; // that this variant was made for; NONE
     tag unit_tag; // for a variant the one that it was made from
     int16_t monster;
     int16_t collection_reference;
@@ -26,7 +26,7 @@ static_assert(sizeof(unit_definition) == 128 && offsetof(unit_definition, unit_t
 extern definition_group_of<unit_definition> unit_definitions;
 extern const unit_definition default_unit_definition;
 
-// The same unit in a team's colours. NONE when there is no such unit.
-int16_t new_unit_definition_variant(tag unit_tag, const rgb_color &primary, const rgb_color &secondary);
+// The same unit for one player, in its colours when given. NONE when there is no such unit.
+int16_t new_unit_definition_variant(tag unit_tag, const rgb_color *primary, const rgb_color *secondary);
 
 } // namespace vask
