@@ -120,7 +120,8 @@ void draw_tiled_shape_box(bitmap &destination, int16_t collection, int16_t seque
         if (!frame || frame->width <= 0 || frame->height <= 0)
             continue;
         const box_piece &piece = box_pieces[i];
-        rectangle area = get_piece_area(piece, r, *frame);
+        const rectangle whole_area = get_piece_area(piece, r, *frame);
+        rectangle area = whole_area;
         if (piece.keeps_off_corners)
             for (int32_t c = 0; c < corner_count; ++c)
                 keep_off_corner(piece, corners[c], area);
@@ -129,8 +130,11 @@ void draw_tiled_shape_box(bitmap &destination, int16_t collection, int16_t seque
         rectangle piece_clip;
         if (!intersect_rect(area, visible, piece_clip))
             continue;
-        for (int32_t y = area.top; y < area.bottom; y += frame->height)
-            for (int32_t x = area.left; x < area.right; x += frame->width)
+        // A piece at a side stays there, however much of it the corners take.
+        int32_t left = piece.sides & (box_piece::left | box_piece::right) ? whole_area.left : area.left;
+        int32_t top = piece.sides & (box_piece::top | box_piece::bottom) ? whole_area.top : area.top;
+        for (int32_t y = top; y < area.bottom; y += frame->height)
+            for (int32_t x = left; x < area.right; x += frame->width)
                 draw_bitmap(destination, {static_cast<int16_t>(x), static_cast<int16_t>(y)}, *frame, &piece_clip, shading_table,
                     transparency, transparency_table);
     }
