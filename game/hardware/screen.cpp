@@ -8,8 +8,11 @@
 #include "cseries/text.h"
 #include "definitions/preferences.h"
 #include "hardware/screen_windows.h"
+#include "images/fonts.h"
+#include "images/interface_definition.h"
 #include "shell/game_data.h"
 
+#include <cstdio>
 #include <vector>
 
 namespace vask {
@@ -52,6 +55,14 @@ preferences_of<screen_settings> preferences{{
 
 std::vector<screen_device> devices;
 screen_settings current_settings;
+
+constexpr uint32_t measured_frames = 20;
+struct {
+    bool is_shown;
+    uint32_t frame_count;
+    uint32_t times[measured_frames]; // milliseconds, of the last frames
+} frame_rate;
+
 bool has_switched; // the first switch always makes the surfaces
 
 // The software device draws into our own memory, so it has every size that the game knows.
@@ -133,6 +144,7 @@ void switch_screen_mode(int16_t previous_device, int16_t previous_mode)
     }
     reset_world_color_table(world_color_table);
     visible_color_table = world_color_table;
+    frame_rate.frame_count = 0;
     describe_running_mode();
 }
 
@@ -232,6 +244,27 @@ void reset_world_color_table(color_table &colors)
         const uint16_t grey = static_cast<uint16_t>(i * 65535 / (grey_count - 1));
         set_rgb_color(colors.colors[i], grey, grey, grey);
     }
+}
+
+void toggle_frame_rate_display()
+{
+    frame_rate.is_shown = !frame_rate.is_shown;
+    frame_rate.frame_count = 0;
+}
+
+void draw_frame_rate(bitmap &view)
+{
+    if (!frame_rate.is_shown)
+        return;
+    const uint32_t now = machine_tick_count();
+    uint32_t &oldest = frame_rate.times[frame_rate.frame_count % measured_frames];
+    char text[32] = "--";
+    if (frame_rate.frame_count >= measured_frames && now != oldest)
+        snprintf(text, sizeof text, "%3.2f fps", measured_frames * 1000.0 / (now - oldest));
+    oldest = now;
+    ++frame_rate.frame_count;
+    draw_text(view, nullptr, get_bitmap_bounds(view), nullptr, get_interface_font(low_resolution_font), plain_text, white_color,
+        text, text_is_right_aligned | text_wraps);
 }
 
 } // namespace vask

@@ -268,7 +268,7 @@ void apply_derived_action_flags(input_sample &sample)
         }
 }
 
-int16_t process_action_queue()
+int16_t process_action_queue(void (*handle)(const input_sample &sample))
 {
     // Whoever handles a sample may come by here again or flush the queue.
     const int16_t pending = count_pending_samples();
@@ -278,7 +278,7 @@ int16_t process_action_queue()
         apply_derived_action_flags(sample);
         if (i == 0)
             set_action_flag(sample, action_first_sample_of_pass);
-        process_input_action(sample);
+        (handle ? handle : process_input_action)(sample);
     }
     return pending;
 }

@@ -96,7 +96,9 @@ bool sample_input_task();
 
 // 30 samples may wait; a further one is dropped. Its tick counts all the same.
 void enqueue_input_sample(const input_sample &sample);
-int16_t process_action_queue(); // hands each waiting sample to process_input_action; their number
+
+// Hands each waiting sample on, by default to the main loop's process_input_action; their number.
+int16_t process_action_queue(void (*handle)(const input_sample &sample) = nullptr);
 void flush_action_queue();      // input given to one screen never reaches the next
 
 // Returns when a sample waits, or soon after: pumps and sleeps, and on a stepped clock adds an empty

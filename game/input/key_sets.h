@@ -70,6 +70,4 @@ void set_default_key_set(input_definition &set, mouse_controls &controls, int16_
 struct dialog;
 bool input_preferences_pane(dialog *pane, int16_t message, int16_t item);
 
-void install_key_help_overlay(); // shown while F8 is down
-
 } // namespace vask
