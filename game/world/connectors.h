@@ -10,9 +10,6 @@
 
 namespace vask {
 
-struct view_data;
-struct visible_cell_rows;
-
 struct connector_definition {
     uint32_t flags;
     tag collection_reference_tag;
@@ -62,6 +59,5 @@ void place_map_connectors(); // after the markers
 int16_t new_connector(int16_t definition, const connector_point *points, int16_t count);
 void delete_connector(int16_t index);
 void update_connectors(); // once a tick
-void render_connectors(view_data &view, const visible_cell_rows &rows);
 
 } // namespace vask

@@ -6,17 +6,12 @@
 #include "cseries/codes.h"
 #include "cseries/world_math.h"
 #include "definitions/definition_groups.h"
+#include "world/data_blocks.h"
 
 #include <cstddef>
 #include <vector>
 
 namespace vask {
-
-struct geometry_block { // in the data block
-    int32_t offset;
-    int32_t size;
-    uint32_t unused_address;
-};
 
 struct geometry_material {
     char name[32];
@@ -53,8 +48,8 @@ struct geometry_definition {
     world_vector3d origin; // the point that stands at a model's location
     int16_t unused_22;
     uint32_t unused_24;
-    geometry_block materials, vertices, surfaces, dependencies;
-    geometry_block data; // offset in the tag
+    data_block materials, vertices, surfaces, dependencies;
+    data_block data; // offset in the tag
     world_vector3d lowest, highest; // corners of the bounding box
     uint8_t unused_100[26];
     int16_t collection_reference; // run time
@@ -63,8 +58,6 @@ static_assert(sizeof(geometry_definition) == 128 && offsetof(geometry_definition
     offsetof(geometry_definition, collection_reference) == 126);
 
 struct geometry_data {
-    bool is_read = false; // the raw block has come through read-ahead
-    std::vector<uint8_t> block;
     std::vector<geometry_material> materials;
     std::vector<world_vector3d> vertices;
     std::vector<geometry_surface> surfaces;
@@ -79,7 +72,9 @@ void initialize_geometry_definitions();
 void initialize_geometry_definitions_for_new_map();
 void dispose_geometry_definitions();
 int16_t get_geometry_definition_count();
-bool read_geometry_data(int16_t geometry, bool through_read_ahead);
+
+// The part of a tag behind its definition. False when it isn't there.
+bool read_definition_data(tag_identifier definition_tag, const data_block &block, std::vector<uint8_t> &data);
 void get_geometry_extent_in_cells(const geometry_definition &geometry, int16_t *x, int16_t *y);
 
 struct model_matrix {

@@ -63,8 +63,7 @@ static_assert(sizeof(mesh_cell) == 12 && offsetof(mesh_cell, media_height) == 8)
 struct mesh_grid {
     mesh_cell *cells; // null: no map
     int32_t columns, rows;
-    int16_t submesh_width, submesh_height; // of 32 x 32 cells
-    int16_t neighbor_offsets[9];
+    int32_t submesh_width, submesh_height; // of 32 x 32 cells
 };
 extern mesh_grid loaded_mesh;
 
@@ -194,7 +193,6 @@ template <class visitor>
 bool walk_cells_along_line(const world_point2d &from, const world_point2d &to, visitor &&visit);
 
 // Data derived from the stored cells, for the cells x0 to x1 - 1 of the rows y0 to y1 - 1.
-void build_cell_neighbor_offsets(int16_t columns);
 void build_normal_table(); // at start-up
 void clear_cell_links(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
 void update_vertex_flags(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
@@ -218,10 +216,11 @@ void mark_mesh_lod_full_detail(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
 // The landscape's pictures: 256 x 256 texels a submesh, 8 a cell, 64 world units each.
 uint8_t *get_landscape_texture(int32_t submesh);
 uint8_t *get_landscape_shadow_map(int32_t submesh);
-void *get_landscape_shading_table();
-uint8_t *get_landscape_blend_table();
+const void *get_landscape_shading_table();
+const uint8_t *get_landscape_blend_table(); // null: none
 uint8_t get_landscape_texel(int32_t x, int32_t y); // in texels
 uint8_t get_landscape_shadow_texel(int32_t x, int32_t y);
+uint8_t *find_landscape_shadow_texel(int32_t x, int32_t y); // null beside the map
 void new_mesh_stain(int16_t collection, int16_t sequence, const world_point2d &point);       // draws game_random
 void new_local_mesh_stain(int16_t collection, int16_t sequence, const world_point2d &point); // only for the eye
 void bloody_landscape_at_point(const world_point2d &point);

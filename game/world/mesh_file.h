@@ -8,6 +8,7 @@
 #include "definitions/definition_groups.h"
 #include "images/colors.h"
 #include "world/connectors.h"
+#include "world/data_blocks.h"
 #include "world/markers.h"
 #include "world/mesh.h"
 
@@ -52,24 +53,18 @@ enum scoring_type : int16_t { // also a network game's type
     number_of_scoring_types,
 };
 
-struct mesh_block { // in the data block
-    int32_t offset;
-    int32_t size;
-    uint32_t unused_address;
-};
-
 struct mesh_header {
     tag landscape_collection_tag;
     tag media_tag;
     int16_t submesh_width, submesh_height; // 32 x 32 cells each
-    mesh_block cells;
+    data_block cells;
     int32_t data_offset; // in the tag
     int32_t data_size;
     uint32_t unused_32;
     int32_t palette_count;
-    mesh_block palette;
+    data_block palette;
     int32_t marker_count;
-    mesh_block markers;
+    data_block markers;
     tag lighting_tag;
     tag connector_tag;
     uint32_t flags;
@@ -90,8 +85,8 @@ struct mesh_header {
     tag next_mesh_on_success_tag, next_mesh_on_failure_tag;
     tag reserved_tags[3];
     tag storyline_tags[4]; // the first: before the game
-    mesh_block media_coverage;
-    mesh_block lod_data;
+    data_block media_coverage;
+    data_block lod_data;
     rgb_color tint_color;
     uint16_t tint_fraction;
     int16_t unused_226;
@@ -104,7 +99,7 @@ struct mesh_header {
     int32_t reverb_environment; // NONE, or 0 "Generic" to 25 "Psychotic"
     float reverb_volume, reverb_decay_time, reverb_damping;
     int32_t connector_count;
-    mesh_block connectors;
+    data_block connectors;
     char pre_game_movie[64], success_movie[64], failure_movie[64];
     tag hints_tag;
     rgb_color fog_color;
@@ -143,25 +138,27 @@ struct mesh_file {
     int32_t rows() const { return header.submesh_height * submesh_cells; }
 };
 
-// The tag's data. Counts, sizes and offsets are taken from the arrays; map_action_count is the caller's.
+// The tag's data. Counts, sizes and offsets are taken from the arrays, the number of map actions from
+// the header; what only a running map needs is left out.
 std::vector<uint8_t> encode_mesh(const mesh_file &mesh);
 
-// False when something in the data can't be: problem says what. The header comes in the current version.
-bool decode_mesh_blocks(mesh_file &mesh, std::span<const uint8_t> data_block, std::string &problem);
+// False when something in the data can't be; the fault says what.
+bool decode_mesh(std::span<const uint8_t> tag_data, mesh_file &mesh, std::string &fault);
+bool decode_data_blocks(std::span<const uint8_t> tag_data, mesh_file &mesh, std::string &fault); // the header is there
 
-// Header and empty cells of a new map; its landscape is the collection of the same name.
-void build_new_mesh(mesh_file &mesh, tag name, tag media_tag, int16_t submesh_width, int16_t submesh_height);
-bool new_mesh_tag(tag_identifier mesh_tag, tag media_tag, int16_t submesh_width, int16_t submesh_height);
+// Maps for tools. A new one is flat and empty; its landscape is the collection of the same code.
+void build_new_mesh(mesh_file &mesh, tag mesh_subgroup, tag media_tag, int16_t submesh_width, int16_t submesh_height);
+bool write_mesh_file(tag_identifier &mesh_tag, const mesh_file &mesh);
+bool new_mesh_tag(tag_identifier &mesh_tag, tag media_tag, int16_t submesh_width, int16_t submesh_height);
 bool write_mesh_tag(); // the loaded map, into the tag that it came from
-bool write_mesh_file(tag_identifier mesh_tag, const mesh_file &mesh);
 
 // The map of the running game.
 void initialize_mesh();
 bool initialize_mesh_for_new_map(tag mesh_subgroup);
 void dispose_mesh();
-bool read_mesh_data(tag mesh_subgroup, bool through_read_ahead);
-const mesh_header *get_mesh_header(); // null: no map
-mesh_file *get_loaded_mesh_file();    // null: no map
+void set_loaded_mesh(mesh_file &&mesh); // one that came from elsewhere
+const mesh_header *get_mesh_header();   // null: no map
+mesh_file *get_loaded_mesh_file();      // null: no map
 bool read_mesh_header(tag mesh_subgroup, mesh_header *header); // of any map, loaded or not
 
 } // namespace vask

@@ -41,14 +41,12 @@ struct model_definition {
     tag geometry_tag;
     int16_t geometry; // run time
     int16_t vertex_flag_count, permutation_count, cell_count;
-    geometry_block vertex_flags, permutations, cells;
-    geometry_block data; // offset in the tag
+    data_block vertex_flags, permutations, cells;
+    data_block data; // offset in the tag
 };
 static_assert(sizeof(model_definition) == 64 && offsetof(model_definition, data) == 52);
 
 struct model_definition_data {
-    bool is_read = false; // the raw block has come through read-ahead
-    std::vector<uint8_t> block;
     std::vector<uint32_t> vertex_flags;
     std::vector<model_permutation> permutations;
     std::vector<model_cell> cells;
@@ -60,6 +58,5 @@ void initialize_model_definitions();
 void initialize_model_definitions_for_new_map();
 void dispose_model_definitions();
 int16_t load_model_definition(tag subgroup); // NONE: not usable
-bool read_model_data(int16_t definition, bool through_read_ahead);
 
 } // namespace vask
