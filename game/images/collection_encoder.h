@@ -83,7 +83,7 @@ enum shadow_map_flags : uint32_t {
 
 struct shadow_map {
     uint32_t flags = 0;
-    int32_t x = 0, y = 0; // 1024 is one cell
+    int32_t x = 0, y = 0; // from the bitmap's corner to the object, in 1/1024 world units
     int16_t bitmap = NONE;
     uint8_t unused[18] = {};
 };
