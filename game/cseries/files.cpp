@@ -1,7 +1,10 @@
 #include "cseries/files.h"
 
 #include "cseries/characters.h"
+#include "cseries/lock_file.h"
+#include "cseries/system_services.h"
 #include "cseries/text.h"
+#include "platform/file_chooser.h"
 #include "platform/files.h"
 #include "platform/system.h"
 
@@ -55,6 +58,22 @@ const char *find_file_name(const char *path)
         if (character == '\\')
             name = position;
     return name;
+}
+
+// Files outside the game folder have no name here.
+bool choose_file(const platform::file_choice &choice, char *path)
+{
+    const std::string chosen = platform::choose_file(choice);
+    const std::string folder = platform::get_game_folder() + '/';
+    if (chosen.empty())
+        return false;
+    if (chosen.compare(0, folder.size(), folder) != 0 || chosen.size() - folder.size() >= maximum_path_length) {
+        alert_printf("The file must be in the game folder, %s.", folder.c_str());
+        return false;
+    }
+    copy_text(path, maximum_path_length, chosen.c_str() + folder.size());
+    std::replace(path, path + std::strlen(path), '/', '\\');
+    return true;
 }
 
 int16_t existence_result(const char *path)
@@ -256,12 +275,31 @@ bool find_cd_drive_by_volume_name(const char *, char *)
 
 bool choose_file_to_open(char *path, tag file_type)
 {
-    return false;
+    platform::file_choice choice;
+    choice.title = "Open";
+    choice.start = platform::get_game_folder() + '/';
+    const char *filter = "", *default_extension = "";
+    get_file_type_filter(file_type, &filter, &default_extension);
+    if (*filter) {
+        const std::string pattern = filter + std::strlen(filter) + 1;
+        std::string lower_case_pattern = pattern;
+        lowercase_string(lower_case_pattern.data(), maximum_path_length);
+        choice.file_kind = filter;
+        choice.patterns = pattern + ' ' + lower_case_pattern;
+    }
+    return choose_file(choice, path);
 }
 
 bool choose_file_to_save(char *path, const char *prompt, const char *default_name, bool *exists)
 {
-    return false;
+    platform::file_choice choice;
+    choice.title = prompt;
+    choice.start = platform::get_game_folder() + '/' + default_name;
+    choice.for_saving = true;
+    if (!choose_file(choice, path))
+        return false;
+    *exists = file_exists(path);
+    return true;
 }
 
 int16_t open_with_shell(const char *path)

@@ -50,9 +50,11 @@ bool same_file_name(const char *a, const char *b);
 bool same_file_name_ignoring_case(char *a, char *b); // lower-cases both
 bool find_cd_drive_by_volume_name(const char *volume_name, char *drive_name);
 
-// The desktop's own choosers, and opening a file or web address with the program that it belongs to.
+// The desktop's own choosers, for files in the game folder.
 bool choose_file_to_open(char *path, tag file_type);
 bool choose_file_to_save(char *path, const char *prompt, const char *default_name, bool *exists);
+
+// Opens a web address in the browser, http and https only: the addresses come from other machines.
 int16_t open_with_shell(const char *path);
 
 } // namespace vask
