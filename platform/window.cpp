@@ -17,14 +17,20 @@ struct {
     bool keeps_input;
 } main_window;
 
-// The largest whole multiple of the largest frame that leaves room on the desktop, or a small window.
+// The largest frame, at a whole multiple where the desktop has room for it; else a smaller one.
 SDL_Point get_first_size()
 {
     SDL_Rect desktop;
     if (SDL_GetDisplayUsableBounds(0, &desktop) != 0)
         return { 1024, 768 };
-    const int factor = std::min(desktop.w / 1024, desktop.h * 19 / 20 / 768);
-    return factor > 0 ? SDL_Point{ 1024 * factor, 768 * factor } : SDL_Point{ 640, 480 };
+    const int usable_height = desktop.h * 19 / 20;      // leaves room for the title
+    const auto fits = [&](const SDL_Point &size) { return size.x <= desktop.w && size.y <= usable_height; };
+    SDL_Point size = { 1024, 768 };
+    while (fits({ size.x + 1024, size.y + 768 }))
+        size = { size.x + 1024, size.y + 768 };
+    if (fits(size))
+        return size;
+    return fits({ 800, 600 }) ? SDL_Point{ 800, 600 } : SDL_Point{ 640, 480 };
 }
 
 }
