@@ -7,10 +7,17 @@
 #include "combat/attacks.h"
 #include "combat/carried_objects.h"
 #include "combat/damage_reactions.h"
+#include "combat/projectile_definitions.h"
 #include "combat/projectiles.h"
+#include "definitions/loading_progress.h"
 #include "effects/fire.h"
 #include "hardware/hardware_drawing.h"
-#include "definitions/loading_progress.h"
+#include "images/drawing.h"
+#include "shell/announcements.h"
+#include "units/monster_initializers.h"
+#include "units/monsters.h"
+#include "units/unit_commands.h"
+#include "world/markers.h"
 
 namespace vask {
 
@@ -21,6 +28,11 @@ void play_sound(int16_t, int16_t, const world_point3d *, int32_t) {}
 void detach_object_sounds(int16_t) {}
 void prepare_sound_source_palette_entry(marker_palette_entry *) {}
 int16_t new_sound_source_from_marker(marker_data *) { return NONE; }
+void set_sound_suspended(bool) {}
+void update_sound(int16_t) {}
+void adjust_sound_volume(int16_t) {}
+int32_t get_sound_volume() { return 256; }
+void stop_cd_audio(int16_t, bool) {}
 
 // render/
 void draw_mesh_stain(const mesh_stain_request &) {}
@@ -29,6 +41,42 @@ void auto_camera_consider_object(int16_t) {}
 void show_map_description(bool) {}
 void set_observer_analog_controls(float, float, float, float, float) {}
 void add_screen_message(bool, const char *, ...) {}
+void render_observer_view(bitmap &frame, int16_t) { fill_rect(frame, black_color, {0, 0, frame.height, frame.width}, nullptr); }
+uint16_t get_camera_mode() { return 0; }
+void set_camera_mode(uint16_t) {}
+void set_observer_location(const observer_location &, int32_t) {}
+
+// interface/
+void show_caption(const char *, const char *, int16_t) {}
+void show_halt_message(int16_t) {}
+void add_screen_message_text(bool, int16_t, const char *) {}
+void set_message_history(const message_history_entry *, uint16_t) {}
+bool handle_overhead_map_input(const input_sample &) { return false; }
+void cycle_overhead_map_mode() {}
+void sniff_input_sample(const input_sample &) {}
+void process_selection_input(const input_sample &) {}
+bool tutorial_allows_command(const command_header &) { return true; }
+void highlight_local_player_monsters(bool) {}
+void update_status_bar() {}
+void set_status_bar_visible(bool) {}
+bool status_bar_is_visible(rectangle *) { return false; }
+bool get_control_panel_rectangle(rectangle *) { return false; }
+bool get_unit_trading_dialog_rectangle(rectangle *) { return false; }
+void initialize_selection() {}
+bool toggle_status_bar_quit_button() { return false; }
+void toggle_status_bar_tabbed_dialog_button() {}
+void close_quit_dialog() {}
+void run_pregame_narration(tag) {}
+
+// bitmap_dialogs/
+void register_game_control_types() {}
+bool dialogs_handle_action(const input_sample &) { return false; }
+void idle_dialogs() {}
+bool get_dialogs_dirty_bounds(rectangle &, bool &) { return false; }
+void invalidate_dialogs_area(const rectangle &) {}
+void draw_dialogs(bitmap *) {}
+rgb_color get_dialog_background_color() { return black_color; }
+void run_preferences_dialog() {}
 
 // map_actions/: kept as they are stored, so that a map written again has them.
 static std::vector<uint8_t> stored_map_actions;
@@ -56,6 +104,8 @@ void stop_local_projectile_group(int16_t) {}
 int16_t new_local_projectile_group(const new_local_projectile_group_request &) { return NONE; }
 void set_local_projectile_group_target_number(int16_t, int16_t) {}
 void add_local_projectile_to_group(int16_t, const world_point3d &) {}
+void advance_persistent_local_projectile_groups(int16_t) {}
+void update_particles(int16_t) {}
 bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { return false; }
 
 // bitmap_dialogs/
@@ -111,13 +161,52 @@ void eliminate_team(int16_t) {}
 bool push_movable_flag(int16_t, int16_t, int16_t) { return false; }
 bool new_flag(marker_data *, int16_t) { return false; }
 bool playback_uses_single_player_rules() { return false; }
+void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count) { mask = 0, count = 0; }
+void read_recording_blocks(int16_t) {}
+void record_command(const command_header &) {}
+bool recorder_is_not_playing() { return true; }
+const char *get_recording_name() { return ""; }
+bool load_saved_game(game_setup &, restored_game &) { return false; }
+bool reload_last_saved_game(game_setup &, restored_game &) { return false; }
+void forget_last_saved_game() {}
+void build_game_result(uint16_t) {}
+void choose_winning_team() {}
+void build_post_game_report() {}
+void set_epilogue_end_state(int16_t) {}
+void run_epilogue(tag) {}
+void update_announcements(int16_t) {}
+void close_replay_report_dialog() {}
+void update_control_panel() {}
+void set_control_panel_visible(bool) {}
+bool control_panel_is_visible() { return false; }
+bool tabbed_dialog_is_open() { return false; }
+void close_tabbed_dialog() {}
 
-// interface/
-void initialize_selection() {}
-bool status_bar_is_visible(rectangle *) { return false; }
-bool get_control_panel_rectangle(rectangle *) { return false; }
-bool get_unit_trading_dialog_rectangle(rectangle *) { return false; }
-void invalidate_dialogs_area(const rectangle &) {}
+// units/
+void accept_unit_trading() {}
+void build_monster_initializers() {}
+void execute_incoming_commands(int32_t) {}
+void send_synchronization_command() {}
+void issue_formation_command(int16_t, const formation_definition &) {}
+void initialize_monster_initializers() {}
+void reset_monster_initializer_use() {}
+monster_initializer *take_monster_initializer(int16_t) { return nullptr; }
+
+// combat/
+void prepare_projectile_marker_palette_entry(marker_palette_entry *) {}
+int16_t new_projectile_from_marker(marker_data *) { return NONE; }
+artifact_definition *get_artifact_definition(int32_t) { return nullptr; }
+projectile_definition *get_projectile_definition(int32_t) { return nullptr; }
+
+// networking/
+void initialize_network_modules() {}
+int32_t setup_network_game(bool, game_setup &) { return 0; }
+bool synchronize_network_game_start() { return false; }
+void exchange_network_commands() {}
+bool end_network_game(game_setup &, int16_t, bool) { return false; }
+void dispose_network_game_map() {}
+bool is_network_game_server() { return false; }
+const char *get_network_message(int16_t) { return ""; }
 
 // hardware/: software drawing keeps the screen's format.
 void get_hardware_shading_pixel_format(int16_t *, int16_t *) {}

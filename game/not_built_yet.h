@@ -4,6 +4,7 @@
 
 #include "cseries/codes.h"
 #include "cseries/world_math.h"
+#include "images/colors.h"
 #include "images/rectangles.h"
 
 #include <cstdint>
@@ -11,8 +12,15 @@
 
 namespace vask {
 
+struct bitmap;
+struct command_header;
+struct game_setup;
+struct input_sample;
 struct marker_data;
 struct marker_palette_entry;
+struct message_history_entry;
+struct observer_location;
+struct restored_game;
 
 // sound/
 int16_t load_sound_definition(tag subgroup);
@@ -21,6 +29,11 @@ void play_sound(int16_t sound, int16_t object, const world_point3d *location, in
 void detach_object_sounds(int16_t object);
 void prepare_sound_source_palette_entry(marker_palette_entry *entry);
 int16_t new_sound_source_from_marker(marker_data *marker);
+void set_sound_suspended(bool is_suspended);
+void update_sound(int16_t ticks);
+void adjust_sound_volume(int16_t mode); // 0 louder, 1 softer, 2 silent, 3 loudest
+int32_t get_sound_volume();             // of the player's settings, 0 to 256
+void stop_cd_audio(int16_t fade_ticks, bool at_once);
 
 // render/
 struct mesh_stain_request {
@@ -33,7 +46,45 @@ void invalidate_volatile_maps();
 void auto_camera_consider_object(int16_t object);
 void show_map_description(bool show);
 void set_observer_analog_controls(float turn, float move, float slide, float orbit, float zoom);
+void render_observer_view(bitmap &frame, int16_t ticks_advanced); // builds the observer's view and draws it
+constexpr uint16_t camera_is_automatic = 0x4;
+uint16_t get_camera_mode();
+void set_camera_mode(uint16_t mode);
+void set_observer_location(const observer_location &location, int32_t zoom);
+
+// interface/
+void show_caption(const char *title, const char *subtitle, int16_t ticks);
+constexpr int16_t halt_out_of_sync = 0, halt_network_start_failed = 1;
+void show_halt_message(int16_t message);
 void add_screen_message(bool replace, const char *format, ...) __attribute__((format(printf, 2, 3)));
+void add_screen_message_text(bool replace, int16_t player, const char *text);
+void set_message_history(const message_history_entry *entries, uint16_t count);
+bool handle_overhead_map_input(const input_sample &sample);
+void cycle_overhead_map_mode();
+void sniff_input_sample(const input_sample &sample);
+void process_selection_input(const input_sample &sample);
+bool tutorial_allows_command(const command_header &command);
+void highlight_local_player_monsters(bool is_on);
+void update_status_bar();
+void set_status_bar_visible(bool is_visible);
+bool status_bar_is_visible(rectangle *area);
+bool get_control_panel_rectangle(rectangle *area);
+bool get_unit_trading_dialog_rectangle(rectangle *area);
+void initialize_selection();
+bool toggle_status_bar_quit_button();
+void toggle_status_bar_tabbed_dialog_button();
+void close_quit_dialog();
+void run_pregame_narration(tag map);
+
+// bitmap_dialogs/
+void register_game_control_types();
+bool dialogs_handle_action(const input_sample &sample);
+void idle_dialogs();
+bool get_dialogs_dirty_bounds(rectangle &bounds, bool &clears_behind);
+void invalidate_dialogs_area(const rectangle &area);
+void draw_dialogs(bitmap *frame);
+rgb_color get_dialog_background_color();
+void run_preferences_dialog();
 
 // map_actions/
 int32_t load_map_actions(int32_t count, int32_t size, void *data, bool swap);
@@ -48,6 +99,8 @@ void dispose_map_actions();
 void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *entry);
 int16_t new_local_projectile_group_at_marker(marker_data *marker);
 void delete_local_projectile_group(int16_t group);
+void advance_persistent_local_projectile_groups(int16_t ticks);
+void update_particles(int16_t ticks); // once a pass
 
 struct new_local_projectile_group_request {
     int16_t definition;
@@ -101,15 +154,40 @@ void eliminate_team(int16_t team);
 bool push_movable_flag(int16_t monster, int16_t object, int16_t distance); // false: it is fixed
 bool new_flag(marker_data *marker, int16_t owner_team);
 bool playback_uses_single_player_rules();
+void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count);
+void read_recording_blocks(int16_t ticks);
+void record_command(const command_header &command);
+bool recorder_is_not_playing();
+const char *get_recording_name();
+bool load_saved_game(game_setup &setup, restored_game &restored);
+bool reload_last_saved_game(game_setup &setup, restored_game &restored);
+void forget_last_saved_game();
+void build_game_result(uint16_t end_reason);
+void choose_winning_team();
+void build_post_game_report();
+void set_epilogue_end_state(int16_t end_state);
+void run_epilogue(tag map);
+void update_announcements(int16_t ticks);
+void close_replay_report_dialog();
+void update_control_panel();
+void set_control_panel_visible(bool is_visible);
+bool control_panel_is_visible();
+bool tabbed_dialog_is_open();
+void close_tabbed_dialog();
 
-// interface/
-void initialize_selection();
-bool status_bar_is_visible(rectangle *area);
-bool get_control_panel_rectangle(rectangle *area);
-bool get_unit_trading_dialog_rectangle(rectangle *area);
+// units/
+void accept_unit_trading();
 
-// bitmap_dialogs/
-void invalidate_dialogs_area(const rectangle &area);
+// networking/
+void initialize_network_modules();
+int32_t setup_network_game(bool through_service, game_setup &setup); // 0: back to the menu, 1: play, 2: quit
+bool synchronize_network_game_start();
+void exchange_network_commands();
+bool end_network_game(game_setup &setup, int16_t end_state, bool quits); // true: another game follows
+void dispose_network_game_map();
+bool is_network_game_server();
+constexpr int16_t network_message_captain = 34;
+const char *get_network_message(int16_t index);
 
 // hardware/
 void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_format);

@@ -45,10 +45,11 @@ void append_command_array(command_writer &writer, uint16_t count, int32_t elemen
 void append_command_string(command_writer &writer, const char *text, int32_t maximum_length);
 
 // Reading. A read past the command's end gives null, an empty array or an empty text, and so do all
-// that follow.
+// that follow: whoever executes a command reads all of it first and drops it when it is damaged.
 struct command_reader {
     command_header *command;
     int32_t position;
+    bool is_damaged;
 };
 void start_reading_command(command_reader &reader, command_header *command);
 void *read_command_data(command_reader &reader, int32_t size, const int16_t *codes);

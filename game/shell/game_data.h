@@ -77,8 +77,6 @@ enum game_end_state : int16_t {
     end_state_over, // by time or score
 };
 
-constexpr int encoded_plugin_list_size = 512;
-
 struct new_game_parameters { // stored and sent
     int16_t game_type;
     uint16_t net_game_type;
@@ -94,7 +92,7 @@ struct new_game_parameters { // stored and sent
     uint8_t reserved_32[8];
     uint16_t reserved_40;
     uint16_t plugin_count;
-    uint8_t plugins[encoded_plugin_list_size]; // that this game needs
+    uint8_t plugins[512]; // that this game needs: an encoded list, see plugins.h
 };
 static_assert(sizeof(new_game_parameters) == 556);
 

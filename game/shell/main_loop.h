@@ -1,7 +1,7 @@
-// The program's entry and its main loop.
+// The program's start, its main loop, and its frames.
 //
 // Each input sample is one tick of real time, 30 a second. A pass takes the samples that are
-// waiting, advances the world by them and shows one frame; without a sample it only sleeps.
+// waiting, advances the world by them and shows one frame; without a sample it sleeps.
 #pragma once
 
 #include <cstdint>
@@ -10,18 +10,27 @@ namespace vask {
 
 struct input_sample;
 
+void start_program(const char *command_line); // all modules, and the first state
+void run_main_loop();
 [[noreturn]] void game_main(const char *command_line);
 [[noreturn]] void quit_program();
 
-const char *get_command_line();
-
-void run_main_loop_pass(); // also run by modal dialogs
+void run_main_loop_pass(); // also run by modal dialogs: it may be entered again from within
 void process_input_action(const input_sample &sample);
-void advance_game(int16_t ticks);
 void run_game_frame(int16_t ticks, bool redraw_only);
+void redraw_screen();
 bool game_world_is_live(); // a world is loaded and no dialog stops it
 
+// The window module tells when the player turns to another program.
 bool application_is_inactive();
 void set_application_inactive(bool is_inactive);
+
+// How long the parts of the last frame took, for the benchmarks.
+struct frame_times {
+    double world_milliseconds;
+    double drawing_milliseconds;
+};
+const frame_times &get_last_frame_times();
+void set_drawing_enabled(bool is_enabled); // without it the world goes on just the same
 
 } // namespace vask

@@ -1,7 +1,7 @@
 // The shell: what the program shows between its start and its end.
 //
 // A state is asked for with set_next_game_state and taken at the start of the next pass of the main
-// loop.
+// loop: the old state's screen goes, the new one's comes.
 #pragma once
 
 #include "shell/game_data.h"
@@ -10,7 +10,10 @@ namespace vask {
 
 struct input_sample;
 
-void initialize_shell(); // reads the command line and chooses the first state
+constexpr tag first_map = "l1"_tag;
+constexpr tag tutorial_map = "mt00"_tag;
+
+void initialize_shell(const char *command_line); // chooses the first state
 void set_next_game_state(int32_t state);
 void run_state_transitions();
 
@@ -21,15 +24,23 @@ bool was_map_named_on_command_line();
 
 bool start_single_player_map(tag map, bool restart); // no_tag: the player chooses
 void restart_map();
-void reload_game();
-void load_game();
+void reload_game(); // the last saved game
+void load_game();   // one that the player picks
 void end_of_game(); // after the world has stopped
 void quit_game();
 
-void redraw_screen();
-bool network_check(bool warn);
 bool process_shell_action(const input_sample &sample); // true: the sample is used up
-void get_allowed_level_range(int16_t &minimum, int16_t &maximum);
 const char *get_application_name();
+
+// What a saved game keeps besides its commands.
+struct message_history_entry { uint8_t bytes[258]; };
+struct observer_location { uint32_t x, y; uint16_t facing; };
+struct restored_game {
+    int32_t game_time;
+    observer_location location;
+    int32_t zoom;
+    message_history_entry messages[10];
+    uint16_t message_count;
+};
 
 } // namespace vask

@@ -5,18 +5,18 @@
 #pragma once
 
 #include "shell/game_data.h"
+#include "shell/world_update.h"
 
 #include <cstdint>
 
 namespace vask {
 
 void initialize_vask(); // once a process
+bool take_program_lock(); // false: another program works on this game folder
 
 // Without a setup every module is brought to its state without a world. False: the map can't start;
 // the caller disposes it and falls back.
 bool initialize_vask_for_new_map(game_setup *setup);
 void dispose_vask_map(); // harmless without a map, and twice in a row
-
-void update_world(int16_t real_time_ticks); // ticks of real time since the last call
 
 } // namespace vask

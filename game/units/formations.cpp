@@ -252,6 +252,8 @@ bool initialize_formations_for_new_map(tag subgroup)
     return true;
 }
 
+void dispose_formations() { dispose_definition_group(formations.definitions); }
+
 void send_player_formation()
 {
     const formation_definition *definition = formations.definitions.get_usable(formations.map_definition);

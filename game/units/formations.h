@@ -38,6 +38,7 @@ extern const int16_t formation_definition_codes[];
 
 void initialize_formations();
 bool initialize_formations_for_new_map(tag subgroup);
+void dispose_formations();
 void send_player_formation(); // at a map's first tick
 const formation_definition &get_default_formation_definition();
 constexpr int16_t get_default_formation() { return formation_short_line; }

@@ -1,0 +1,205 @@
+#include "shell/main_loop.h"
+
+#include "cseries/errors.h"
+#include "cseries/exit_procedures.h"
+#include "cseries/resource_strings.h"
+#include "hardware/screen.h"
+#include "hardware/screen_windows.h"
+#include "images/drawing.h"
+#include "input/action_queue.h"
+#include "input/input_devices.h"
+#include "input/key_codes.h"
+#include "not_built_yet.h"
+#include "platform/message_box.h"
+#include "shell/shell.h"
+#include "shell/vask.h"
+
+#include <chrono>
+#include <utility>
+
+namespace vask {
+
+namespace {
+
+struct {
+    bool is_inactive;
+    bool highlights_units; // the key was down at the last frame
+    bool draws = true;
+    frame_times times;
+} loop;
+
+class stopwatch {
+public:
+    double take_milliseconds()
+    {
+        auto now = std::chrono::steady_clock::now();
+        return std::chrono::duration<double, std::milli>(now - std::exchange(start, now)).count();
+    }
+
+private:
+    std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+};
+
+void highlight_units_while_key_is_down()
+{
+    bool is_down = key_is_down(key_f10);
+    if (is_down || loop.highlights_units)
+        highlight_local_player_monsters(is_down);
+    loop.highlights_units = is_down;
+}
+
+// Under a modal dialog the world stands still but stays in sight.
+bool world_is_in_sight()
+{
+    int16_t state = game_data->state == game_state_modal_dialog ? game_data->previous_state : game_data->state;
+    return (state == game_state_main_menu || state == game_state_playing) && !(game_data->flags & game_has_no_world);
+}
+
+void draw_world_view(int16_t ticks)
+{
+    rectangle view, drawn;
+    get_game_view_rectangle(view);
+    get_frame_view_rectangle(drawn);
+    if (bitmap *frame = get_frame_bitmap(drawn)) {
+        render_observer_view(*frame, ticks);
+        release_frame_bitmap(frame);
+    }
+    expand_half_size_view();
+    invalidate_dialogs_area(view);
+}
+
+bool draw_dialogs_into_frame(const rectangle &bounds, bool redraw_all)
+{
+    idle_dialogs();
+    rectangle dirty;
+    bool clears_behind = false;
+    if (!get_dialogs_dirty_bounds(dirty, clears_behind) && !redraw_all)
+        return false;
+    bitmap *frame = lock_frame_buffer(bounds);
+    if (!frame)
+        return false;
+    if (clears_behind) {
+        fill_rect(*frame, get_dialog_background_color(), bounds, nullptr);
+        invalidate_dialogs_area(bounds);
+    }
+    draw_dialogs(frame);
+    unlock_frame_buffer(frame);
+    return true;
+}
+
+void draw_frame(int16_t ticks_advanced, bool redraw_only)
+{
+    rectangle bounds;
+    get_screen_rectangle(bounds);
+    bool draws_world = !redraw_only && world_is_in_sight();
+    if (draws_world)
+        draw_world_view(ticks_advanced);
+    if (draw_dialogs_into_frame(bounds, redraw_only) || draws_world) {
+        copy_frame_to_screen(bounds, bounds);
+        show_frame();
+    }
+}
+
+void advance_game(int16_t ticks)
+{
+    run_game_frame(ticks, false);
+    update_sound(ticks);
+    handle_error();
+}
+
+} // namespace
+
+void start_program(const char *command_line)
+{
+    register_game_control_types();
+    initialize_vask();
+    initialize_network_modules();
+    initialize_shell(command_line);
+}
+
+void run_main_loop()
+{
+    set_input_sampling_enabled(true);
+    do
+        run_main_loop_pass();
+    while (game_data->state != game_state_leave_main_loop);
+    set_input_sampling_enabled(false);
+}
+
+void game_main(const char *command_line)
+{
+    if (!take_program_lock()) {
+        platform::show_message_box("", find_resource_string(first_resource_string_list, string_one_copy_only));
+        exit_program(exit_code_player_quit);
+    }
+    start_program(command_line);
+    run_main_loop();
+    quit_program();
+}
+
+void quit_program() { exit_program(exit_code_player_quit); }
+
+void run_main_loop_pass()
+{
+    if (!loop.is_inactive)
+        run_state_transitions();
+    wait_for_input_sample(); // also takes what the system has to say
+    if (loop.is_inactive)
+        return;
+    int16_t ticks = process_action_queue();
+    if (ticks > 0)
+        advance_game(ticks);
+    handle_error();
+}
+
+void process_input_action(const input_sample &sample)
+{
+    if (process_shell_action(sample) || dialogs_handle_action(sample) || !game_world_is_live())
+        return;
+    rectangle view, whole;
+    get_game_view_rectangle(view);
+    get_screen_rectangle(whole);
+    input_sample in_view = sample;
+    update_camera_from_input(in_view, {view.left, view.top}, whole, screen_is_high_resolution(), get_camera_mode() != 0);
+    sniff_input_sample(in_view);
+    if (!handle_overhead_map_input(in_view))
+        process_selection_input(in_view);
+}
+
+void run_game_frame(int16_t ticks, bool redraw_only)
+{
+    stopwatch watch;
+    highlight_units_while_key_is_down();
+    bool is_live = !redraw_only && ticks && game_world_is_live();
+    if (is_live)
+        update_world(ticks);
+    loop.times.world_milliseconds = watch.take_milliseconds();
+    if (loop.draws)
+        draw_frame(is_live ? ticks : 0, redraw_only);
+    loop.times.drawing_milliseconds = watch.take_milliseconds();
+}
+
+void redraw_screen() { run_game_frame(0, true); }
+
+bool game_world_is_live()
+{
+    return (game_data->state == game_state_main_menu || game_data->state == game_state_playing)
+        && !(game_data->flags & game_has_no_world);
+}
+
+bool application_is_inactive() { return loop.is_inactive; }
+
+void set_application_inactive(bool is_inactive)
+{
+    loop.is_inactive = is_inactive;
+    if (!game_data)
+        return;
+    pause_screen(is_inactive);
+    set_input_devices_paused(is_inactive);
+    set_input_sampling_enabled(!is_inactive);
+}
+
+const frame_times &get_last_frame_times() { return loop.times; }
+void set_drawing_enabled(bool is_enabled) { loop.draws = is_enabled; }
+
+} // namespace vask

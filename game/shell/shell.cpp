@@ -1,0 +1,541 @@
+#include "shell/shell.h"
+
+#include "cseries/errors.h"
+#include "cseries/exit_procedures.h"
+#include "cseries/resource_strings.h"
+#include "cseries/system_services.h"
+#include "cseries/text.h"
+#include "definitions/cutscenes.h"
+#include "definitions/loading_progress.h"
+#include "definitions/string_definitions.h"
+#include "hardware/screen.h"
+#include "input/action_queue.h"
+#include "input/key_codes.h"
+#include "not_built_yet.h"
+#include "platform/message_box.h"
+#include "shell/game_preferences.h"
+#include "shell/main_loop.h"
+#include "shell/main_menu.h"
+#include "shell/vask.h"
+#include "world/mesh_file.h"
+
+#include <cstring>
+
+namespace vask {
+
+namespace {
+
+constexpr int32_t restored_ticks_per_step = 1800;
+constexpr int16_t caption_ticks = 15;
+constexpr int16_t cd_fade_ticks = 60;
+
+struct {
+    int32_t pending_state = NONE;
+    game_setup setup;
+    bool is_restoring;
+    restored_game restored;
+    bool map_was_named, network_was_asked_for; // on the command line
+    tag start_map;
+} shell;
+
+// Short names are codes filled up with blanks.
+tag find_map_code(const char *name, size_t length)
+{
+    if (length > 4)
+        return string_to_tag(std::string(name, length).c_str());
+    tag code = 0;
+    for (size_t i = 0; i < 4; ++i)
+        code = code << 8 | static_cast<uint8_t>(i < length ? name[i] : ' ');
+    return code;
+}
+
+// -mesh NAME starts in that map, -ten NUMBER in a network game.
+void parse_command_line(const char *text)
+{
+    while ((text = std::strchr(text, '-'))) {
+        ++text;
+        if (!std::strncmp(text, "ten ", 4)) {
+            shell.network_was_asked_for = true;
+        } else if (!std::strncmp(text, "mesh ", 5)) {
+            text += 5;
+            size_t length = std::strcspn(text, " ");
+            shell.map_was_named = true;
+            shell.start_map = find_map_code(text, length);
+            text += length;
+        }
+    }
+}
+
+struct side { const char *name; uint16_t red, green, blue; bool is_computer_controlled; };
+constexpr side single_player_sides[] = {
+    { "Light", 65535, 65535, 65535, false },
+    { "Dark", 16384, 16384, 16384, true },
+    { "Neutral", 16384, 0, 0, true },
+};
+
+void add_side(game_setup &setup, const side &description)
+{
+    uint16_t index = setup.player_count++;
+    player_information &record = setup.players[index];
+    record = {};
+    record.requested_team = index;
+    record.is_computer_controlled = description.is_computer_controlled;
+    record.captain_identifier = NONE;
+    record.identifier = index;
+    copy_text(record.appearance.player_name, description.name);
+    copy_text(record.appearance.team_name, description.name);
+    record.appearance.primary_color = record.appearance.secondary_color =
+        {description.red, description.green, description.blue, 0};
+}
+
+bool choose_single_player_map(game_setup &setup, tag map)
+{
+    forget_last_saved_game();
+    if (map == no_tag)
+        return choose_map_in_dialog(setup);
+    initialize_new_game_parameters(setup, game_type_single_player, map);
+    setup.options |= option_series_goes_on;
+    return true;
+}
+
+bool setup_single_player_game(game_setup &setup, tag map)
+{
+    if (!choose_single_player_map(setup, map))
+        return false;
+    setup.net_game_type = net_game_type_single_player;
+    setup.options = (setup.options & ~option_restart) | option_units_need_visible_cells | option_no_scoreboard
+        | option_campaign | option_enemies_on_overhead_map;
+    setup.time_limit = 0;
+    setup.random_seed = machine_tick_count();
+    setup.first_team_offset = static_cast<uint16_t>(setup.random_seed);
+    setup.difficulty = game_preferences->difficulty;
+    setup.player_count = 0;
+    setup.local_player = 0;
+    for (const side &description : single_player_sides)
+        add_side(setup, description);
+    return true;
+}
+
+// The screen of each state but the game's is the fixed menu mode.
+void set_display_mode_for_state(int32_t state)
+{
+    screen_state before = screen;
+    apply_screen_settings();
+    if (state != game_state_playing) {
+        screen.device = screen.mode = NONE;
+        screen.flags |= screen_high_resolution;
+    }
+    if (screen.device != before.device || screen.mode != before.mode || screen.flags != before.flags)
+        switch_screen_mode(before.device, before.mode);
+}
+
+void forget_input()
+{
+    game_data->real_time_ticks = 0;
+    flush_action_queue();
+}
+
+// All modules without a world, as dialogs need them.
+void leave_world()
+{
+    if (initialize_vask_for_new_map(nullptr))
+        return;
+    dispose_vask_map();
+    platform::show_message_box(get_application_name(), "The game's data is missing or damaged. vask_log.txt says more.");
+    exit_program(1);
+}
+
+void enter_main_menu()
+{
+    leave_world();
+    forget_input();
+    open_main_menu();
+}
+
+void restore_saved_game()
+{
+    const restored_game &saved = shell.restored;
+    set_catch_up_limit(restored_ticks_per_step);
+    set_sound_suspended(true);
+    begin_saved_game_progress(static_cast<int16_t>(saved.game_time / restored_ticks_per_step + 1), get_recording_name());
+    while (!recorder_is_not_playing()) {
+        update_world(restored_ticks_per_step);
+        advance_persistent_local_projectile_groups(restored_ticks_per_step);
+        step_saved_game_progress();
+    }
+    set_sound_suspended(false);
+    end_saved_game_progress();
+
+    shell.setup.game_type = game_data->type = game_type_single_player; // it was a replay until now
+    set_catch_up_limit(NONE);
+    game_data->state = game_state_playing;
+    game_data->real_time_ticks = game_data->command_time;
+    set_observer_location(saved.location, saved.zoom);
+    set_message_history(saved.messages, saved.message_count);
+    shell.is_restoring = false;
+}
+
+bool synchronize_start()
+{
+    if (synchronize_network_game_start())
+        return true;
+    show_halt_message(halt_network_start_failed);
+    handle_error();
+    build_game_result(1);
+    quit_game();
+    return false;
+}
+
+void enter_game()
+{
+    if (!initialize_vask_for_new_map(&shell.setup)) {
+        if (shell.setup.game_type == game_type_network)
+            end_network_game(shell.setup, game_data->end_state, true);
+        shell.is_restoring = false;
+        set_next_game_state(game_state_main_menu);
+        return;
+    }
+    forget_input();
+    if (shell.is_restoring) {
+        restore_saved_game();
+    } else {
+        if (game_is_networked() && !synchronize_start())
+            return;
+        game_data->real_time_ticks = 0;
+    }
+    set_status_bar_visible(game_preference_is_set(preference_show_status_bar));
+    set_control_panel_visible(game_preference_is_set(preference_show_control_panel));
+}
+
+void enter_network_setup()
+{
+    leave_world();
+    constexpr int32_t next_states[] = { game_state_main_menu, game_state_playing, game_state_quit };
+    set_next_game_state(next_states[setup_network_game(shell.network_was_asked_for, shell.setup)]);
+}
+
+void enter_after_network_game()
+{
+    leave_world();
+    if (end_network_game(shell.setup, game_data->end_state, false))
+        set_next_game_state(game_state_playing);
+    else
+        set_next_game_state(was_launched_from_command_line() ? game_state_quit : game_state_main_menu);
+}
+
+void enter_before_map()
+{
+    leave_world();
+    if (shell.setup.game_type == game_type_single_player)
+        run_pregame_narration(shell.setup.map);
+    set_next_game_state(game_state_playing);
+}
+
+void enter_after_map()
+{
+    leave_world();
+    if (shell.setup.game_type == game_type_single_player)
+        run_epilogue(shell.setup.map); // chooses what follows
+    if (shell.pending_state == NONE)
+        set_next_game_state(was_launched_from_command_line() ? game_state_quit : game_state_main_menu);
+}
+
+void enter_prologue()
+{
+    leave_world();
+    play_cutscene("prologue.smk", get_sound_volume());
+    set_next_game_state(game_state_main_menu);
+}
+
+struct state_row {
+    int32_t state;
+    void (*enter)();
+    void (*leave)(); // before dispose_vask_map
+};
+constexpr state_row states[] = {
+    { game_state_main_menu, enter_main_menu, close_main_menu },
+    { game_state_playing, enter_game, dispose_network_game_map },
+    { game_state_network_setup, enter_network_setup, nullptr },
+    { game_state_preferences, run_preferences_dialog, nullptr },
+    { game_state_after_network_game, enter_after_network_game, nullptr },
+    { game_state_before_map, enter_before_map, nullptr },
+    { game_state_after_map, enter_after_map, nullptr },
+    { game_state_prologue, enter_prologue, nullptr },
+};
+
+const state_row *find_state(int32_t state)
+{
+    for (const state_row &row : states)
+        if (row.state == state)
+            return &row;
+    return nullptr;
+}
+
+void enter_game_state(int32_t state)
+{
+    const state_row *old_row = find_state(game_data->state);
+    game_data->state = static_cast<int16_t>(state);
+    if (old_row) {
+        if (old_row->leave)
+            old_row->leave();
+        dispose_vask_map();
+    }
+    if (state == game_state_quit)
+        set_next_game_state(game_state_leave_main_loop);
+    const state_row *row = find_state(state);
+    if (!row)
+        return;
+    set_display_mode_for_state(state);
+    row->enter();
+}
+
+void take_saved_game(bool is_loaded, bool was_high_resolution)
+{
+    if (is_loaded) {
+        shell.is_restoring = true;
+        set_next_game_state(game_state_playing);
+    } else if (was_high_resolution != screen_is_high_resolution()) {
+        screen.flags ^= screen_high_resolution;
+    }
+}
+
+// Keys.
+
+bool is_in_game() { return game_data->state == game_state_playing; }
+bool uses_software() { return !screen_is_hardware(); }
+
+void show_setting(tag texts_tag, int32_t title, int32_t on, bool is_on)
+{
+    int16_t texts = load_string_list(texts_tag);
+    show_caption(get_string_from_list(texts, title), get_string_from_list(texts, is_on ? on : on + 1), caption_ticks);
+}
+
+void toggle_screen_setting(uint32_t flag)
+{
+    screen_settings settings;
+    load_screen_settings(settings);
+    settings.flags ^= flag;
+    save_screen_settings(settings);
+    screen.flags = (screen.flags & ~flag) | (settings.flags & flag);
+}
+
+bool press_quit_button(const input_sample &) { return is_in_game() && toggle_status_bar_quit_button(); }
+
+bool change_speed(const input_sample &sample)
+{
+    if (game_world_is_live() && shell.setup.map != tutorial_map)
+        change_game_speed(sample.typed_key == key_f2, test_action_flag(sample, action_shift_key));
+    return false;
+}
+
+bool change_volume(const input_sample &sample)
+{
+    bool louder = sample.typed_key == key_f4, to_the_limit = test_action_flag(sample, action_shift_key);
+    adjust_sound_volume(louder ? (to_the_limit ? 3 : 0) : (to_the_limit ? 2 : 1));
+    return false;
+}
+
+bool toggle_resolution(const input_sample &)
+{
+    if (game_world_is_live() && uses_software()) {
+        toggle_screen_setting(screen_high_resolution);
+        switch_screen_mode(screen.device, screen.mode);
+        show_setting("inrp"_tag, 0, 1, screen_is_high_resolution());
+    }
+    return false;
+}
+
+bool toggle_panel(const input_sample &sample)
+{
+    if (!is_in_game())
+        return false;
+    if (test_action_flag(sample, action_shift_key))
+        set_control_panel_visible(!control_panel_is_visible());
+    else
+        set_status_bar_visible(!status_bar_is_visible(nullptr));
+    return false;
+}
+
+bool cycle_map(const input_sample &)
+{
+    if (game_is_networked() && get_local_team_index() != NONE)
+        cycle_overhead_map_mode();
+    return false;
+}
+
+bool toggle_detail(const input_sample &)
+{
+    if (is_in_game() && uses_software()) {
+        toggle_screen_setting(screen_view_detail);
+        show_setting("ingp"_tag, 1, 2, screen.flags & screen_view_detail);
+    }
+    return false;
+}
+
+bool only_watches()
+{
+    const team *own_team = teams.get(get_local_team_index());
+    return game_is_replay() || (game_is_networked() && (!own_team || own_team->flags & team_is_out_of_the_game));
+}
+
+bool toggle_automatic_camera(const input_sample &)
+{
+    if (is_in_game() && only_watches()) {
+        set_camera_mode(get_camera_mode() ^ camera_is_automatic);
+        game_preferences->flags ^= preference_automatic_camera;
+        show_setting("inct"_tag, 0, 1, get_camera_mode() & camera_is_automatic);
+    }
+    return false;
+}
+
+bool press_q(const input_sample &sample)
+{
+    if (!test_action_flag(sample, action_command_key))
+        return false;
+    bool others_play = game_is_networked() && count_teams_with_players() >= 2;
+    if (test_action_flag(sample, action_control_key) && !others_play)
+        quit_program();
+    return game_world_is_live() && press_quit_button(sample);
+}
+
+bool open_information(const input_sample &)
+{
+    if (is_in_game() && !tabbed_dialog_is_open())
+        toggle_status_bar_tabbed_dialog_button();
+    return false;
+}
+
+bool toggle_frame_rate(const input_sample &)
+{
+    toggle_frame_rate_display();
+    return false;
+}
+
+bool end_map(const input_sample &sample)
+{
+    if (!key_is_down(key_control) || !is_in_game() || !game_is_single_player())
+        return false;
+    bool is_won = sample.typed_key == keypad_plus;
+    game_data->winning_team = is_won ? 0 : 1;
+    end_game();
+    if (is_won)
+        game_data->end_state = end_state_success;
+    return false;
+}
+
+struct shell_key { int16_t key; bool (*press)(const input_sample &sample); };
+constexpr shell_key shell_keys[] = {
+    { key_escape, press_quit_button },
+    { key_f1, change_speed },
+    { key_f2, change_speed },
+    { key_f3, change_volume },
+    { key_f4, change_volume },
+    { key_f5, toggle_resolution },
+    { key_f6, toggle_panel },
+    { key_f9, cycle_map },
+    { key_f11, toggle_detail },
+    { key_f12, toggle_automatic_camera },
+    { key_f15, press_quit_button },
+    { key_q, press_q },
+    { key_slash, open_information },
+    { key_delete, toggle_frame_rate },
+    { keypad_minus, end_map },
+    { keypad_plus, end_map },
+};
+
+} // namespace
+
+void initialize_shell(const char *command_line)
+{
+    shell = {};
+    parse_command_line(command_line);
+    if (shell.map_was_named)
+        start_single_player_map(shell.start_map, false);
+    else if (shell.network_was_asked_for)
+        set_next_game_state(game_state_network_setup);
+    else if (game_preferences->launch_count == 1)
+        set_next_game_state(game_state_prologue);
+    else
+        set_next_game_state(game_state_main_menu);
+}
+
+void set_next_game_state(int32_t state) { shell.pending_state = state; }
+
+void run_state_transitions()
+{
+    while (shell.pending_state != NONE) {
+        int32_t state = shell.pending_state;
+        shell.pending_state = NONE;
+        enter_game_state(state);
+    }
+}
+
+game_setup *get_game_setup() { return &shell.setup; }
+bool is_restoring_saved_game() { return shell.is_restoring; }
+bool was_launched_from_command_line() { return shell.map_was_named || shell.network_was_asked_for; }
+bool was_map_named_on_command_line() { return shell.map_was_named; }
+
+bool start_single_player_map(tag map, bool restart)
+{
+    if (!setup_single_player_game(shell.setup, map))
+        return false;
+    if (restart)
+        shell.setup.options |= option_restart;
+    set_next_game_state(restart ? game_state_playing : game_state_before_map);
+    return true;
+}
+
+void restart_map() { start_single_player_map(shell.setup.map, true); }
+
+void reload_game()
+{
+    bool was_high_resolution = screen_is_high_resolution();
+    take_saved_game(reload_last_saved_game(shell.setup, shell.restored), was_high_resolution);
+}
+
+void load_game()
+{
+    bool was_high_resolution = screen_is_high_resolution();
+    bool is_loaded = load_saved_game(shell.setup, shell.restored);
+    if (is_loaded)
+        game_preferences->difficulty = shell.setup.difficulty;
+    take_saved_game(is_loaded, was_high_resolution);
+}
+
+void end_of_game()
+{
+    close_replay_report_dialog();
+    close_quit_dialog();
+    close_tabbed_dialog();
+    if (game_is_single_player())
+        set_next_game_state(game_state_after_map);
+    else
+        quit_game();
+}
+
+void quit_game()
+{
+    struct row { const char *message; int32_t next_state; };
+    const row rows[] = {
+        { "Quitting replay...", game_state_main_menu },
+        { "Quitting networked game...", game_state_after_network_game },
+        { "Quitting single player game...", was_launched_from_command_line() ? game_state_quit : game_state_main_menu },
+        { "Quitting demo...", game_state_main_menu },
+    };
+    const row &it = rows[game_data->type];
+    stop_cd_audio(cd_fade_ticks, false);
+    log_message(nullptr, NONE, "%s", it.message);
+    set_next_game_state(it.next_state);
+}
+
+bool process_shell_action(const input_sample &sample)
+{
+    for (const shell_key &row : shell_keys)
+        if (row.key == sample.typed_key)
+            return row.press(sample);
+    return false;
+}
+
+const char *get_application_name() { return find_resource_string(first_resource_string_list, string_application_name); }
+
+} // namespace vask

@@ -1,0 +1,360 @@
+#include "shell/vask.h"
+
+#include "cseries/errors.h"
+#include "cseries/exit_procedures.h"
+#include "cseries/lock_file.h"
+#include "cseries/system_services.h"
+#include "cseries/vector_math.h"
+#include "cseries/world_math.h"
+#include "definitions/definition_groups.h"
+#include "definitions/loading_progress.h"
+#include "definitions/preload_lists.h"
+#include "definitions/string_definitions.h"
+#include "hardware/screen.h"
+#include "hardware/window_services.h"
+#include "images/collections.h"
+#include "images/fonts.h"
+#include "images/interface_definition.h"
+#include "input/action_queue.h"
+#include "input/key_sets.h"
+#include "not_built_yet.h"
+#include "platform/message_box.h"
+#include "shell/commands.h"
+#include "shell/game_preferences.h"
+#include "shell/shell.h"
+#include "shell/world_update.h"
+#include "tag_files/plugins.h"
+#include "tag_files/tag_files.h"
+#include "units/formations.h"
+#include "world/media.h"
+#include "world/wind.h"
+
+#include <span>
+#include <type_traits>
+#include <vector>
+
+namespace vask {
+
+namespace {
+
+// Each table lists the modules in the order in which they need each other. A module that is not
+// built yet holds its place: it joins by writing its procedure there. What is more than a call
+// without arguments is a small function above the table.
+constexpr void (*not_built_yet)() = nullptr;
+
+// Start-up.
+
+void require_lock()
+{
+    if (take_program_lock())
+        return;
+    platform::show_message_box("Error",
+        "Vask II, Tesk, or Brelloch is already running. Please exit the other application and try again.");
+    exit_program(exit_code_player_quit);
+}
+
+void save_settings_at_exit()
+{
+    save_game_preferences();
+}
+
+void act_on_errors() { handle_error(); }
+
+constexpr void (*start_up[])() = {
+    initialize_system_layer,
+    initialize_definitions,
+    [] { initialize_error_manager("Vask II"); },
+    initialize_preload_definitions,
+    initialize_shapes,
+    initialize_string_definitions,
+    initialize_bitmap_text,
+    allocate_game_data,
+    initialize_tag_files,
+    [] { open_tag_files(); },
+    require_lock,
+    initialize_keyboard_configurations,
+    initialize_world_math,
+    initialize_vector_math,
+    not_built_yet, // initialize_renderer
+    initialize_interface,
+    not_built_yet, // initialize_screen_overlays
+    not_built_yet, // initialize_fades
+    not_built_yet, // initialize_overhead_map
+    initialize_media,
+    not_built_yet, // initialize_models
+    not_built_yet, // initialize_markers
+    not_built_yet, // initialize_objects
+    not_built_yet, // initialize_scenery
+    not_built_yet, // initialize_projectiles
+    not_built_yet, // initialize_monsters
+    not_built_yet, // initialize_damage
+    initialize_players,
+    not_built_yet, // initialize_statistics
+    not_built_yet, // initialize_flags
+    not_built_yet, // initialize_mesh_effects
+    not_built_yet, // initialize_map_actions
+    not_built_yet, // initialize_particle_systems
+    initialize_wind,
+    initialize_command_queues,
+    not_built_yet, // initialize_recording
+    not_built_yet, // initialize_mesh
+    not_built_yet, // initialize_lightning
+    not_built_yet, // initialize_connectors
+    not_built_yet, // initialize_fire
+    not_built_yet, // initialize_local_projectiles
+    not_built_yet, // initialize_model_animations
+    not_built_yet, // install_key_help_overlay
+    not_built_yet, // initialize_cd_audio
+    initialize_screen,
+    initialize_game_preferences,
+    [] { register_atexit_function(__FILE__, __LINE__, save_settings_at_exit); },
+    initialize_action_queue,
+    not_built_yet, // initialize_observer
+    initialize_formations,
+    not_built_yet, // initialize_sound
+    not_built_yet, // the "sound list" definition group
+    not_built_yet, // initialize_announcements
+    not_built_yet, // initialize_model_effects
+    kill_screen_saver,
+    show_cursor,
+    act_on_errors,
+    dispose_vask_map,
+};
+
+// The start of a map. A row may take the setup, and may answer false: then the map can't start.
+
+struct map_start_step {
+    void (*run)() = nullptr;
+    bool (*run_or_fail)() = nullptr;
+    bool (*run_with_setup)(game_setup *) = nullptr; // null: there will be no world
+
+    template <class procedure>
+    constexpr map_start_step(procedure step)
+    {
+        if constexpr (std::is_convertible_v<procedure, void (*)()>)
+            run = step;
+        else if constexpr (std::is_convertible_v<procedure, bool (*)()>)
+            run_or_fail = step;
+        else
+            run_with_setup = step;
+    }
+
+    bool operator()(game_setup *setup) const
+    {
+        if (run)
+            run();
+        return (!run_or_fail || run_or_fail()) && (!run_with_setup || run_with_setup(setup));
+    }
+};
+
+bool load_preload_list(game_setup *setup)
+{
+    if (setup)
+        load_preload_data(setup->map);
+    return true;
+}
+
+bool start_game(game_setup *setup)
+{
+    if (!setup) {
+        game_data->flags = game_has_no_world;
+        return true;
+    }
+    std::vector<int16_t> plugins;
+    if (!decode_plugin_list(plugins, setup->plugins, sizeof(setup->plugins)) || !open_tag_files(false, plugins))
+        return false;
+    set_game_random_seed(setup->random_seed);
+    set_game_from_parameters(*setup);
+    return true;
+}
+
+bool no_error_is_pending() { return !handle_error(); }
+
+// With and without a world.
+constexpr map_start_step first_steps[] = {
+    not_built_yet, // partition_memory_pools
+    step_loading_progress,
+    load_preload_list,
+    initialize_string_definitions_for_new_map,
+    not_built_yet, // start_recording_for_new_map
+    start_game,
+    initialize_shapes_for_new_map,
+    initialize_bitmap_text_for_new_map,
+    not_built_yet, // initialize_sound_for_new_map
+    initialize_action_queue_for_new_map,
+    [] { return initialize_interface_for_new_map("stin"_tag); },
+    reset_command_queues,
+    flush_action_queue,
+    no_error_is_pending,
+};
+
+bool open_progress_dialog(game_setup *setup)
+{
+    if (setup->game_type != game_type_demo && !was_map_named_on_command_line())
+        begin_loading_progress(setup->map, false);
+    return true;
+}
+
+bool set_up_players(game_setup *setup)
+{
+    set_up_players_and_teams(setup->player_count, setup->players, setup->local_player);
+    return true;
+}
+
+bool remember_reached_level(game_setup *setup)
+{
+    if (game_has_option(option_campaign))
+        mark_level_reached(setup->map);
+    return true;
+}
+
+constexpr map_start_step world_steps[] = {
+    not_built_yet, // initialize_renderer_for_new_map
+    open_progress_dialog,
+        step_loading_progress,
+    not_built_yet, // set_sound_suspended(true)
+    not_built_yet, // the "sound list" definition group
+    not_built_yet, // start_announcements_for_map
+    not_built_yet, // initialize_local_projectiles_for_new_map
+    not_built_yet, // initialize_models_for_new_map
+    not_built_yet, // initialize_model_animations_for_new_map
+    step_loading_progress,
+    not_built_yet, // initialize_map_actions_for_new_map
+    not_built_yet, // initialize_objects_for_new_map
+    not_built_yet, // initialize_scenery_for_new_map
+    not_built_yet, // initialize_projectiles_for_new_map
+    not_built_yet, // initialize_monsters_for_new_map
+    not_built_yet, // initialize_damage_for_new_map
+    not_built_yet, // initialize_mesh_effects_for_new_map
+    step_loading_progress,
+    not_built_yet, // initialize_model_effects_for_new_map
+    initialize_media_for_new_map,
+    not_built_yet, // initialize_connectors_for_new_map
+    not_built_yet, // initialize_lightning_for_new_map
+    step_loading_progress,
+    not_built_yet, // initialize_mesh_for_new_map
+    not_built_yet, // prepare_sound_driver_for_new_map
+    not_built_yet, // initialize_hardware_renderer_for_new_map
+    not_built_yet, // reset_map_markers
+    set_up_players,
+    not_built_yet, // initialize_statistics_for_new_map
+    not_built_yet, // initialize_flags_for_new_map
+    not_built_yet, // initialize_fire_for_new_map
+    step_loading_progress,
+    [] { set_error_manager_map_loaded(true); },
+    not_built_yet, // initialize_screen_overlays_for_new_map
+    not_built_yet, // initialize_observer_for_new_map
+    not_built_yet, // initialize_overhead_map_for_new_map
+    not_built_yet, // initialize_wind_for_new_map
+    not_built_yet, // initialize_particle_systems_for_new_map
+    not_built_yet, // the monster initializers of a restarted map
+    not_built_yet, // place_map_markers
+    no_error_is_pending,
+    not_built_yet, // initialize_interface_tables_for_new_map
+    not_built_yet, // update_all_monster_visibility
+    not_built_yet, // initialize_camera_for_new_map
+    not_built_yet, // initialize_tutorial_watcher_for_new_map
+    not_built_yet, // place_map_connectors
+    step_loading_progress,
+    not_built_yet, // preload_submesh_textures
+    step_loading_progress,
+    not_built_yet, // preload_monster_sequences
+    step_loading_progress,
+    not_built_yet, // update_statistics
+    not_built_yet, // update_map_actions
+    [] { initialize_formations_for_new_map("info"_tag); },
+    not_built_yet, // initialize_status_bar_for_new_map
+    not_built_yet, // create_control_panel
+    not_built_yet, // open_unit_trading_dialog
+    remember_reached_level,
+};
+
+bool run_steps(std::span<const map_start_step> steps, game_setup *setup)
+{
+    for (const map_start_step &step : steps)
+        if (!step(setup))
+            return false;
+    return true;
+}
+
+// The end of a map. Also called when there was none.
+
+constexpr void (*map_end[])() = {
+    [] { set_error_manager_map_loaded(false); },
+    dispose_preload_data,
+    not_built_yet, // dispose_sound_map
+    not_built_yet, // close_unit_trading_dialog
+    not_built_yet, // dispose_observer_map
+    dispose_formations,
+    not_built_yet, // dispose_camera_map
+    dispose_media,
+    not_built_yet, // dispose_models
+    not_built_yet, // dispose_model_effects
+    not_built_yet, // dispose_fire
+    not_built_yet, // dispose_mesh
+    dispose_command_queues,
+    not_built_yet, // dispose_particle_systems
+    dispose_wind,
+    not_built_yet, // dispose_lightning
+    not_built_yet, // dispose_connectors
+    not_built_yet, // dispose_mesh_effects
+    not_built_yet, // dispose_map_actions
+    not_built_yet, // invalidate_statistics
+    not_built_yet, // dispose_tutorial_watcher_map
+    not_built_yet, // dispose_flags_map
+    dispose_players_for_map,
+    not_built_yet, // dispose_monsters_map
+    not_built_yet, // dispose_damage
+    not_built_yet, // dispose_projectiles
+    not_built_yet, // dispose_local_projectiles
+    not_built_yet, // dispose_model_animations
+    not_built_yet, // dispose_scenery
+    not_built_yet, // dispose_objects
+    not_built_yet, // dispose_recording_for_map
+    not_built_yet, // dispose_overhead_map_for_map
+    not_built_yet, // stop_announcements_for_map
+    not_built_yet, // the "sound list" definition group
+    dispose_string_definitions,
+    dispose_fonts,
+    dispose_shapes,
+    dispose_interface,
+    not_built_yet, // dispose_screen_overlays_map
+    not_built_yet, // dispose_renderer_map
+    not_built_yet, // dispose_status_bar_map
+    not_built_yet, // dispose_control_panel
+    not_built_yet, // dispose_dialogs_map
+    not_built_yet, // clear_memory_pools
+    act_on_errors,
+    expect_first_tick,
+};
+
+void run_all(std::span<void (*const)()> procedures)
+{
+    for (void (*procedure)() : procedures)
+        if (procedure)
+            procedure();
+}
+
+} // namespace
+
+void initialize_vask() { run_all(start_up); }
+
+bool take_program_lock()
+{
+    static bool is_held = false;
+    return is_held = is_held || create_lock_file();
+}
+
+bool initialize_vask_for_new_map(game_setup *setup)
+{
+    bool is_started = run_steps(first_steps, setup) && (!setup || run_steps(world_steps, setup));
+    if (is_started)
+        end_loading_progress();
+    else
+        cancel_loading_progress();
+    return !handle_error() && is_started;
+}
+
+void dispose_vask_map() { run_all(map_end); }
+
+} // namespace vask

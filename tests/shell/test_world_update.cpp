@@ -1,0 +1,127 @@
+#include "shell/world_update.h"
+
+#include "shell/commands.h"
+#include "shell/game_data.h"
+
+#include <gtest/gtest.h>
+
+using namespace vask;
+
+namespace {
+
+struct WorldClock : testing::Test {
+    game_setup setup{};
+
+    WorldClock()
+    {
+        static bool is_allocated = false;
+        if (!is_allocated) {
+            allocate_game_data();
+            initialize_command_queues();
+            initialize_players();
+            is_allocated = true;
+        }
+        initialize_new_game_parameters(setup, game_type_single_player, "test"_tag);
+        setup.time_limit = 0;
+    }
+
+    void start(int32_t time_limit = 0, int32_t planning_time = 0)
+    {
+        setup.time_limit = time_limit;
+        setup.planning_time = planning_time;
+        reset_command_queues();
+        set_game_from_parameters(setup);
+    }
+
+    // Passes of one tick of real time each until the world runs without waiting for its reserve.
+    void settle()
+    {
+        while (game_data->game_time == 0)
+            update_world(1);
+    }
+
+    int32_t run(int32_t passes, int16_t elapsed = 1)
+    {
+        int32_t before = game_data->game_time;
+        for (int32_t pass = 0; pass < passes; ++pass)
+            update_world(elapsed);
+        return game_data->game_time - before;
+    }
+};
+
+}
+
+TEST_F(WorldClock, RunsAsFastAsItsSpeed)
+{
+    struct { int16_t speed_index, elapsed; int32_t passes, ticks; } cases[] = {
+        {0, 1, 1000, 0},
+        {1, 1, 160, 10},
+        {4, 1, 100, 50},
+        {5, 1, 100, 100},
+        {5, 3, 100, 300},
+        {5, 100, 10, 40},   // never more than the limit in one pass
+        {6, 1, 100, 200},
+        {9, 10, 11, 640},
+    };
+    for (const auto &row : cases) {
+        start();
+        settle();
+        game_data->speed_index = row.speed_index;
+        EXPECT_NEAR(run(row.passes, row.elapsed), row.ticks, 6) << "speed " << row.speed_index << ", " << row.elapsed << " elapsed";
+        EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
+    }
+}
+
+TEST_F(WorldClock, StandsStillUnderADialogAndGoesOnBehindIt)
+{
+    start();
+    settle();
+    set_game_halted_by_dialog(true);
+    EXPECT_EQ(run(100), 0);
+    set_game_halted_by_dialog(false);
+    EXPECT_GT(run(100), 90);
+}
+
+TEST_F(WorldClock, LateNetworkCommandsGrowTheReserve)
+{
+    setup.game_type = game_type_network;
+    start();
+    for (int stall = 0; stall < 12; ++stall) {
+        game_data->waits_for_reserve = false; // commands came, and stopped again
+        update_world(1);
+    }
+    EXPECT_EQ(game_data->reserve_ticks, 7);
+    EXPECT_EQ(game_data->game_time, 0);
+    game_data->command_time += 6;
+    update_world(1);
+    EXPECT_EQ(game_data->game_time, 0); // still waiting
+    game_data->command_time += 1;
+    update_world(1);
+    EXPECT_EQ(game_data->game_time, 1);
+}
+
+TEST_F(WorldClock, PhasesFollowEachOther)
+{
+    start();
+    EXPECT_EQ(game_data->phase, phase_no_time_limit);
+    start(100);
+    EXPECT_EQ(game_data->phase, phase_time_limit);
+    start(100, 50);
+    EXPECT_EQ(game_data->phase, phase_planning);
+
+    auto run_to = [](int32_t time) {
+        while (game_data->game_time < time)
+            update_world(1);
+    };
+    run_to(50);
+    EXPECT_EQ(game_data->phase, phase_time_limit);
+    set_scores_tied(true);
+    run_to(150);
+    EXPECT_EQ(game_data->phase, phase_sudden_death);
+    run_to(200);
+    EXPECT_EQ(game_data->phase, phase_sudden_death);
+    set_scores_tied(false);
+    run_to(201);
+    EXPECT_EQ(game_data->phase, phase_game_over);
+    EXPECT_EQ(game_data->phase_countdown, 300);
+}
