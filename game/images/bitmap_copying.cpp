@@ -16,6 +16,7 @@ struct copy_state {
     uint16_t transparency;
     int16_t table;
     int32_t level;
+    int16_t pixel_format; // of the destination
     int32_t step; // 2 when the source is halved
 };
 
@@ -42,48 +43,45 @@ void convert_pixels(const copy_state &state, uint8_t *destination, const uint8_t
     }
 }
 
-template <class pixel, bool leaves_out_0>
-void shade_indexes(const copy_state &state, uint8_t *destination, const uint8_t *source, int32_t count)
+// Takes every second index of a halved source.
+const uint8_t *gather_indexes(const copy_state &state, const uint8_t *source, int32_t count, uint8_t *gathered)
 {
-    const pixel *shading = static_cast<const pixel *>(state.shading_table);
-    pixel *out = reinterpret_cast<pixel *>(destination);
-    const int32_t step = state.step;
-    for (int32_t i = 0; i < count; ++i) {
-        uint8_t index = source[i * step];
-        if (!leaves_out_0 || index)
-            out[i] = shading[index];
+    if (state.step == 1)
+        return source;
+    for (int32_t i = 0; i < count; ++i)
+        gathered[i] = source[i * state.step];
+    return gathered;
+}
+
+template <bool leaves_out_0, bool blends>
+void draw_indexes(const copy_state &state, uint8_t *destination, const uint8_t *source, int32_t count)
+{
+    constexpr int32_t chunk = 640;
+    const uint16_t *shading = static_cast<const uint16_t *>(state.shading_table);
+    uint16_t *out = reinterpret_cast<uint16_t *>(destination), colors[chunk];
+    uint8_t gathered[chunk];
+    for (; count > 0; count -= chunk, out += chunk, source += chunk * state.step) {
+        int32_t length = std::min(count, chunk);
+        const uint8_t *indexes = gather_indexes(state, source, length, gathered);
+        if constexpr (blends) {
+            shade_run(colors, indexes, length, shading);
+            blend_run(out, colors, length, state.pixel_format, state.table, state.level, leaves_out_0 ? indexes : nullptr);
+        } else {
+            shade_run(out, indexes, length, shading, leaves_out_0);
+        }
     }
 }
 
-template <int16_t format, bool leaves_out_0>
-void blend_indexes(const copy_state &state, uint8_t *destination, const uint8_t *source, int32_t count)
+template <bool leaves_out_0, bool blends>
+void draw_indexes_in_32_bits(const copy_state &state, uint8_t *destination, const uint8_t *source, int32_t count)
 {
-    using pixel = pixel_of<format>;
-    const pixel *shading = static_cast<const pixel *>(state.shading_table);
-    pixel *out = reinterpret_cast<pixel *>(destination);
-    if constexpr (format == pixel_format_8888) {
-        const uint8_t *level = get_transparency_level(state.table, state.level);
-        for (int32_t i = 0; i < count; ++i) {
-            uint8_t index = source[i * state.step];
-            if (!leaves_out_0 || index)
-                out[i] = blend_pixel<format>(level, out[i], shading[index]);
-        }
-    } else {
-        constexpr int32_t chunk = 64;
-        pixel colors[chunk];
-        uint8_t indexes[chunk];
-        for (; count > 0; count -= chunk, out += chunk, source += chunk * state.step) {
-            int32_t length = std::min(count, chunk);
-            const uint8_t *run = source;
-            if (state.step != 1) {
-                for (int32_t i = 0; i < length; ++i)
-                    indexes[i] = source[i * state.step];
-                run = indexes;
-            }
-            for (int32_t i = 0; i < length; ++i)
-                colors[i] = shading[run[i]];
-            blend_run<format>(out, colors, length, state.table, state.level, leaves_out_0 ? run : nullptr);
-        }
+    const uint32_t *shading = static_cast<const uint32_t *>(state.shading_table);
+    uint32_t *out = reinterpret_cast<uint32_t *>(destination);
+    const uint8_t *level = get_transparency_level(state.table, state.level);
+    for (int32_t i = 0; i < count; ++i) {
+        uint8_t index = source[i * state.step];
+        if (!leaves_out_0 || index)
+            out[i] = blends ? blend_pixel<pixel_format_8888>(level, out[i], shading[index]) : shading[index];
     }
 }
 
@@ -104,18 +102,26 @@ void blend_alpha_indexes(const copy_state &state, uint8_t *destination, const ui
     }
 }
 
-template <int16_t format>
-copy_run choose_indexed_copy(const bitmap &source, uint16_t transparency)
+template <bool leaves_out_0, bool blends>
+copy_run choose_indexed_copy(const bitmap &destination)
 {
-    using pixel = pixel_of<format>;
-    bool leaves_out_0 = source.has_transparent_index();
-    if (source.flags & bitmap_has_alpha_index)
-        return source.bits_per_pixel == 16 && !leaves_out_0 ? blend_alpha_indexes<format> : nullptr;
-    if (source.bits_per_pixel != 8)
+    return destination.bits_per_pixel == 32 ? draw_indexes_in_32_bits<leaves_out_0, blends> : draw_indexes<leaves_out_0, blends>;
+}
+
+copy_run choose_indexed_copy(const bitmap &destination, const bitmap &source, uint16_t transparency)
+{
+    if (source.has_transparent_index())
+        return transparency ? choose_indexed_copy<true, true>(destination) : choose_indexed_copy<true, false>(destination);
+    return transparency ? choose_indexed_copy<false, true>(destination) : choose_indexed_copy<false, false>(destination);
+}
+
+copy_run choose_alpha_copy(const bitmap &destination, const bitmap &source)
+{
+    if (source.bits_per_pixel != 16 || source.has_transparent_index())
         return nullptr;
-    if (transparency)
-        return leaves_out_0 ? blend_indexes<format, true> : blend_indexes<format, false>;
-    return leaves_out_0 ? shade_indexes<pixel, true> : shade_indexes<pixel, false>;
+    if (destination.bits_per_pixel == 32)
+        return blend_alpha_indexes<pixel_format_8888>;
+    return destination.pixel_format == pixel_format_555 ? blend_alpha_indexes<pixel_format_555> : blend_alpha_indexes<pixel_format_565>;
 }
 
 // Null when nothing is drawn.
@@ -137,15 +143,10 @@ copy_run choose_copy(const bitmap &destination, const bitmap &source, const void
             return convert_pixels<pixel_format_565>;
         return nullptr;
     }
-    if (!shading_table)
+    bool has_colors = destination.bits_per_pixel == 32 || destination.pixel_format == pixel_format_555 || destination.pixel_format == pixel_format_565;
+    if (!shading_table || destination.bits_per_pixel == 8 || !has_colors)
         return nullptr;
-    if (destination.bits_per_pixel == 32)
-        return choose_indexed_copy<pixel_format_8888>(source, transparency);
-    if (destination.bits_per_pixel != 16)
-        return nullptr;
-    if (destination.pixel_format == pixel_format_555)
-        return choose_indexed_copy<pixel_format_555>(source, transparency);
-    return destination.pixel_format == pixel_format_565 ? choose_indexed_copy<pixel_format_565>(source, transparency) : nullptr;
+    return is_plain ? choose_indexed_copy(destination, source, transparency) : choose_alpha_copy(destination, source);
 }
 
 void copy_run_length_row(const copy_state &state, copy_run copy, const bitmap &destination, const bitmap &source,
@@ -172,7 +173,8 @@ void copy_run_length_row(const copy_state &state, copy_run copy, const bitmap &d
 void draw_bitmap(bitmap &destination, const point2d &position, const bitmap &source, const rectangle *clip,
     const void *shading_table, uint16_t transparency, int16_t transparency_table)
 {
-    copy_state state = {shading_table, transparency, transparency_table, transparency_level(transparency), 1};
+    copy_state state = {shading_table, transparency, transparency_table, transparency_level(transparency),
+        destination.pixel_format, 1};
     if ((destination.flags ^ source.flags) & bitmap_is_low_resolution)
         state.step = 2;
 

@@ -59,13 +59,8 @@ struct pen {
         }
         std::array<uint16_t, 64> source;
         source.fill(value);
-        for (int32_t x = left; x < right; x += 64) {
-            int32_t count = std::min(right - x, 64);
-            if (destination.pixel_format == pixel_format_555)
-                blend_run<pixel_format_555>(row + x, source.data(), count, table, level);
-            else
-                blend_run<pixel_format_565>(row + x, source.data(), count, table, level);
-        }
+        for (int32_t x = left; x < right; x += 64)
+            blend_run(row + x, source.data(), std::min(right - x, 64), destination.pixel_format, table, level);
     }
 };
 

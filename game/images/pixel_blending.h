@@ -1,7 +1,7 @@
-// Blending pixels through one level of a transparency table.
+// Colouring and blending runs of pixels.
 //
-// Components have 5 bits there. The lowest bit of a 6-bit green is lost, and so are the lower three
-// of an 8-bit component.
+// Blending goes through one level of a transparency table. Components have 5 bits there: the lowest
+// bit of a 6-bit green is lost, and so are the lower three of an 8-bit component.
 #pragma once
 
 #include "images/colors.h"
@@ -33,9 +33,13 @@ inline pixel_of<format> blend_pixel(const uint8_t *level, uint32_t destination, 
         return 0xFF000000 | blend(19) | blend(11) | blend(3);
 }
 
-// Blends a run of 16-bit pixels. Where opaque is given, pixels with a 0 there stay as they are.
-template <int16_t format>
-void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int16_t table, int32_t level,
-    const uint8_t *opaque = nullptr);
+// Runs of 16-bit pixels, as many at once as the processor can. The results are those of the tables.
+
+// The shading table's pixel for each index; index 0 may leave its pixel as it is.
+void shade_run(uint16_t *destination, const uint8_t *indexes, int32_t count, const uint16_t *shading, bool leaves_out_0 = false);
+
+// Where indexes are given, pixels with index 0 stay as they are.
+void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int16_t pixel_format, int16_t table,
+    int32_t level, const uint8_t *indexes = nullptr);
 
 } // namespace vask

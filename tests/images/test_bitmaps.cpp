@@ -136,7 +136,7 @@ TEST(pixel_blending, runs_give_what_the_tables_say)
     for (int16_t table : {plain_transparency, glow_transparency}) {
         for (int level = 0; level < transparency_levels; ++level) {
             std::memcpy(drawn, destination, sizeof drawn);
-            blend_run<pixel_format_565>(drawn, source, 1021, table, level, opaque);
+            blend_run(drawn, source, 1021, pixel_format_565, table, level, opaque);
             for (int i = 0; i < 1024; ++i)
                 ASSERT_EQ(drawn[i], opaque[i] && i < 1021
                         ? blend_pixel<pixel_format_565>(get_transparency_level(table, level), destination[i], source[i])

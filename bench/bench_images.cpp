@@ -1,0 +1,168 @@
+// 2D drawing at 640 x 480, 16 bits a pixel. The copies stand beside a memcpy of the same bytes.
+
+#include "cseries/errors.h"
+#include "definitions/definition_groups.h"
+#include "definitions/string_definitions.h"
+#include "images/collections.h"
+#include "images/drawing.h"
+#include "images/fonts.h"
+#include "platform/files.h"
+#include "tag_files/local_tags.h"
+
+#include <benchmark/benchmark.h>
+#include <cstring>
+#include <filesystem>
+#include <string>
+
+using namespace vask;
+
+namespace {
+
+constexpr int16_t width = 640, height = 480;
+
+owned_bitmap make_source(int16_t format, uint16_t flags = 0)
+{
+    owned_bitmap source = new_bitmap(width, height, 0, format, flags);
+    for (int i = 0; i < source.bytes_per_row * height; ++i)
+        source.pixels[i] = static_cast<uint8_t>(i * 7 + i / 640);
+    return source;
+}
+
+const uint16_t *get_shading()
+{
+    static uint16_t shading[256];
+    for (int i = 0; i < 256; ++i)
+        shading[i] = static_cast<uint16_t>(i * 257);
+    return shading;
+}
+
+void copy_memory(benchmark::State &state)
+{
+    owned_bitmap source = make_source(pixel_format_565), destination = make_source(pixel_format_565);
+    for (auto _ : state) {
+        std::memcpy(destination.pixels, source.pixels, size_t{width} * height * 2);
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(copy_memory);
+
+void draw_copies(benchmark::State &state, int16_t format, uint16_t flags, uint16_t transparency, int16_t table)
+{
+    owned_bitmap source = make_source(format, flags), destination = make_source(pixel_format_565);
+    for (auto _ : state) {
+        draw_bitmap(destination, {0, 0}, source, nullptr, get_shading(), transparency, table);
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK_CAPTURE(draw_copies, opaque, pixel_format_565, 0, 0, plain_transparency);
+BENCHMARK_CAPTURE(draw_copies, indexes, pixel_format_8_bit, 0, 0, plain_transparency);
+BENCHMARK_CAPTURE(draw_copies, indexes_without_0, pixel_format_8_bit, bitmap_has_transparent_index, 0, plain_transparency);
+BENCHMARK_CAPTURE(draw_copies, blended, pixel_format_8_bit, 0, 0x8000, plain_transparency);
+BENCHMARK_CAPTURE(draw_copies, blended_without_0, pixel_format_8_bit, bitmap_has_transparent_index, 0x8000, plain_transparency);
+BENCHMARK_CAPTURE(draw_copies, glowing, pixel_format_8_bit, bitmap_has_transparent_index, 0x8000, glow_transparency);
+
+// A map with one font, and one collection of 10 MB whose first sequence is a nine-piece box.
+struct map_with_images {
+    std::string folder = (std::filesystem::temp_directory_path() / "vask-bench-XXXXXX").string();
+    int16_t font = NONE, collection = NONE;
+
+    map_with_images()
+    {
+        if (!mkdtemp(folder.data()))
+            std::abort();
+        platform::set_game_folder(folder.c_str());
+        initialize_tag_files();
+        open_tag_files();
+        initialize_definitions();
+        initialize_string_definitions();
+        initialize_bitmap_text();
+        initialize_shapes();
+        add_tag("stli"_tag, "in#1"_tag, 1, "0\r...\r \r -\r-\r!\r1\r");
+        add_font();
+        add_collection();
+        initialize_string_definitions_for_new_map();
+        initialize_bitmap_text_for_new_map();
+        initialize_shapes_for_new_map();
+        font = load_font("benc"_tag);
+        collection = load_collection("benc"_tag);
+    }
+    ~map_with_images()
+    {
+        dispose_fonts();
+        dispose_shapes();
+        dispose_string_definitions();
+        close_tag_files();
+        std::filesystem::remove_all(folder);
+    }
+
+    template <class bytes>
+    static void add_tag(tag group, tag subgroup, int16_t version, const bytes &data)
+    {
+        tag_identifier identifier = create_local_tag_with_subgroup(group, subgroup, tag_to_string(subgroup), version);
+        tag_file_write(identifier, 0, static_cast<uint32_t>(data.size()), data.data());
+    }
+    static void add_tag(tag group, tag subgroup, int16_t version, const char *text) { add_tag(group, subgroup, version, std::string(text)); }
+
+    static void add_font()
+    {
+        font_source source = {10, 3, 1, {no_tag, no_tag, no_tag, no_tag}, {}};
+        for (uint16_t code = ' '; code < 127; ++code) {
+            font_glyph glyph = {code, 7, 8, 13, 0, 10, std::vector<uint8_t>(8 * 13, 255)};
+            for (size_t i = 0; i < glyph.pixels.size(); i += 3) // a third is ink, half of that partial
+                glyph.pixels[i] = i % 2 ? 0 : 128;
+            source.glyphs.push_back(glyph);
+        }
+        add_tag("font"_tag, "benc"_tag, 1, encode_font(source));
+    }
+
+    static void add_collection()
+    {
+        collection_contents contents;
+        contents.color_tables.emplace_back() = {};
+        contents.color_tables[0].color_count = 256;
+        sequence_header header;
+        header.view_count = 1;
+        header.frame_count = 9;
+        std::vector<int16_t> instances;
+        for (int i = 0; i < 9; ++i)
+            instances.push_back(add_bitmap_instance(contents, add_collection_bitmap(contents, "piece", new_bitmap(32, 32, 0, pixel_format_8_bit)), 0, 0));
+        add_collection_sequence(contents, "box", header, instances);
+        for (int i = 0; i < 16; ++i) {
+            add_collection_bitmap(contents, "raw", make_source(pixel_format_8_bit));
+            add_collection_bitmap(contents, "spans", run_length_encode_bitmap(make_source(pixel_format_8_bit)));
+        }
+        add_tag(collection_group, "benc"_tag, collection_version, encode_collection(contents));
+    }
+};
+
+void draw_1000_glyphs(benchmark::State &state)
+{
+    map_with_images map;
+    owned_bitmap destination = make_source(pixel_format_565);
+    const std::string line(50, 'e');
+    for (auto _ : state)
+        for (int16_t i = 0; i < 20; ++i)
+            draw_text(destination, nullptr, {static_cast<int16_t>(i * 20), 0, 480, 640}, nullptr, map.font, plain_text, white_color, line.c_str(), 0);
+}
+BENCHMARK(draw_1000_glyphs);
+
+void draw_box_over_the_screen(benchmark::State &state)
+{
+    map_with_images map;
+    owned_bitmap destination = make_source(pixel_format_565);
+    for (auto _ : state)
+        draw_tiled_shape_box(destination, map.collection, 0, 0, get_bitmap_bounds(destination), nullptr, {});
+}
+BENCHMARK(draw_box_over_the_screen);
+
+void load_10_mb_collection(benchmark::State &state)
+{
+    map_with_images map;
+    for (auto _ : state) {
+        unload_collection(map.collection);
+        map.collection = load_collection("benc"_tag);
+    }
+}
+BENCHMARK(load_10_mb_collection)->Unit(benchmark::kMillisecond);
+
+} // namespace
