@@ -3,6 +3,7 @@
 #include "cseries/errors.h"
 #include "platform/files.h"
 #include "starter_game/figures.h"
+#include "starter_game/trees.h"
 #include "tag_files/local_tags.h"
 
 #include <cstdio>
@@ -34,6 +35,11 @@ bool write_figures()
     return true;
 }
 
+bool write_scenery()
+{
+    return write_tag(collection_group, "scen"_tag, "scenery", collection_version, encode_collection(make_scenery_collection()));
+}
+
 } // namespace
 
 int main(int argument_count, char **arguments)
@@ -45,7 +51,7 @@ int main(int argument_count, char **arguments)
     initialize_error_manager("starter game");
     initialize_tag_files();
     open_tag_files();
-    const bool is_written = write_figures();
+    const bool is_written = write_figures() && write_scenery();
     close_tag_files();
     close_error_log();
     return is_written ? 0 : 1;

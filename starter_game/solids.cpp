@@ -28,7 +28,7 @@ constexpr look looks[number_of_materials] = {
     {{{70, 38, 10}, {156, 98, 24}, {228, 170, 52}, {255, 240, 150}}, 0.6},
     {{{52, 34, 22}, {112, 78, 46}, {168, 126, 78}, {222, 186, 128}}, 0},
     {{{14, 14, 20}, {40, 40, 50}, {78, 78, 92}, {190, 192, 210}}, 0.6},
-    {{{16, 34, 22}, {40, 78, 34}, {86, 128, 48}, {168, 194, 86}}, 0},
+    {{{20, 32, 24}, {46, 72, 36}, {88, 116, 50}, {160, 176, 88}}, 0},
     {{{30, 24, 24}, {72, 58, 50}, {116, 96, 80}, {168, 146, 122}}, 0},
     {{{50, 48, 58}, {104, 100, 104}, {158, 152, 146}, {216, 210, 196}}, 0},
     {{{60, 22, 22}, {122, 50, 36}, {178, 84, 54}, {226, 140, 96}}, 0},
@@ -331,6 +331,16 @@ void model::scale(double factor)
         s.center = s.center * factor;
         for (vector3 &axis : s.half_axes)
             axis = axis * factor;
+    }
+}
+
+void model::place(const placement &at)
+{
+    key_point = at.point(key_point);
+    for (solid &s : solids) {
+        s.center = at.point(s.center);
+        for (vector3 &axis : s.half_axes)
+            axis = at.direction(axis);
     }
 }
 
