@@ -59,6 +59,11 @@ bool tutorial_allows_command(const command_header &) { return true; }
 void highlight_local_player_monsters(bool) {}
 void update_status_bar() {}
 void set_status_bar_visible(bool) {}
+void add_overhead_map_drawing(int16_t, int16_t, const void *) {}
+void clear_overhead_map_drawing(bool) {}
+void set_status_bar_map_button(bool) {}
+void set_selection_group(int16_t, int16_t, const uint16_t *) {}
+void apply_unit_trading(int16_t, const uint16_t *, int16_t) {}
 bool status_bar_is_visible(rectangle *) { return false; }
 bool get_control_panel_rectangle(rectangle *) { return false; }
 bool get_unit_trading_dialog_rectangle(rectangle *) { return false; }
@@ -184,13 +189,6 @@ void close_tabbed_dialog() {}
 
 // units/
 void accept_unit_trading() {}
-void build_monster_initializers() {}
-void execute_incoming_commands(int32_t) {}
-void send_synchronization_command() {}
-void issue_formation_command(int16_t, const formation_definition &) {}
-void initialize_monster_initializers() {}
-void reset_monster_initializer_use() {}
-monster_initializer *take_monster_initializer(int16_t) { return nullptr; }
 
 // combat/
 void prepare_projectile_marker_palette_entry(marker_palette_entry *) {}

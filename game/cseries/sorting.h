@@ -19,26 +19,26 @@ void heapsort(record *records, uint32_t count, compare_records compare)
 {
     if (count < 2)
         return;
-    record *one_based = records - 1;
+    auto at = [records](uint32_t position) -> record & { return records[position - 1]; }; // counted from 1
     auto sift = [&](uint32_t i, uint32_t last) {
         while (2 * i <= last) {
             uint32_t j = 2 * i;
-            if (j < last && compare(one_based[j], one_based[j + 1]) < 0)
+            if (j < last && compare(at(j), at(j + 1)) < 0)
                 ++j;
-            if (compare(one_based[i], one_based[j]) >= 0)
+            if (compare(at(i), at(j)) >= 0)
                 break;
-            record held = one_based[i];
-            one_based[i] = one_based[j];
-            one_based[j] = held;
+            record held = at(i);
+            at(i) = at(j);
+            at(j) = held;
             i = j;
         }
     };
     for (uint32_t first = count / 2; first >= 1; --first)
         sift(first, count);
     for (uint32_t last = count; last > 1;) {
-        record held = one_based[last];
-        one_based[last] = one_based[1];
-        one_based[1] = held;
+        record held = at(last);
+        at(last) = at(1);
+        at(1) = held;
         if (--last == 1)
             break;
         sift(1, last);
