@@ -27,6 +27,8 @@ definition_group_of<text_definition, loaded_text> strings{
 definition_group_of<text_definition, loaded_text> string_lists{
     {.name = "string list", .group_tag = "stli"_tag, .version = 1, .maximum = 128}};
 
+std::vector<loaded_text> unloaded_lists; // others may hold addresses in them until the map ends
+
 constexpr bool ends_line(uint16_t character)
 {
     return character == 0 || character == '\n' || character == '\r';
@@ -119,6 +121,7 @@ void dispose_string_definitions()
 {
     dispose_definition_group(strings);
     dispose_definition_group(string_lists);
+    unloaded_lists.clear();
 }
 
 int16_t load_string(tag subgroup_tag)
@@ -167,6 +170,9 @@ const char *get_string_from_list(int16_t list_index, int32_t string_index)
 
 void unload_string_list(int16_t list_index)
 {
+    loaded_text *loaded = string_lists.get_run_time(list_index);
+    if (loaded && list_index != string_lists.count - 1)
+        unloaded_lists.push_back(std::move(*loaded));
     remove_definition(string_lists, list_index);
 }
 

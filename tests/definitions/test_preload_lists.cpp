@@ -1,6 +1,8 @@
 #include "definitions/definition_groups.h"
 #include "definitions/preload_lists.h"
+#include "images/collections.h"
 #include "tests/support/tag_store.h"
+#include "world/mesh_file.h"
 
 #include <gtest/gtest.h>
 
@@ -44,6 +46,36 @@ TEST_F(preload_lists, are_read_or_refused)
     load_preload_data("none"_tag);
     EXPECT_EQ(get_pending_error(), error_none);
     dispose_preload_data();
+}
+
+TEST_F(preload_lists, name_what_a_loaded_map_uses)
+{
+    initialize_definitions();
+    initialize_preload_definitions();
+    initialize_shapes();
+    allocate_definition_group(mesh_definitions);
+    initialize_shapes_for_new_map();
+    const std::vector<uint8_t> collection = encode_collection({.color_tables = {{.color_count = 256}}});
+    for (tag code : {"army"_tag, "icb8"_tag}) { // the second belongs to the interface
+        make_tag(collection_group, code, tag_to_string(code), {collection.begin(), collection.end()}, collection_version);
+        load_collection(code);
+    }
+    make_tag("mesh"_tag, "map1"_tag, "map1", "");
+    save_preload_data("map1"_tag);
+    EXPECT_EQ(find_tag("prel"_tag, "map1"_tag), no_tag_identifier); // no map is loaded
+
+    const mesh_header map{};
+    add_definition(mesh_definitions, "map1"_tag, &map);
+    save_preload_data("map1"_tag);
+    load_preload_data("map1"_tag);
+    std::string listed;
+    for (const preload_entry &entry : get_preload_list())
+        listed += tag_to_string(entry.subgroup_tag);
+    EXPECT_EQ(listed, "map1army"); // in the order of their files
+
+    dispose_preload_data();
+    dispose_definition_group(mesh_definitions);
+    dispose_shapes();
 }
 
 } // namespace

@@ -76,13 +76,17 @@ TEST_F(string_definitions, keep_texts_that_others_may_hold)
     int16_t one = load_string_list("one "_tag);
     const char *text = get_string_from_list(one, 0);
     int16_t two = load_string_list("two "_tag);
-    unload_string_list(one);
-    EXPECT_STREQ(text, "one");
-    EXPECT_EQ(get_string_list_count(one), 0);
-
     detach_string_list(two);
-    EXPECT_NE(load_string_list("two "_tag), two);
+    int16_t again = load_string_list("two "_tag);
+    EXPECT_NE(again, two);
     EXPECT_STREQ(get_string_from_list(two, 0), "two");
+
+    unload_string_list(one);
+    EXPECT_EQ(get_string_list_count(one), 0);
+    unload_string_list(again);
+    unload_string_list(two);
+    load_string_list("two "_tag); // in the slot that comes free
+    EXPECT_STREQ(text, "one");
 }
 
 } // namespace

@@ -2,10 +2,9 @@
 #include "images/collections.h"
 #include "tests/support/tag_store.h"
 #include "units/monster_definitions.h"
+#include "world/media.h"
+#include "world/objects.h"
 #include "world/unit_definitions.h"
-
-#include <cstring>
-#include <gtest/gtest.h>
 
 using namespace vask;
 
@@ -75,6 +74,55 @@ TEST_F(map_colourings, refuse_references_that_can_not_be_drawn)
         EXPECT_NE(get_pending_error(), error_none);
         clear_pending_error();
     }
+}
+
+TEST_F(map_colourings, belong_to_units_of_the_same_collection)
+{
+    definition_group *groups[] = {&object_definitions, &monster_definitions, &unit_definitions};
+    for (definition_group *group : groups) {
+        allocate_definition_group(*group);
+        initialize_definition_group(*group);
+    }
+    monster_definition monster = get_default_monster_definition();
+    monster.collection_tag = "army"_tag;
+    monster.object_tag = "body"_tag;
+    make_record_tag("mons"_tag, "dwar"_tag, monster, monster_definitions.byte_order->codes);
+    make_record_tag("obje"_tag, "body"_tag, object_definition{}, object_definitions.byte_order->codes);
+    add_reference("army"_tag, "army"_tag, 1);
+    add_reference("tree"_tag, "tree"_tag, 1);
+    const int16_t *codes = unit_definitions.byte_order->codes;
+    make_record_tag("unit"_tag, "dwar"_tag, unit_definition{.monster_tag = "dwar"_tag, .collection_reference_tag = "army"_tag}, codes);
+    make_record_tag("unit"_tag, "tree"_tag, unit_definition{.monster_tag = "dwar"_tag, .collection_reference_tag = "tree"_tag}, codes);
+
+    int16_t variants[] = {new_unit_definition_variant("dwar"_tag, &red, &blue), new_unit_definition_variant("dwar"_tag, &blue, &red)};
+    EXPECT_EQ(get_pending_error(), error_none);
+    for (int16_t variant : variants) {
+        ASSERT_TRUE(unit_definitions.is_usable(variant));
+        EXPECT_EQ(unit_definitions.get(variant)->unit_tag, "dwar"_tag);
+    }
+    EXPECT_NE(unit_definitions.get(variants[0])->collection_reference, unit_definitions.get(variants[1])->collection_reference);
+
+    EXPECT_FALSE(unit_definitions.is_usable(load_definition(unit_definitions, "tree"_tag)));
+    EXPECT_NE(get_pending_error(), error_none);
+    for (definition_group *group : groups)
+        dispose_definition_group(*group);
+}
+
+TEST_F(map_colourings, belong_to_usable_media)
+{
+    initialize_media();
+    initialize_media_for_new_map();
+    add_reference("army"_tag, "army"_tag, 1);
+    media_definition media = default_media_definition;
+    for (tag reference : {"army"_tag, "none"_tag}) {
+        media.collection_reference_tag = reference;
+        make_record_tag("medi"_tag, reference, media, media_definitions.byte_order->codes);
+    }
+    EXPECT_TRUE(media_definitions.is_usable(load_definition(media_definitions, "army"_tag)));
+    EXPECT_EQ(get_pending_error(), error_none);
+    EXPECT_FALSE(media_definitions.is_usable(load_definition(media_definitions, "none"_tag)));
+    EXPECT_EQ(get_media_projectile_group(splash_small), NONE);
+    dispose_media();
 }
 
 } // namespace
