@@ -35,7 +35,7 @@ struct world_rectangle2d { int32_t x0, y0, x1, y1; };
 struct world_matrix { world_vector3d rows[3]; }; // a rotation
 struct fixed_vector3d { int32_t i, j, k; };
 
-constexpr world_point2d &as_point2d(world_point3d &point) { return reinterpret_cast<world_point2d &>(point); }
+inline world_point2d &as_point2d(world_point3d &point) { return reinterpret_cast<world_point2d &>(point); }
 
 // Wrapping arithmetic: the result of 32-bit machine instructions, without undefined overflow.
 constexpr int32_t wrap_add(int32_t a, int32_t b) { return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); }
