@@ -11,6 +11,8 @@
 #include "combat/projectiles.h"
 #include "definitions/loading_progress.h"
 #include "effects/fire.h"
+#include "effects/lightning.h"
+#include "effects/mesh_effects.h"
 #include "hardware/hardware_drawing.h"
 #include "images/drawing.h"
 #include "shell/announcements.h"
@@ -101,6 +103,17 @@ void dispose_map_actions() {}
 
 // effects/
 bool fire_at_cell(int16_t, int16_t) { return false; }
+void try_ignite_cell(int16_t, int16_t, uint16_t, int16_t, int16_t) {}
+data_array_of<lightning_bolt> lightning_bolts{"lightning data", 32};
+int16_t load_lightning_definition(tag) { return 0; }
+uint32_t get_lightning_definition_flags(int16_t) { return 0; }
+int16_t new_lightning(const new_lightning_request &) { return NONE; }
+void retarget_lightning(int16_t, const world_point3d *, const world_point3d *) {}
+int16_t load_mesh_effect_definition(tag) { return 0; }
+int16_t new_mesh_effect(const new_mesh_effect_request &) { return NONE; }
+uint16_t get_precipitation_chance(const world_point3d &) { return 0; }
+void flag_came_to_rest(int16_t) {}
+void damage_movable_flag(const damage_definition &, damage_context &, int16_t) {}
 void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *) {}
 int16_t new_local_projectile_group_at_marker(marker_data *) { return NONE; }
 void delete_local_projectile_group(int16_t) {}

@@ -4,6 +4,9 @@
 
 #include "cseries/codes.h"
 #include "cseries/world_math.h"
+#include "effects/local_projectiles.h"
+#include "effects/model_effects.h"
+#include "effects/particle_systems.h"
 #include "images/colors.h"
 #include "images/rectangles.h"
 
@@ -17,6 +20,8 @@ struct command_header;
 struct game_setup;
 struct input_sample;
 struct marker_data;
+struct damage_context;
+struct damage_definition;
 struct marker_palette_entry;
 struct message_history_entry;
 struct observer_location;
@@ -100,48 +105,6 @@ void map_action_failed(int16_t index);
 std::vector<uint8_t> pack_map_actions(int32_t *count);
 void dispose_map_actions();
 
-// effects/
-void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *entry);
-int16_t new_local_projectile_group_at_marker(marker_data *marker);
-void delete_local_projectile_group(int16_t group);
-void advance_persistent_local_projectile_groups(int16_t ticks);
-void update_particles(int16_t ticks); // once a pass
-
-struct new_local_projectile_group_request {
-    int16_t definition;
-    uint16_t flags;
-    world_point3d center;
-    uint8_t unused_16[8];
-    int16_t central_object;
-    uint16_t central_object_identifier;
-    int16_t target_object;
-    uint16_t target_object_identifier;
-    uint16_t opacity; // 65535 is full
-    angle facing;
-    int16_t owner_color_table;
-    int16_t unused_38;
-};
-int16_t load_local_projectile_group_definition(tag subgroup);
-int16_t new_local_projectile_group(const new_local_projectile_group_request &request);
-void stop_local_projectile_group(int16_t group);
-void set_local_projectile_group_target_number(int16_t group, int16_t number);
-void add_local_projectile_to_group(int16_t group, const world_point3d &point);
-
-struct model_effect_parameters {
-    uint8_t flags = 0;
-    int16_t duration = 0;
-    int16_t yaw_step = 0, pitch_step = 0;
-    int32_t final_permutation = NONE;
-    int32_t starting_permutation = NONE;
-    uint16_t geometry_value = 0xFFFF;
-    uint16_t final_value = 0;
-    int16_t starting_scale = 512, final_scale = 512;
-    world_point3d projectile_origin{};
-    tag projectile_tag = no_tag;
-};
-constexpr uint8_t model_effect_retargets = 0x20;
-bool new_model_effect(int16_t model, int32_t map_action, const model_effect_parameters &parameters);
-
 // units/
 void initialize_ambient_life();
 void initialize_ambient_life_for_new_map();
@@ -156,6 +119,8 @@ void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t
 void record_damage_statistics(int16_t attacker_unit_definition, int16_t victim_unit_definition, int16_t damage, bool is_killed,
     bool victim_is_key_unit, bool victim_is_unscored, int16_t victim_player);
 void eliminate_team(int16_t team);
+void flag_came_to_rest(int16_t object);
+void damage_movable_flag(const damage_definition &definition, damage_context &context, int16_t flag);
 bool push_movable_flag(int16_t monster, int16_t object, int16_t distance); // false: it is fixed
 bool new_flag(marker_data *marker, int16_t owner_team);
 bool playback_uses_single_player_rules();

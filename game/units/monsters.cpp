@@ -153,15 +153,12 @@ void give_object_its_looks(object &body, const monster_definition &definition)
 void start_effect_group(int16_t group, int16_t object_index)
 {
     const object &body = objects[object_index];
-    new_local_projectile_group_request request{};
+    new_local_projectile_group_request request;
     request.definition = group;
     request.center = body.location;
     request.central_object = object_index;
     request.central_object_identifier = body.identifier;
-    request.target_object = NONE;
-    request.opacity = 65535;
     request.facing = body.facing;
-    request.owner_color_table = NONE;
     new_local_projectile_group(request);
 }
 
