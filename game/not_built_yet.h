@@ -26,6 +26,7 @@ struct marker_palette_entry;
 struct message_history_entry;
 struct observer_location;
 struct restored_game;
+struct view_data;
 
 // sound/
 int16_t load_sound_definition(tag subgroup);
@@ -81,6 +82,13 @@ bool status_bar_is_visible(rectangle *area);
 bool get_control_panel_rectangle(rectangle *area);
 bool get_unit_trading_dialog_rectangle(rectangle *area);
 void initialize_selection();
+bool get_selection_drag_box(rectangle &box); // false: none is dragged
+struct selection_order_drag {
+    bool is_on_object;
+    world_point3d start, end;
+};
+bool get_selection_order_drag(selection_order_drag &drag);
+void draw_selection_order_markers(view_data &view, angle facing);
 bool toggle_status_bar_quit_button();
 void toggle_status_bar_tabbed_dialog_button();
 void close_quit_dialog();

@@ -13,10 +13,12 @@
 #include "hardware/screen.h"
 #include "hardware/window_services.h"
 #include "images/collections.h"
+#include "images/fades.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
 #include "input/key_sets.h"
+#include "interface/drag_display.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "shell/commands.h"
@@ -77,8 +79,9 @@ constexpr void (*start_up[])() = {
     initialize_vector_math,
     not_built_yet, // initialize_renderer
     initialize_interface,
+    initialize_drag_display,
     not_built_yet, // initialize_screen_overlays
-    not_built_yet, // initialize_fades
+    initialize_fades,
     not_built_yet, // initialize_overhead_map
     initialize_media,
     not_built_yet, // initialize_models

@@ -1,0 +1,133 @@
+#include "interface/drag_display.h"
+
+#include "cseries/world_math.h"
+#include "images/drawing.h"
+#include "images/interface_definition.h"
+#include "not_built_yet.h"
+#include "render/render_list.h"
+
+#include <algorithm>
+#include <new>
+#include <span>
+
+namespace vask {
+
+namespace {
+
+constexpr uint16_t box_transparency = 32768, inside_transparency = 54613;
+
+void collect_selection_box(view_data &view, const visible_cell_rows &, render_list &list)
+{
+    rectangle box;
+    if (!get_selection_drag_box(box))
+        return;
+    rgb_color color;
+    get_interface_color(selection_color, color);
+    box_part parts[5];
+    int32_t count = split_selection_box(box, view.width, view.height, view.flags & view_has_low_resolution ? 1 : 2,
+        view.device != 0, parts);
+    for (const box_part &part : std::span(parts, static_cast<size_t>(count))) {
+        void *memory = allocate_render_memory(sizeof(filled_rectangle_item));
+        if (!memory)
+            return;
+        auto *item = new (memory) filled_rectangle_item{};
+        item->geometry = rectangle_geometry;
+        item->kind = render_filled_rectangle;
+        item->left = part.area.left;
+        item->top = part.area.top;
+        item->right = part.area.right;
+        item->bottom = part.area.bottom;
+        item->first_row = INT16_MIN;
+        item->end_row = INT16_MAX;
+        item->transparency = part.is_inside ? inside_transparency : box_transparency;
+        item->color = part.is_inside ? black_color : color;
+        add_render_item(list, item, false);
+    }
+}
+
+world_point3d move_point(const world_point3d &point, int32_t distance, int32_t direction)
+{
+    return {point.x + distance * cosine_of(direction) / trig_one, point.y + distance * sine_of(direction) / trig_one, point.z};
+}
+
+void fill_world_polygon(view_data &view, const rgb_color &color, std::span<const world_point3d> points)
+{
+    point2d corners[4];
+    for (size_t i = 0; i < points.size(); ++i) {
+        int16_t seen[3];
+        transform_world_point_to_view(view, points[i], seen, false);
+        if (seen[2] >= 0)
+            return; // beside or behind the eye
+        float x = view.center_x - static_cast<float>(view.horizontal_focal_length * seen[0]) / seen[2];
+        float y = view.center_y + static_cast<float>(view.vertical_focal_length * seen[1]) / seen[2];
+        auto cut = [](float value) { return static_cast<int16_t>(std::clamp(value, -32768.0f, 32767.0f)); };
+        corners[i] = {cut(x), cut(y)};
+    }
+    fill_polygon(*view.destination, color, {corners, points.size()}, nullptr);
+}
+
+void draw_facing_arrow(view_data &view, const world_point3d &start, angle facing)
+{
+    rgb_color color;
+    get_interface_color(selection_color, color);
+    const world_point3d left = move_point(start, 32, facing + quarter_circle), right = move_point(start, 32, facing - quarter_circle);
+    const world_point3d shaft[] = {left, move_point(left, 768, facing), move_point(right, 768, facing), right};
+    fill_world_polygon(view, color, shaft);
+    const world_point3d tip = move_point(start, 896, facing);
+    const world_point3d head[] = {tip, move_point(tip, 256, facing + half_circle + 4096), move_point(tip, 256, facing + half_circle - 4096)};
+    fill_world_polygon(view, color, head);
+}
+
+void draw_order_drag(view_data &view)
+{
+    selection_order_drag drag;
+    if (!get_selection_order_drag(drag))
+        return;
+    angle facing = arctangent(drag.end.x - drag.start.x, drag.end.y - drag.start.y);
+    if (drag.is_on_object)
+        draw_selection_order_markers(view, facing);
+    else
+        draw_facing_arrow(view, drag.start, facing);
+}
+
+} // namespace
+
+int32_t split_selection_box(const rectangle &box, int16_t view_width, int16_t view_height, int16_t border, bool has_inside,
+    box_part (&parts)[5])
+{
+    // A drag runs in any direction.
+    const auto [left, right] = std::minmax(box.left, box.right);
+    const auto [top, bottom] = std::minmax(box.top, box.bottom);
+    auto hold = [](int32_t value, int32_t limit) { return static_cast<int16_t>(std::clamp(value, 0, limit)); };
+    rectangle held = {hold(top, view_height), hold(left, view_width), hold(bottom, view_height), hold(right, view_width)};
+
+    if (right - left <= 2 * border || bottom - top <= 2 * border) {
+        if (held.right - held.left < border) {
+            held.left = hold(held.left, view_width - border);
+            held.right = static_cast<int16_t>(held.left + border);
+        }
+        if (held.bottom - held.top < border) {
+            held.top = hold(held.top, view_height - border);
+            held.bottom = static_cast<int16_t>(held.top + border);
+        }
+        parts[0] = {held, false};
+        return 1;
+    }
+
+    int16_t inner_left = static_cast<int16_t>(left + border), inner_right = static_cast<int16_t>(right - border);
+    int16_t inner_top = static_cast<int16_t>(top + border), inner_bottom = static_cast<int16_t>(bottom - border);
+    parts[0] = {{top, left, inner_top, right}, false};
+    parts[1] = {{inner_bottom, left, bottom, right}, false};
+    parts[2] = {{inner_top, left, inner_bottom, inner_left}, false};
+    parts[3] = {{inner_top, inner_right, inner_bottom, right}, false};
+    parts[4] = {inset_rect(held, border, border), true};
+    return has_inside ? 5 : 4;
+}
+
+void initialize_drag_display()
+{
+    add_scene_collector(0, collect_selection_box);
+    add_post_draw_hook(0, draw_order_drag);
+}
+
+} // namespace vask

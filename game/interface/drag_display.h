@@ -1,0 +1,22 @@
+// What follows the mouse over the view: the box that selects units, and the arrow that says which way
+// ordered units will face.
+#pragma once
+
+#include "images/rectangles.h"
+
+#include <cstdint>
+
+namespace vask {
+
+void initialize_drag_display(); // at start-up, after the renderer
+
+// The box as up to five rectangles: a frame, and where it is asked for a dark inside; solid when it is
+// too thin for a frame.
+struct box_part {
+    rectangle area;
+    bool is_inside;
+};
+int32_t split_selection_box(const rectangle &box, int16_t view_width, int16_t view_height, int16_t border, bool has_inside,
+    box_part (&parts)[5]);
+
+} // namespace vask

@@ -1,0 +1,37 @@
+#include "images/fades.h"
+
+#include <gtest/gtest.h>
+
+using namespace vask;
+
+namespace {
+
+TEST(fades, more_important_ones_take_the_place_of_others)
+{
+    enum { black_at_once, red_flash = 5, important_red_flash = 6, inversion = 21 };
+    color_table source = {}, animated = {};
+    source.color_count = 1;
+    source.colors[0] = {40000, 20000, 0, 0};
+    initialize_fades();
+
+    start_fade(black_at_once, source, animated);
+    EXPECT_EQ(animated.colors[0], black_color);
+    EXPECT_TRUE(fade_finished());
+
+    start_fade(red_flash, source, animated);
+    EXPECT_EQ(animated.colors[0], (rgb_color{59151, 5000, 0, 0})); // three quarters of the way
+    start_fade(important_red_flash, source, animated);
+    EXPECT_EQ(animated.colors[0], (rgb_color{65535, 0, 0, 0}));
+    start_fade(inversion, source, animated);
+    EXPECT_EQ(animated.colors[0], (rgb_color{65535, 0, 0, 0}));
+    EXPECT_TRUE(update_fades());
+    stop_fade();
+    EXPECT_EQ(animated.colors[0], source.colors[0]);
+    EXPECT_FALSE(update_fades());
+
+    start_fade(inversion, source, animated);
+    EXPECT_EQ(animated.colors[0], (rgb_color{25535, 45535, 65535, 0}));
+    stop_fade();
+}
+
+} // namespace
