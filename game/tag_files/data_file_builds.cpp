@@ -50,16 +50,19 @@ std::vector<tag_identifier> leave_out_personal_tags(std::span<const tag_identifi
 bool fits_into_data_file(std::span<const tag_identifier> tags)
 {
     if (tags.size() > maximum_tags_in_file)
-        return report_error(error_file_write, __FILE__, __LINE__, "a monolithic file holds %d tags; '%s' is one too many",
-            maximum_tags_in_file, get_tag_name(tags[maximum_tags_in_file]));
+        return report_error(error_file_write, __FILE__, __LINE__,
+            "a monolithic file holds %d tags; '%s' is one too many", maximum_tags_in_file,
+            get_tag_name(tags[maximum_tags_in_file]));
     int64_t size = 0;
     for (tag_identifier identifier : tags) {
         const int32_t tag_size = get_tag_size(identifier);
         if (tag_size > maximum_tag_size)
-            return report_error(error_file_write, __FILE__, __LINE__, "the tag '%s' is too large for a monolithic file", get_tag_name(identifier));
+            return report_error(error_file_write, __FILE__, __LINE__, "the tag '%s' is too large for a monolithic file",
+                get_tag_name(identifier));
         size += std::max(tag_size, 0) + static_cast<int32_t>(sizeof(tag_header) + sizeof(tag_file_entry_point));
         if (size > INT32_MAX - static_cast<int32_t>(sizeof(tag_file_header)))
-            return report_error(error_file_write, __FILE__, __LINE__, "no monolithic file is so large that the tag '%s' still fits", get_tag_name(identifier));
+            return report_error(error_file_write, __FILE__, __LINE__,
+                "no monolithic file is so large that the tag '%s' still fits", get_tag_name(identifier));
     }
     return true;
 }
@@ -114,7 +117,8 @@ std::vector<uint8_t> build_headers(new_data_file &output)
         const uint8_t *bytes = reinterpret_cast<const uint8_t *>(records);
         headers.insert(headers.end(), bytes, bytes + count * sizeof(*records));
     };
-    byte_swap_data(tag_file_entry_point_byte_swapping, output.entry_points.data(), static_cast<int32_t>(output.entry_points.size()));
+    byte_swap_data(tag_file_entry_point_byte_swapping, output.entry_points.data(),
+        static_cast<int32_t>(output.entry_points.size()));
     byte_swap_data(tag_header_byte_swapping, output.tags.data(), static_cast<int32_t>(output.tags.size()));
     append(&header, 1);
     append(output.entry_points.data(), output.entry_points.size());
@@ -125,12 +129,15 @@ std::vector<uint8_t> build_headers(new_data_file &output)
 bool write_unfinished_file(new_data_file &output, std::span<const tag_identifier> tags)
 {
     const char *name = output.header.name;
-    if (platform::create_or_empty_file(unfinished_path.c_str()) != platform::file_ok || !output.file.open(unfinished_path, platform::read_write_access))
-        return report_error(error_file_write, __FILE__, __LINE__, "couldn't create and open new monolithic file '%s'", name);
+    if (platform::create_or_empty_file(unfinished_path.c_str()) != platform::file_ok ||
+        !output.file.open(unfinished_path, platform::read_write_access))
+        return report_error(
+            error_file_write, __FILE__, __LINE__, "couldn't create and open new monolithic file '%s'", name);
 
     output.entry_points = build_entry_points(tags);
-    output.length = static_cast<int64_t>(sizeof(tag_file_header) + output.entry_points.size() * sizeof(tag_file_entry_point) +
-                                         tags.size() * sizeof(tag_header));
+    output.length =
+        static_cast<int64_t>(sizeof(tag_file_header) + output.entry_points.size() * sizeof(tag_file_entry_point) +
+                             tags.size() * sizeof(tag_header));
     if (!write_tags(output, tags))
         return false;
 
@@ -139,7 +146,8 @@ bool write_unfinished_file(new_data_file &output, std::span<const tag_identifier
     output.header.file_size = static_cast<int32_t>(output.length);
     const std::vector<uint8_t> headers = build_headers(output);
     if (!output.file.write(0, static_cast<uint32_t>(headers.size()), headers.data()))
-        return report_error(error_file_write, __FILE__, __LINE__, "couldn't rewrite headers for new monolithic file '%s'", name);
+        return report_error(
+            error_file_write, __FILE__, __LINE__, "couldn't rewrite headers for new monolithic file '%s'", name);
     return true;
 }
 
@@ -170,7 +178,8 @@ bool tag_is_in_list(const tag_header &header, std::span<const tag_identifier> li
     });
 }
 
-bool write_tag_file(const std::string &path, const char *url, tag_file_type type, int16_t version, std::span<const tag_identifier> tags)
+bool write_tag_file(
+    const std::string &path, const char *url, tag_file_type type, int16_t version, std::span<const tag_identifier> tags)
 {
     const std::vector<tag_identifier> packed = leave_out_personal_tags(tags);
     if (!fits_into_data_file(packed))
@@ -187,7 +196,8 @@ bool write_tag_file(const std::string &path, const char *url, tag_file_type type
     bool is_written = write_unfinished_file(output, packed);
     output.file.close();
     if (is_written && platform::replace_file(unfinished_path.c_str(), path.c_str()) != platform::file_ok)
-        is_written = report_error(error_file_write, __FILE__, __LINE__, "couldn't create and open new monolithic file '%s'", output.header.name);
+        is_written = report_error(error_file_write, __FILE__, __LINE__,
+            "couldn't create and open new monolithic file '%s'", output.header.name);
     if (!is_written)
         platform::delete_file(unfinished_path.c_str());
     return is_written;
@@ -199,7 +209,8 @@ bool build_install_files()
     for (int destination = small_install; destination < number_of_destinations; ++destination) {
         const std::vector<tag_identifier> tags = list_tags_by_predicate(
             [&](const tag_header &header) { return is_local(header) && header.destination == destination; });
-        all_are_written &= write_tag_file(get_install_file_path(static_cast<tag_destination>(destination)), "", install_file, 0, tags);
+        all_are_written &=
+            write_tag_file(get_install_file_path(static_cast<tag_destination>(destination)), "", install_file, 0, tags);
     }
     return all_are_written;
 }
@@ -209,8 +220,9 @@ bool build_plugin(const char *name, const char *url, bool is_ordered, int16_t lo
     char file_name[sizeof(tag_file_header::name)];
     copy_text(file_name, name);
     clean_tag_name(file_name);
-    return write_tag_file(std::string(plugins_folder) + '\\' + file_name, url, is_ordered ? ordered_plugin_file : plugin_file,
-        load_order, list_tags_by_predicate(accepts ? accepts : is_local));
+    return write_tag_file(std::string(plugins_folder) + '\\' + file_name, url,
+        is_ordered ? ordered_plugin_file : plugin_file, load_order,
+        list_tags_by_predicate(accepts ? accepts : is_local));
 }
 
 } // namespace vask

@@ -73,7 +73,8 @@ bool open_data_file(const std::string &path, data_file &file)
 
     tag_file_header &header = file.header;
     if (!file.file.read(0, sizeof(header), &header))
-        return report_error(error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' has no header", path.c_str());
+        return report_error(
+            error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' has no header", path.c_str());
     byte_swap_data(tag_file_header_byte_swapping, &header);
     header.url[sizeof(header.url) - 1] = 0;
     header.header_checksum = 0;
@@ -81,17 +82,21 @@ bool open_data_file(const std::string &path, data_file &file)
     std::memset(header.name, 0, sizeof(header.name));
     copy_text(header.name, get_data_file_name(path));
     if (clean_tag_name(header.name))
-        return report_error(error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' has a bad name", path.c_str());
+        return report_error(
+            error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' has a bad name", path.c_str());
     if (!is_valid(header, file.file.length()))
-        return report_error(error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' had a bad header", path.c_str());
+        return report_error(
+            error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' had a bad header", path.c_str());
     return true;
 }
 
 bool read_tag_headers(const data_file &file, std::vector<tag_header> &headers)
 {
     headers.resize(static_cast<size_t>(file.header.tag_count));
-    if (!file.file.read(tag_headers_offset(file.header), static_cast<uint32_t>(headers.size() * sizeof(tag_header)), headers.data()))
-        return report_error(error_data_corrupted, __FILE__, __LINE__, "couldn't read tags from the monolithic file '%s'", file.path.c_str());
+    if (!file.file.read(tag_headers_offset(file.header), static_cast<uint32_t>(headers.size() * sizeof(tag_header)),
+            headers.data()))
+        return report_error(error_data_corrupted, __FILE__, __LINE__,
+            "couldn't read tags from the monolithic file '%s'", file.path.c_str());
     byte_swap_data(tag_header_byte_swapping, headers.data(), file.header.tag_count);
 
     bool all_are_valid = true;
@@ -99,7 +104,8 @@ bool read_tag_headers(const data_file &file, std::vector<tag_header> &headers)
         header.name[sizeof(header.name) - 1] = 0;
         header.file_type = static_cast<int8_t>(file.header.type);
         if (!is_valid(header, file))
-            all_are_valid = report_error(error_data_corrupted, __FILE__, __LINE__, "found an invalid tag in the monolithic file '%s'", file.path.c_str());
+            all_are_valid = report_error(error_data_corrupted, __FILE__, __LINE__,
+                "found an invalid tag in the monolithic file '%s'", file.path.c_str());
     }
     return all_are_valid;
 }
@@ -107,8 +113,10 @@ bool read_tag_headers(const data_file &file, std::vector<tag_header> &headers)
 bool read_entry_points(const data_file &file, std::vector<tag_file_entry_point> &entry_points)
 {
     entry_points.resize(static_cast<size_t>(file.header.entry_point_count));
-    if (!file.file.read(sizeof(tag_file_header), static_cast<uint32_t>(entry_points.size() * sizeof(tag_file_entry_point)), entry_points.data()))
-        return report_error(error_data_corrupted, __FILE__, __LINE__, "couldn't read entry points from the monolithic file '%s'", file.path.c_str());
+    if (!file.file.read(sizeof(tag_file_header),
+            static_cast<uint32_t>(entry_points.size() * sizeof(tag_file_entry_point)), entry_points.data()))
+        return report_error(error_data_corrupted, __FILE__, __LINE__,
+            "couldn't read entry points from the monolithic file '%s'", file.path.c_str());
     byte_swap_data(tag_file_entry_point_byte_swapping, entry_points.data(), file.header.entry_point_count);
     for (tag_file_entry_point &entry_point : entry_points) {
         entry_point.name[sizeof(entry_point.name) - 1] = 0;

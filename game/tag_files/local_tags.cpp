@@ -47,14 +47,16 @@ bool is_valid_destination(int32_t destination)
 
 bool is_valid(const tag_header &header, tag group)
 {
-    return header.signature == tag_header::expected_signature && header.group == group && header.file_type == local_tag_file &&
-           header.data_offset == local_data_offset && header.file_index == NONE && is_valid_destination(header.destination);
+    return header.signature == tag_header::expected_signature && header.group == group &&
+           header.file_type == local_tag_file && header.data_offset == local_data_offset && header.file_index == NONE &&
+           is_valid_destination(header.destination);
 }
 
 bool read_local_tag_header(const std::string &folder, const std::string &name, tag group, tag_header &header)
 {
     open_file file;
-    if (!name_is_valid(name) || !file.open(folder + '\\' + name, platform::read_access) || !file.read(0, sizeof(header), &header))
+    if (!name_is_valid(name) || !file.open(folder + '\\' + name, platform::read_access) ||
+        !file.read(0, sizeof(header), &header))
         return false;
     const int64_t data_size = file.length() - local_data_offset;
     byte_swap_data(tag_header_byte_swapping, &header);
@@ -90,7 +92,8 @@ bool open_local_tag_file(tag_identifier identifier)
     close_local_tag_file();
     cached_file.path = get_local_tag_path(*header);
     // A file that may not be written can still be read.
-    if (!cached_file.file.open(cached_file.path, platform::read_write_access) && !cached_file.file.open(cached_file.path, platform::read_access))
+    if (!cached_file.file.open(cached_file.path, platform::read_write_access) &&
+        !cached_file.file.open(cached_file.path, platform::read_access))
         return report_error(error_file_open, __FILE__, __LINE__, "couldn't open local tag file '%s'.", header->name);
     cached_file.tag = identifier;
     return true;
@@ -100,16 +103,16 @@ bool single_file_read(uint32_t position, uint32_t size, void *buffer)
 {
     if (cached_file.file.read(position, size, buffer))
         return true;
-    return report_error(error_file_read, __FILE__, __LINE__, "couldn't read #%u bytes from offset #%u in local tag '%s'",
-        size, position, cached_file.path.c_str());
+    return report_error(error_file_read, __FILE__, __LINE__,
+        "couldn't read #%u bytes from offset #%u in local tag '%s'", size, position, cached_file.path.c_str());
 }
 
 bool single_file_write(uint32_t position, uint32_t size, const void *data)
 {
     if (cached_file.file.write(position, size, data))
         return true;
-    return report_error(error_file_write, __FILE__, __LINE__, "couldn't write #%u bytes to offset #%u in local tag '%s'",
-        size, position, cached_file.path.c_str());
+    return report_error(error_file_write, __FILE__, __LINE__,
+        "couldn't write #%u bytes to offset #%u in local tag '%s'", size, position, cached_file.path.c_str());
 }
 
 bool write_local_tag_header(tag_identifier identifier)
@@ -124,8 +127,10 @@ bool write_local_tag_header(tag_identifier identifier)
 bool create_local_tag_file(const tag_header &header)
 {
     const std::string folder = get_tag_group_folder(header.group);
-    if (platform::find_entry(folder.c_str()) != platform::entry_kind::folder && platform::create_folder(folder.c_str()) != platform::file_ok)
-        return report_error(error_file_create, __FILE__, __LINE__, "couldn't create tag subfolder '%s'", folder.c_str());
+    if (platform::find_entry(folder.c_str()) != platform::entry_kind::folder &&
+        platform::create_folder(folder.c_str()) != platform::file_ok)
+        return report_error(
+            error_file_create, __FILE__, __LINE__, "couldn't create tag subfolder '%s'", folder.c_str());
     const std::string path = get_local_tag_path(header);
     if (platform::create_new_file(path.c_str()) != platform::file_ok)
         return report_error(error_file_create, __FILE__, __LINE__, "couldn't create local tag file '%s'", path.c_str());
@@ -158,7 +163,8 @@ std::vector<tag_identifier> find_local_tags_by_name(tag group, const char *name)
     std::vector<tag_identifier> found;
     for (int16_t slot : get_tag_slots(group)) {
         const tag_header *header = get_tag_header(slot);
-        if (header->group == group && header->file_index == NONE && compare_strings_ignoring_case(header->name, name) == 0)
+        if (header->group == group && header->file_index == NONE &&
+            compare_strings_ignoring_case(header->name, name) == 0)
             found.push_back(get_tag_identifier(slot));
     }
     return found;
@@ -248,7 +254,8 @@ bool delete_local_tag(tag_identifier identifier)
     if (!header)
         return false;
     if (header->file_index != NONE)
-        return report_error(error_warning, __FILE__, __LINE__, "can't delete '%s' because it is not a local tag.", header->name);
+        return report_error(
+            error_warning, __FILE__, __LINE__, "can't delete '%s' because it is not a local tag.", header->name);
     return delete_local_file_and_header(identifier);
 }
 
@@ -284,7 +291,8 @@ bool tag_file_write(tag_identifier &identifier, uint32_t offset, uint32_t size, 
         return false;
     tag_header &header = *get_tag_header(identifier);
     if (uint64_t{offset} + size > INT32_MAX - local_data_offset)
-        return report_error(error_file_write, __FILE__, __LINE__, "the local tag '%s' can't grow so large", header.name);
+        return report_error(
+            error_file_write, __FILE__, __LINE__, "the local tag '%s' can't grow so large", header.name);
     const bool is_written = single_file_write(local_data_offset + offset, size, data);
     header.data_size = static_cast<int32_t>(std::max<int64_t>(cached_file.file.length() - local_data_offset, 0));
     return is_written;
@@ -320,7 +328,8 @@ bool set_tag_info(tag_identifier &identifier, const tag_info &info)
     }
     header.user_data = info.user_data;
     header.version = info.version;
-    header.destination = is_valid_destination(info.destination) ? static_cast<int8_t>(info.destination) : int8_t{no_destination};
+    header.destination =
+        is_valid_destination(info.destination) ? static_cast<int8_t>(info.destination) : int8_t{no_destination};
     return write_local_tag_header(identifier);
 }
 

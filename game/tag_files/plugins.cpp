@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace vask {
 
@@ -28,7 +29,8 @@ struct {
 
 const plugin *get_plugin(int32_t index)
 {
-    return index >= 0 && index < static_cast<int32_t>(state.plugins.size()) ? &state.plugins[static_cast<size_t>(index)] : nullptr;
+    const bool exists = index >= 0 && index < static_cast<int32_t>(state.plugins.size());
+    return exists ? &state.plugins[static_cast<size_t>(index)] : nullptr;
 }
 
 std::vector<int16_t> list_ordered_plugins(int32_t load_order)
@@ -51,14 +53,17 @@ void add_plugin(const std::string &path)
         !read_tag_headers(file, tags) || !read_entry_points(file, entry_points))
         return;
     const int16_t index = static_cast<int16_t>(state.plugins.size());
-    add_entry_points(entry_points, index, file.header.type == ordered_plugin_file ? file.header.version : plain_plugin_load_order);
+    add_entry_points(
+        entry_points, index, file.header.type == ordered_plugin_file ? file.header.version : plain_plugin_load_order);
     state.plugins.push_back({path, file.header});
 }
 
 // The list as it is sent: a count, then for each plug-in its data checksum, name and address.
 class packet_reader {
 public:
-    packet_reader(const void *data, int32_t data_size) : position(static_cast<const uint8_t *>(data)), end(position + data_size) {}
+    packet_reader(const void *data, int32_t size) : position(static_cast<const uint8_t *>(data)), end(position + size)
+    {
+    }
 
     bool read_16(uint16_t &value)
     {
@@ -77,8 +82,9 @@ public:
     template <size_t size>
     bool read_text(char (&text)[size]) // with its end
     {
-        const uint8_t *zero = std::find(position, position + std::min<ptrdiff_t>(size, end - position), 0);
-        if (zero == position + std::min<ptrdiff_t>(size, end - position))
+        const uint8_t *limit = position + std::min<ptrdiff_t>(size, end - position);
+        const uint8_t *zero = std::find(position, limit, 0);
+        if (zero == limit)
             return false;
         std::copy(position, zero + 1, text);
         position = zero + 1;
@@ -86,7 +92,10 @@ public:
     }
 
 private:
-    const uint8_t *take(ptrdiff_t count) { return end - position >= count ? std::exchange(position, position + count) : nullptr; }
+    const uint8_t *take(ptrdiff_t count)
+    {
+        return end - position >= count ? std::exchange(position, position + count) : nullptr;
+    }
 
     const uint8_t *position;
     const uint8_t *end;
@@ -245,7 +254,8 @@ bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int3
         }
         all_are_here = false;
         if (missing)
-            *missing += std::string(has_name ? name : "<unknown>") + " - http://" + (has_url ? url : "<unknown>") + '\r';
+            *missing +=
+                std::string(has_name ? name : "<unknown>") + " - http://" + (has_url ? url : "<unknown>") + '\r';
     }
     return all_are_here;
 }

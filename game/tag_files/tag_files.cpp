@@ -27,7 +27,8 @@ struct {
 void create_tag_folders()
 {
     for (const char *folder : {local_tags_folder, plugins_folder, installed_tags_folder})
-        if (platform::find_entry(folder) != platform::entry_kind::folder && platform::create_folder(folder) != platform::file_ok)
+        if (platform::find_entry(folder) != platform::entry_kind::folder &&
+            platform::create_folder(folder) != platform::file_ok)
             report_error(error_file_create, __FILE__, __LINE__, "couldn't create tags folder '%s'.", folder);
 }
 
@@ -35,7 +36,8 @@ void open_install_files()
 {
     for (int destination = small_install; destination < number_of_destinations; ++destination) {
         data_file file;
-        if (!open_data_file(get_install_file_path(static_cast<tag_destination>(destination)), file) || file.header.type != install_file)
+        if (!open_data_file(get_install_file_path(static_cast<tag_destination>(destination)), file) ||
+            file.header.type != install_file)
             continue;
         const int16_t slot = add_data_file(file);
         std::vector<tag_file_entry_point> entry_points;
@@ -143,7 +145,8 @@ int16_t find_open_tag_file(const char *name, uint32_t data_checksum)
 {
     for (int16_t slot = 0; slot < maximum_open_data_files; ++slot) {
         const data_file &file = store.files[slot];
-        if (file.file.is_open() && file.header.data_checksum == data_checksum && compare_strings_ignoring_case(file.header.name, name) == 0)
+        if (file.file.is_open() && file.header.data_checksum == data_checksum &&
+            compare_strings_ignoring_case(file.header.name, name) == 0)
             return slot;
     }
     return NONE;

@@ -109,7 +109,8 @@ tag_identifier add_tag_header(const tag_header &header)
 
     table.headers[slot] = header;
     table.headers[slot].identifier = table.next_identifier;
-    table.next_identifier = table.next_identifier == 0xFFFF ? first_identifier : static_cast<uint16_t>(table.next_identifier + 1);
+    table.next_identifier =
+        table.next_identifier == 0xFFFF ? first_identifier : static_cast<uint16_t>(table.next_identifier + 1);
 
     int16_t *link = &get_bucket(header.group, header.subgroup);
     while (*link != NONE && *link < slot)

@@ -58,7 +58,8 @@ void use_every_tag()
 {
     for (tag_identifier identifier : search_tags({})) {
         std::string data(static_cast<size_t>(get_tag_size(identifier)), 0);
-        if (!tag_file_read(identifier, 0, static_cast<uint32_t>(data.size()), data.data()) || find_tag(get_tag_group(identifier), get_tag_subgroup(identifier)) != identifier)
+        if (!tag_file_read(identifier, 0, static_cast<uint32_t>(data.size()), data.data()) ||
+            find_tag(get_tag_group(identifier), get_tag_subgroup(identifier)) != identifier)
             abort();
     }
     get_entry_point_list();
@@ -85,7 +86,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
         return 0;
     }
 
-    std::string plugin = kind == 1 ? std::string(reinterpret_cast<const char *>(data), size) : damage(originals.plugin, data, size);
+    std::string plugin =
+        kind == 1 ? std::string(reinterpret_cast<const char *>(data), size) : damage(originals.plugin, data, size);
     if (kind == 1 && size >= sizeof(tag_file_header)) { // what no chance would get right
         write_big_endian_32(&plugin[offsetof(tag_file_header, signature)], tag_file_header::expected_signature);
         write_big_endian_32(&plugin[offsetof(tag_file_header, file_size)], static_cast<uint32_t>(size));
