@@ -6,6 +6,7 @@
 
 #include <SDL.h>
 #include <algorithm>
+#include <vector>
 
 namespace platform {
 
@@ -14,6 +15,7 @@ namespace {
 struct {
     SDL_Window *window;
     SDL_Renderer *renderer;
+    SDL_Cursor *pointer; // null: the system's arrow
     bool keeps_input;
 } main_window;
 
@@ -69,6 +71,8 @@ const char *get_window_error()
 void close_window()
 {
     forget_window_texture();
+    if (main_window.pointer)
+        SDL_FreeCursor(main_window.pointer);
     if (main_window.renderer)
         SDL_DestroyRenderer(main_window.renderer);
     if (main_window.window)
@@ -93,6 +97,33 @@ void show_pointer(bool show)
 {
     if (main_window.window)
         SDL_ShowCursor(show ? SDL_ENABLE : SDL_DISABLE);
+}
+
+void set_pointer_image(const uint32_t *pixels, int32_t size, int32_t hot_x, int32_t hot_y)
+{
+    if (!main_window.window || size <= 0)
+        return;
+    int32_t left = 0, right = 0, y = 0;
+    constexpr int16_t measure = 256;
+    convert_image_position(0, 0, left, y);
+    convert_image_position(measure, 0, right, y);
+    const int32_t scale = std::clamp((right - left + measure / 2) / measure, 1, 8);
+    std::vector<uint32_t> enlarged(static_cast<size_t>(size * scale) * static_cast<size_t>(size * scale));
+    for (int32_t i = 0; i < static_cast<int32_t>(enlarged.size()); ++i)
+        enlarged[i] = pixels[i / (size * scale) / scale * size + i % (size * scale) / scale];
+
+    SDL_Surface *surface = SDL_CreateRGBSurfaceWithFormatFrom(enlarged.data(), size * scale, size * scale, 32,
+        size * scale * 4, SDL_PIXELFORMAT_ARGB8888);
+    if (!surface)
+        return;
+    SDL_Cursor *pointer = SDL_CreateColorCursor(surface, std::clamp(hot_x, 0, size - 1) * scale, std::clamp(hot_y, 0, size - 1) * scale);
+    SDL_FreeSurface(surface);
+    if (!pointer)
+        return;
+    SDL_SetCursor(pointer);
+    if (main_window.pointer)
+        SDL_FreeCursor(main_window.pointer);
+    main_window.pointer = pointer;
 }
 
 void allow_screen_saver(bool allow)

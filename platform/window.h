@@ -4,6 +4,8 @@
 // screen is an image in memory and the pointer is wherever it was last put.
 #pragma once
 
+#include <cstdint>
+
 namespace platform {
 
 bool open_window(const char *title);   // false: there is no display
@@ -13,7 +15,10 @@ void close_window();
 // While playing, the pointer stays inside and the desktop's own keys (Alt and Windows) come to us.
 void keep_input_in_window(bool keep);
 
-void show_pointer(bool show);          // the system's arrow over the window
+void show_pointer(bool show);          // over the window; the system's arrow at first
+
+// Square, 8-8-8-8 with alpha; the hot spot is the pixel that points. As large as the image shown is.
+void set_pointer_image(const uint32_t *pixels, int32_t size, int32_t hot_x, int32_t hot_y);
 
 void allow_screen_saver(bool allow);
 

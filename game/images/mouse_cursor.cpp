@@ -7,6 +7,7 @@
 #include "input/action_queue.h"
 #include "platform/window.h"
 
+#include <algorithm>
 #include <array>
 
 namespace vask {
@@ -20,6 +21,20 @@ struct {
     int16_t collection = NONE; // none is drawn
     int16_t sequence = 0, shading_table = 0, view = 0, frame = 0;
 } cursor;
+
+void show_as_pointer(int16_t collection, const bitmap &image, const point2d &origin)
+{
+    std::array<uint8_t, maximum_cursor_size * maximum_cursor_size> indexes;
+    uint8_t *position = indexes.data();
+    build_bitmap_texels(nullptr, image, position, maximum_cursor_size, maximum_cursor_size, maximum_cursor_size, index_texels);
+    const color_table &colors = *get_collection_color_table(collection);
+    std::array<uint32_t, indexes.size()> pixels;
+    std::ranges::transform(indexes, pixels.begin(), [&](uint8_t index) {
+        return index ? encode_pixel(colors.colors[index], pixel_format_8888) : 0;
+    });
+    platform::set_pointer_image(pixels.data(), maximum_cursor_size, origin.x, origin.y);
+    platform::show_pointer(true);
+}
 
 } // namespace
 
@@ -48,11 +63,12 @@ void set_mouse_cursor(int16_t number)
 
 void set_mouse_cursor_shape(int16_t collection, int16_t sequence, int16_t shading_table, int16_t view, int16_t frame)
 {
-    const bitmap *image = get_sequence_bitmap(collection, sequence, view, frame);
+    point2d origin = {0, 0};
+    const bitmap *image = get_sequence_bitmap(collection, sequence, view, frame, &origin);
     if (image && (image->width > maximum_cursor_size || image->height > maximum_cursor_size))
         log_message(__FILE__, __LINE__, "mouse cursor larger than #%dx#%d", maximum_cursor_size, maximum_cursor_size);
-    else
-        platform::show_pointer(true);
+    else if (image)
+        show_as_pointer(collection, *image, origin);
     cursor.collection = collection;
     cursor.sequence = sequence;
     cursor.shading_table = shading_table;
