@@ -17,6 +17,9 @@ int16_t add_soft_shadow(vask::collection_contents &contents, int32_t width, int3
 // A bitmap of its own and the instance that places it.
 int16_t add_picture(vask::collection_contents &contents, const char *name, const picture &drawn);
 
+// For the sides of buildings: rows that can be read at any place. Sizes must be powers of two.
+int16_t add_texture(vask::collection_contents &contents, const char *name, const picture &drawn);
+
 // The common part of every header; the sizes are pixels.
 vask::sequence_header make_sequence_header(int32_t views, int32_t frames, int32_t ticks_per_frame, int32_t radius, int32_t height);
 

@@ -1,5 +1,6 @@
 #include "starter_game/trees.h"
 
+#include "starter_game/dice.h"
 #include "starter_game/sprites.h"
 
 #include <algorithm>
@@ -9,16 +10,6 @@ namespace starter_game {
 using namespace vask;
 
 namespace {
-
-// The same sequence everywhere; each model starts it anew.
-struct dice {
-    uint32_t seed;
-    double operator()(double low, double high)
-    {
-        seed = seed * 1664525 + 1013904223;
-        return low + (high - low) * (seed >> 16) / 65536;
-    }
-};
 
 // A point on a ball around the origin.
 vector3 get_direction(dice &roll)

@@ -1,6 +1,8 @@
 // Blocks of records inside a tag's data, as maps, geometries and models hold them.
 #pragma once
 
+#include "cseries/byte_swapping.h"
+
 #include <cstdint>
 #include <cstring>
 #include <iterator>
@@ -40,6 +42,31 @@ struct data_block_reader {
         records.resize(static_cast<size_t>(count));
         if (count > 0)
             std::memcpy(records.data(), bytes.data(), records.size() * sizeof(record));
+    }
+};
+
+// Builds a tag: its definition, then the blocks. Records are given in stored byte order.
+struct data_block_writer {
+    int32_t definition_size;
+    std::vector<uint8_t> data = std::vector<uint8_t>(static_cast<size_t>(definition_size));
+
+    template <class record>
+    data_block write(const std::vector<record> &records)
+    {
+        const int32_t size = static_cast<int32_t>(records.size() * sizeof(record));
+        const data_block block = {get_whole().size, size, 0};
+        const auto *bytes = reinterpret_cast<const uint8_t *>(records.data());
+        data.insert(data.end(), bytes, bytes + size);
+        return block;
+    }
+    data_block get_whole() const { return {definition_size, static_cast<int32_t>(data.size()) - definition_size, 0}; }
+
+    template <class record>
+    std::vector<uint8_t> finish(record definition, const int16_t *codes)
+    {
+        byte_swap_data("definition", &definition, sizeof(definition), 1, codes);
+        std::memcpy(data.data(), &definition, sizeof(definition));
+        return std::move(data);
     }
 };
 

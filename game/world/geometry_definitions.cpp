@@ -43,6 +43,23 @@ const char *find_damage(const geometry_definition &definition, const geometry_da
     return nullptr;
 }
 
+// What names nothing is left out when a geometry is drawn.
+void check_drawing_indexes(geometry_data &geometry)
+{
+    const auto is_index = [](int32_t index, size_t count) { return index >= 0 && index < static_cast<int32_t>(count); };
+    for (uint16_t &surface : geometry.dependencies)
+        if (surface >= geometry.surfaces.size())
+            surface = end_of_surface_list;
+    if (!geometry.dependencies.empty())
+        geometry.dependencies.back() = end_of_surface_list;
+    for (geometry_surface &surface : geometry.surfaces) {
+        if (!is_index(surface.material, geometry.materials.size()))
+            surface.material = NONE;
+        if (!is_index(surface.drawn_after, geometry.dependencies.size()))
+            surface.drawn_after = NONE;
+    }
+}
+
 template <class record>
 void swap_records(const byte_swap_definition &swapping, std::vector<record> &records)
 {
@@ -80,6 +97,7 @@ bool postprocess_geometry_definition(int16_t index, geometry_definition &definit
         for (uint16_t &dependency : geometry.dependencies)
             dependency = swap_bytes(dependency);
         reader.fault = find_damage(definition, geometry);
+        check_drawing_indexes(geometry);
     }
     return !reader.fault || report_error(error_data_corrupted, __FILE__, __LINE__, "geometry %s is damaged: %s.", name, reader.fault);
 }
@@ -91,6 +109,33 @@ definition_group_of<geometry_definition, geometry_data> geometry_definitions{{
     .list_dependencies = list_geometry_dependencies,
     .postprocess = postprocess_geometry_definition,
 }};
+
+std::vector<uint8_t> encode_geometry(geometry_definition definition, geometry_data geometry)
+{
+    definition.material_count = static_cast<int16_t>(geometry.materials.size());
+    definition.vertex_count = static_cast<int16_t>(geometry.vertices.size());
+    definition.surface_count = static_cast<int16_t>(geometry.surfaces.size());
+    definition.dependency_count = static_cast<int16_t>(geometry.dependencies.size());
+    if (!geometry.vertices.empty())
+        definition.lowest = definition.highest = geometry.vertices[0];
+    for (const world_vector3d &vertex : geometry.vertices) {
+        definition.lowest = {std::min(definition.lowest.i, vertex.i), std::min(definition.lowest.j, vertex.j), std::min(definition.lowest.k, vertex.k)};
+        definition.highest = {std::max(definition.highest.i, vertex.i), std::max(definition.highest.j, vertex.j), std::max(definition.highest.k, vertex.k)};
+    }
+
+    swap_records(material_byte_swapping, geometry.materials);
+    swap_records(vertex_byte_swapping, geometry.vertices);
+    swap_records(surface_byte_swapping, geometry.surfaces);
+    for (uint16_t &dependency : geometry.dependencies)
+        dependency = swap_bytes(dependency);
+    data_block_writer writer{sizeof(definition)};
+    definition.materials = writer.write(geometry.materials);
+    definition.vertices = writer.write(geometry.vertices);
+    definition.surfaces = writer.write(geometry.surfaces);
+    definition.dependencies = writer.write(geometry.dependencies);
+    definition.data = writer.get_whole();
+    return writer.finish(definition, geometry_codes);
+}
 
 bool read_definition_data(tag_identifier definition_tag, const data_block &block, std::vector<uint8_t> &data)
 {

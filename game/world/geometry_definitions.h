@@ -21,25 +21,34 @@ struct geometry_material {
 static_assert(sizeof(geometry_material) == 64);
 
 enum geometry_surface_flags : uint16_t {
+    surface_is_translucent = 0x1,
+    surface_has_two_sides = 0x2,
+    surface_is_pushed_back = 0x4,
     surface_is_reflective = 0x8,
+    surface_is_sorted_by_nearest_corner = 0x10,
+    surface_shows_its_back = 0x20, // set while it is drawn
     surface_is_not_solid = 0x40,
 };
 
 struct geometry_corner {
+    uint16_t v, u; // of the texture; 65536 would be its far edge
     int16_t vertex;
-    uint16_t render_data[3];
+    uint16_t unused_6;
 };
 
-struct geometry_surface { // a triangle
+struct geometry_surface { // a triangle, its corners clockwise as seen from its front
     uint16_t flags;
     world_vector3d normal; // 16384 is 1.0
     int32_t plane_constant; // normal . point + constant is positive on the normal's side
-    uint16_t render_data[10];
+    uint16_t transparency;
+    int16_t material; // NONE: not drawn
+    uint16_t unused_16[6];
     geometry_corner corners[3];
-    uint16_t more_render_data[3];
-    int16_t unused_62;
+    int16_t drawn_after; // where its list starts in the geometry's lists; NONE: no list
+    uint16_t unused_54[5];
 };
-static_assert(sizeof(geometry_surface) == 64 && offsetof(geometry_surface, corners) == 32);
+static_assert(sizeof(geometry_surface) == 64 && offsetof(geometry_surface, corners) == 28 &&
+    offsetof(geometry_surface, drawn_after) == 52);
 
 struct geometry_definition {
     uint32_t flags;
@@ -61,8 +70,9 @@ struct geometry_data {
     std::vector<geometry_material> materials;
     std::vector<world_vector3d> vertices;
     std::vector<geometry_surface> surfaces;
-    std::vector<uint16_t> dependencies;
+    std::vector<uint16_t> dependencies; // lists of surfaces, each ended by end_of_surface_list
 };
+constexpr uint16_t end_of_surface_list = 0xFFFF;
 
 constexpr int32_t maximum_geometry_vertices = 2048, maximum_geometry_surfaces = 512, maximum_geometry_materials = 32;
 
@@ -72,6 +82,9 @@ void initialize_geometry_definitions();
 void initialize_geometry_definitions_for_new_map();
 void dispose_geometry_definitions();
 int16_t get_geometry_definition_count();
+
+// Tag data of group 'geom'. Of the definition only flags, collection reference and origin count.
+std::vector<uint8_t> encode_geometry(geometry_definition definition, geometry_data geometry);
 
 // The part of a tag behind its definition. False when it isn't there.
 bool read_definition_data(tag_identifier definition_tag, const data_block &block, std::vector<uint8_t> &data);

@@ -80,4 +80,21 @@ int16_t load_model_definition(tag subgroup)
     return model_definitions.is_usable(index) ? index : static_cast<int16_t>(NONE);
 }
 
+std::vector<uint8_t> encode_model(model_definition definition, model_definition_data model)
+{
+    definition.vertex_flag_count = static_cast<int16_t>(model.vertex_flags.size());
+    definition.permutation_count = static_cast<int16_t>(model.permutations.size());
+    definition.cell_count = static_cast<int16_t>(model.cells.size());
+    for (uint32_t &flags : model.vertex_flags)
+        flags = swap_bytes(flags);
+    byte_swap_data(permutation_byte_swapping, model.permutations.data(), definition.permutation_count);
+    byte_swap_data(cell_byte_swapping, model.cells.data(), definition.cell_count);
+    data_block_writer writer{sizeof(definition)};
+    definition.vertex_flags = writer.write(model.vertex_flags);
+    definition.permutations = writer.write(model.permutations);
+    definition.cells = writer.write(model.cells);
+    definition.data = writer.get_whole();
+    return writer.finish(definition, model_codes);
+}
+
 } // namespace vask

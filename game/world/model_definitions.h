@@ -59,4 +59,7 @@ void initialize_model_definitions_for_new_map();
 void dispose_model_definitions();
 int16_t load_model_definition(tag subgroup); // NONE: not usable
 
+// Tag data of group 'mode'. Of the definition only flags and geometry tag count.
+std::vector<uint8_t> encode_model(model_definition definition, model_definition_data model);
+
 } // namespace vask

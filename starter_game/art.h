@@ -1,0 +1,48 @@
+// The tags of the starter game's art, for those that refer to them.
+#pragma once
+
+#include "starter_game/buildings.h"
+#include "starter_game/figures.h"
+#include "starter_game/trees.h"
+
+namespace starter_game {
+
+using vask::operator""_tag;
+
+// The collection, and its collection reference in the colours of each of the two armies.
+struct figure_art { vask::tag collection, references[2]; const char *name; };
+constexpr figure_art figure_arts[number_of_figure_kinds] = {
+    {"swor"_tag, {"swo1"_tag, "swo2"_tag}, "swordsman"},
+    {"bowm"_tag, {"bow1"_tag, "bow2"_tag}, "bowman"},
+    {"bomb"_tag, {"bom1"_tag, "bom2"_tag}, "bomb thrower"},
+    {"heal"_tag, {"hea1"_tag, "hea2"_tag}, "healer"},
+};
+
+// Each code names a geometry and a model.
+struct building_art { vask::tag code; const char *name; };
+constexpr building_art building_arts[number_of_building_kinds] = {
+    {"cott"_tag, "cottage"},
+    {"long"_tag, "long house"},
+    {"towe"_tag, "tower"},
+    {"brid"_tag, "bridge"},
+};
+
+// Each code names a collection and its collection reference.
+constexpr vask::tag scenery_art = "scen"_tag;
+constexpr vask::tag building_surface_art = "buil"_tag;
+
+bool write_art_tags(); // into the open tag store
+
+// A new local tag with this data; what was there is replaced.
+bool write_tag(vask::tag group, vask::tag code, const char *name, int16_t version, const std::vector<uint8_t> &data);
+
+// The stored form of a definition that has no further data.
+template <class group_type, class record>
+std::vector<uint8_t> encode_definition(const group_type &group, record definition)
+{
+    vask::byte_swap_data(*group.byte_order, &definition);
+    const auto *bytes = reinterpret_cast<const uint8_t *>(&definition);
+    return {bytes, bytes + sizeof(definition)};
+}
+
+} // namespace starter_game

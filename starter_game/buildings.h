@@ -1,0 +1,30 @@
+// Houses, a tower and a bridge: solid shapes, and the collection of pictures on their sides.
+//
+// Each building has two looks, whole and burnt. They stand with their middle on a cell's corner.
+#pragma once
+
+#include "images/collection_encoder.h"
+#include "world/model_definitions.h"
+
+#include <vector>
+
+namespace starter_game {
+
+enum building_kind {
+    cottage,    // 2 x 2 cells
+    long_house, // 4 x 2
+    tower,      // 2 x 2
+    bridge,     // 6 x 2, along x, its deck at the height of its place; lifts the ground under it
+    number_of_building_kinds,
+};
+
+enum building_look { whole_building, burnt_building, number_of_building_looks };
+
+vask::collection_contents make_building_collection();
+
+struct building_tags { // the data of its geometry and of its model
+    std::vector<uint8_t> geometry, model;
+};
+building_tags make_building(building_kind kind, vask::tag geometry_tag, vask::tag collection_reference_tag);
+
+} // namespace starter_game
