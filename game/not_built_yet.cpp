@@ -21,6 +21,8 @@
 #include "units/monsters.h"
 #include "units/unit_commands.h"
 #include "world/markers.h"
+#include "world/mesh_file.h"
+#include "world/objects.h"
 
 namespace vask {
 
@@ -31,6 +33,7 @@ void play_sound(int16_t, int16_t, const world_point3d *, int32_t) {}
 void detach_object_sounds(int16_t) {}
 void prepare_sound_source_palette_entry(marker_palette_entry *) {}
 int16_t new_sound_source_from_marker(marker_data *) { return NONE; }
+bool sound_is_available() { return false; }
 void set_sound_suspended(bool) {}
 void update_sound(int16_t) {}
 void adjust_sound_volume(int16_t) {}
@@ -210,6 +213,15 @@ bool tabbed_dialog_is_open() { return false; }
 void close_tabbed_dialog() {}
 
 // units/
+artifact_definition *get_artifact_definition(int32_t) { return nullptr; }
+projectile_definition *get_projectile_definition(int32_t) { return nullptr; }
+void prepare_projectile_marker_palette_entry(marker_palette_entry *) {}
+int16_t new_projectile_from_marker(marker_data *) { return NONE; }
+
+// units/
+void initialize_monster_initializers() {}
+void reset_monster_initializer_use() {}
+monster_initializer *take_monster_initializer(int16_t) { return nullptr; }
 void accept_unit_trading() {}
 
 // combat/

@@ -35,6 +35,7 @@ void play_sound(int16_t sound, int16_t object, const world_point3d *location, in
 void detach_object_sounds(int16_t object);
 void prepare_sound_source_palette_entry(marker_palette_entry *entry);
 int16_t new_sound_source_from_marker(marker_data *marker);
+bool sound_is_available();
 void set_sound_suspended(bool is_suspended);
 void update_sound(int16_t ticks);
 void adjust_sound_volume(int16_t mode); // 0 louder, 1 softer, 2 silent, 3 loudest

@@ -3,6 +3,7 @@
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
+#include "definitions/memory_budget.h"
 #include "hardware/screen.h"
 #include "hardware/screen_windows.h"
 #include "images/drawing.h"
@@ -111,6 +112,10 @@ void advance_game(int16_t ticks)
 
 void start_program(const char *command_line)
 {
+    if (allocate_memory_budget() == no_memory_tier) {
+        platform::show_message_box("", find_resource_string(first_resource_string_list, string_not_enough_memory));
+        exit_program(1);
+    }
     register_game_control_types();
     initialize_vask();
     initialize_network_modules();

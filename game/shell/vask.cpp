@@ -8,6 +8,7 @@
 #include "cseries/world_math.h"
 #include "definitions/definition_groups.h"
 #include "definitions/loading_progress.h"
+#include "definitions/memory_budget.h"
 #include "definitions/preload_lists.h"
 #include "definitions/string_definitions.h"
 #include "hardware/screen.h"
@@ -28,7 +29,15 @@
 #include "tag_files/plugins.h"
 #include "tag_files/tag_files.h"
 #include "units/formations.h"
+#include "units/monsters.h"
+#include "world/connectors.h"
+#include "world/markers.h"
 #include "world/media.h"
+#include "world/mesh_file.h"
+#include "world/model_animations.h"
+#include "world/models.h"
+#include "world/objects.h"
+#include "world/scenery.h"
 #include "world/wind.h"
 
 #include <span>
@@ -84,12 +93,12 @@ constexpr void (*start_up[])() = {
     initialize_fades,
     not_built_yet, // initialize_overhead_map
     initialize_media,
-    not_built_yet, // initialize_models
-    not_built_yet, // initialize_markers
-    not_built_yet, // initialize_objects
-    not_built_yet, // initialize_scenery
+    initialize_models,
+    initialize_markers,
+    initialize_objects,
+    initialize_scenery,
     not_built_yet, // initialize_projectiles
-    not_built_yet, // initialize_monsters
+    initialize_monsters,
     not_built_yet, // initialize_damage
     initialize_players,
     not_built_yet, // initialize_statistics
@@ -100,13 +109,13 @@ constexpr void (*start_up[])() = {
     initialize_wind,
     initialize_command_queues,
     not_built_yet, // initialize_recording
-    not_built_yet, // initialize_mesh
+    initialize_mesh,
     not_built_yet, // initialize_lightning
-    not_built_yet, // initialize_connectors
+    initialize_connectors,
     not_built_yet, // initialize_fire
     not_built_yet, // initialize_local_projectiles
-    not_built_yet, // initialize_model_animations
-    not_built_yet, // install_key_help_overlay
+    initialize_model_animations,
+    not_built_yet, // draw_key_help, after each drawn view
     not_built_yet, // initialize_cd_audio
     initialize_screen,
     initialize_game_preferences,
@@ -150,6 +159,12 @@ struct map_start_step {
     }
 };
 
+bool divide_memory(game_setup *setup)
+{
+    partition_memory_pools(!setup, screen_is_hardware(), sound_is_available());
+    return true;
+}
+
 bool load_preload_list(game_setup *setup)
 {
     if (setup)
@@ -175,7 +190,7 @@ bool no_error_is_pending() { return !handle_error(); }
 
 // With and without a world.
 constexpr map_start_step first_steps[] = {
-    not_built_yet, // partition_memory_pools
+    divide_memory,
     step_loading_progress,
     load_preload_list,
     initialize_string_definitions_for_new_map,
@@ -219,26 +234,26 @@ constexpr map_start_step world_steps[] = {
     not_built_yet, // the "sound list" definition group
     not_built_yet, // start_announcements_for_map
     not_built_yet, // initialize_local_projectiles_for_new_map
-    not_built_yet, // initialize_models_for_new_map
-    not_built_yet, // initialize_model_animations_for_new_map
+    initialize_models_for_new_map,
+    initialize_model_animations_for_new_map,
     step_loading_progress,
     not_built_yet, // initialize_map_actions_for_new_map
-    not_built_yet, // initialize_objects_for_new_map
-    not_built_yet, // initialize_scenery_for_new_map
+    initialize_objects_for_new_map,
+    initialize_scenery_for_new_map,
     not_built_yet, // initialize_projectiles_for_new_map
-    not_built_yet, // initialize_monsters_for_new_map
+    initialize_monsters_for_new_map,
     not_built_yet, // initialize_damage_for_new_map
     not_built_yet, // initialize_mesh_effects_for_new_map
     step_loading_progress,
     not_built_yet, // initialize_model_effects_for_new_map
     initialize_media_for_new_map,
-    not_built_yet, // initialize_connectors_for_new_map
+    initialize_connectors_for_new_map,
     not_built_yet, // initialize_lightning_for_new_map
     step_loading_progress,
-    not_built_yet, // initialize_mesh_for_new_map
+    [](game_setup *setup) { return initialize_mesh_for_new_map(setup->map); },
     not_built_yet, // prepare_sound_driver_for_new_map
     not_built_yet, // initialize_hardware_renderer_for_new_map
-    not_built_yet, // reset_map_markers
+    reset_map_markers,
     set_up_players,
     not_built_yet, // initialize_statistics_for_new_map
     not_built_yet, // initialize_flags_for_new_map
@@ -248,20 +263,18 @@ constexpr map_start_step world_steps[] = {
     not_built_yet, // initialize_screen_overlays_for_new_map
     not_built_yet, // initialize_observer_for_new_map
     not_built_yet, // initialize_overhead_map_for_new_map
-    not_built_yet, // initialize_wind_for_new_map
+    [] { initialize_wind_for_new_map(get_mesh_header()->wind_tag); },
     not_built_yet, // initialize_particle_systems_for_new_map
     not_built_yet, // the monster initializers of a restarted map
-    not_built_yet, // place_map_markers
+    place_map_markers,
     no_error_is_pending,
     not_built_yet, // initialize_interface_tables_for_new_map
-    not_built_yet, // update_all_monster_visibility
+    update_all_monster_visibility,
     not_built_yet, // initialize_camera_for_new_map
     not_built_yet, // initialize_tutorial_watcher_for_new_map
-    not_built_yet, // place_map_connectors
+    place_map_connectors,
     step_loading_progress,
     not_built_yet, // preload_submesh_textures
-    step_loading_progress,
-    not_built_yet, // preload_monster_sequences
     step_loading_progress,
     not_built_yet, // update_statistics
     not_built_yet, // update_map_actions
@@ -291,28 +304,28 @@ constexpr void (*map_end[])() = {
     dispose_formations,
     not_built_yet, // dispose_camera_map
     dispose_media,
-    not_built_yet, // dispose_models
+    dispose_models,
     not_built_yet, // dispose_model_effects
     not_built_yet, // dispose_fire
-    not_built_yet, // dispose_mesh
+    dispose_mesh,
     dispose_command_queues,
     not_built_yet, // dispose_particle_systems
     dispose_wind,
     not_built_yet, // dispose_lightning
-    not_built_yet, // dispose_connectors
+    dispose_connectors,
     not_built_yet, // dispose_mesh_effects
     not_built_yet, // dispose_map_actions
     not_built_yet, // invalidate_statistics
     not_built_yet, // dispose_tutorial_watcher_map
     not_built_yet, // dispose_flags_map
     dispose_players_for_map,
-    not_built_yet, // dispose_monsters_map
+    dispose_monsters_map,
     not_built_yet, // dispose_damage
     not_built_yet, // dispose_projectiles
     not_built_yet, // dispose_local_projectiles
-    not_built_yet, // dispose_model_animations
-    not_built_yet, // dispose_scenery
-    not_built_yet, // dispose_objects
+    dispose_model_animations,
+    dispose_scenery,
+    dispose_objects,
     not_built_yet, // dispose_recording_for_map
     not_built_yet, // dispose_overhead_map_for_map
     not_built_yet, // stop_announcements_for_map
@@ -326,7 +339,7 @@ constexpr void (*map_end[])() = {
     not_built_yet, // dispose_status_bar_map
     not_built_yet, // dispose_control_panel
     not_built_yet, // dispose_dialogs_map
-    not_built_yet, // clear_memory_pools
+    clear_memory_pools,
     act_on_errors,
     expect_first_tick,
 };

@@ -10,7 +10,12 @@
 #include "shell/shell.h"
 #include "units/formations.h"
 #include "units/monster_initializers.h"
+#include "units/monsters.h"
 #include "units/unit_commands.h"
+#include "world/connectors.h"
+#include "world/model_animations.h"
+#include "world/scenery.h"
+#include "world/wind.h"
 
 #include <algorithm>
 
@@ -30,7 +35,7 @@ constexpr void (*not_built_yet)() = nullptr;
 constexpr void (*tick_updates[])() = {
     not_built_yet, // update_lightning
     not_built_yet, // update_projectiles
-    not_built_yet, // update_monsters
+    update_monsters,
     not_built_yet, // update_mesh_effects
     not_built_yet, // update_map_actions
     not_built_yet, // update_explosions
@@ -41,10 +46,10 @@ constexpr void (*tick_updates[])() = {
     not_built_yet, // update_mirror_groups
     not_built_yet, // update_automatic_camera
     not_built_yet, // update_map_action_camera
-    not_built_yet, // update_connectors
-    not_built_yet, // update_animated_scenery
-    not_built_yet, // update_wind
-    not_built_yet, // update_model_animations
+    update_connectors,
+    update_animated_scenery,
+    update_wind,
+    update_model_animations,
 };
 
 // Whole ticks worth of the elapsed real time; the rest waits in the fraction.

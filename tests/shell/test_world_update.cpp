@@ -1,7 +1,7 @@
 #include "shell/world_update.h"
 
 #include "shell/commands.h"
-#include "shell/game_data.h"
+#include "tests/support/running_game.h"
 
 #include <gtest/gtest.h>
 
@@ -9,21 +9,15 @@ using namespace vask;
 
 namespace {
 
-struct WorldClock : testing::Test {
+struct WorldClock : running_game {
     game_setup setup{};
 
     WorldClock()
     {
-        static bool is_allocated = false;
-        if (!is_allocated) {
-            allocate_game_data();
-            initialize_command_queues();
-            initialize_players();
-            is_allocated = true;
-        }
-        initialize_new_game_parameters(setup, game_type_single_player, "test"_tag);
+        initialize_new_game_parameters(setup, game_type_single_player, first_map);
         setup.time_limit = 0;
     }
+    ~WorldClock() override { game_data->flags = game_has_no_world; }
 
     void start(int32_t time_limit = 0, int32_t planning_time = 0)
     {

@@ -1,0 +1,138 @@
+// Runs a map without a window, through the game's own start-up, main loop and drawing.
+//
+//     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing]
+//
+// The last line tells how long ticks and frames took (mean/worst), the units alive and placed, and
+// two numbers that change when the simulation does.
+
+#include "cseries/exit_procedures.h"
+#include "cseries/world_math.h"
+#include "hardware/screen.h"
+#include "platform/display.h"
+#include "platform/png.h"
+#include "platform/run_options.h"
+#include "shell/main_loop.h"
+#include "shell/shell.h"
+#include "shell/world_checksum.h"
+#include "units/monsters.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+using namespace vask;
+
+namespace {
+
+constexpr uint32_t fixed_seed = 0x5EED;
+
+struct {
+    std::string map, picture;
+    int32_t ticks = 0;
+    int32_t width = 640, height = 480;
+    bool draws = true;
+} battle;
+
+bool read_words(int count, char **words)
+{
+    if (count < 3)
+        return false;
+    battle.map = words[1];
+    battle.ticks = std::atoi(words[2]);
+    for (int i = 3; i < count; ++i) {
+        if (!std::strcmp(words[i], "no-drawing"))
+            battle.draws = false;
+        else if (std::sscanf(words[i], "%dx%d", &battle.width, &battle.height) != 2)
+            battle.picture = words[i];
+    }
+    return battle.ticks > 0;
+}
+
+struct timing {
+    double sum = 0, worst = 0;
+    int32_t count = 0;
+
+    void add(double milliseconds, int32_t times)
+    {
+        sum += milliseconds;
+        worst = std::max(worst, milliseconds / times);
+        count += times;
+    }
+    double mean() const { return count ? sum / count : 0; }
+};
+
+int32_t count_units_in_play()
+{
+    int32_t count = 0;
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *it = monsters.get(index))
+            count += !(it->flags & monster_is_inactive);
+    return count;
+}
+
+// The player's own settings are back as soon as the map has opened its screen.
+void enter_map()
+{
+    screen_settings own_settings;
+    load_screen_settings(own_settings);
+    screen_settings settings = own_settings;
+    const screen_device *device = get_screen_device(0);
+    for (int16_t mode = 0; device && mode < device->mode_count; ++mode)
+        if (device->modes[mode].width == battle.width && device->modes[mode].height == battle.height)
+            settings.device = 0, settings.mode = static_cast<uint16_t>(mode);
+    save_screen_settings(settings);
+    while (game_data->state != game_state_playing && game_data->state != game_state_main_menu)
+        run_main_loop_pass();
+    save_screen_settings(own_settings);
+}
+
+bool write_picture()
+{
+    const platform::surface image = platform::get_screen_image();
+    return image.pixels && platform::write_png(battle.picture.c_str(), image.pixels, image.width, image.height, image.bytes_per_row);
+}
+
+}
+
+int main(int count, char **words)
+{
+    if (!read_words(count, words)) {
+        std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing]\n");
+        return 2;
+    }
+    platform::run_options options = platform::read_run_options();
+    options.has_window = options.has_sound = false;
+    options.always_active = options.stepped_clock = true;
+    if (!platform::use_run_options(options)) {
+        std::fprintf(stderr, "the game's folder can't be written to\n");
+        return 1;
+    }
+
+    start_program(("-mesh " + battle.map).c_str());
+    get_game_setup()->random_seed = fixed_seed;
+    get_game_setup()->first_team_offset = static_cast<uint16_t>(fixed_seed);
+    set_drawing_enabled(battle.draws);
+    enter_map();
+    if (game_data->state != game_state_playing) {
+        std::fprintf(stderr, "the map can't be started; vask_log.txt says why\n");
+        exit_program(1);
+    }
+
+    const int32_t placed = count_units_in_play();
+    timing tick, frame;
+    while (game_data->state == game_state_playing && game_data->game_time < battle.ticks) {
+        const int32_t before = game_data->game_time;
+        run_main_loop_pass();
+        if (const int32_t ticks = game_data->game_time - before; ticks > 0)
+            tick.add(get_last_frame_times().world_milliseconds, ticks);
+        if (battle.draws)
+            frame.add(get_last_frame_times().drawing_milliseconds, 1);
+    }
+    if (!battle.picture.empty() && !write_picture())
+        std::fprintf(stderr, "couldn't write %s\n", battle.picture.c_str());
+    std::printf("ticks=%d tick_ms=%.2f/%.2f frame_ms=%.2f/%.2f units=%d/%d seed=0x%08X state=0x%08X\n", game_data->game_time,
+        tick.mean(), tick.worst, frame.mean(), frame.worst, count_units_in_play(), placed, get_game_random_seed(), checksum_world());
+    exit_program(exit_code_player_quit);
+}

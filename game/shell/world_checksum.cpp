@@ -1,0 +1,47 @@
+#include "shell/world_checksum.h"
+
+#include "cseries/checksums.h"
+#include "cseries/data_arrays.h"
+#include "shell/players.h"
+#include "units/monsters.h"
+
+#include <cstring>
+#include <vector>
+
+namespace vask {
+
+namespace {
+
+// What the player at this machine sees and selects is not part of the world.
+void forget_local_monster(void *record) { static_cast<monster *>(record)->change_flags = 0; }
+
+struct simulated_array {
+    const data_array *records;
+    void (*forget_local_parts)(void *record);
+};
+const simulated_array simulated_arrays[] = {
+    { &teams, nullptr },
+    { &monsters, forget_local_monster },
+};
+
+} // namespace
+
+uint32_t checksum_world()
+{
+    uint32_t crc = 0;
+    std::vector<uint8_t> copy;
+    for (const simulated_array &array : simulated_arrays)
+        for (int16_t index = 0; index < array.records->high_water_count; ++index) {
+            const datum *record = get_datum(*array.records, index);
+            if (!record)
+                continue;
+            copy.resize(array.records->element_size);
+            std::memcpy(copy.data(), record, copy.size());
+            if (array.forget_local_parts)
+                array.forget_local_parts(copy.data());
+            crc = calculate_buffer_crc(static_cast<uint32_t>(copy.size()), crc, copy.data());
+        }
+    return crc;
+}
+
+} // namespace vask

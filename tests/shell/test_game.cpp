@@ -1,0 +1,101 @@
+#include "tests/support/running_game.h"
+
+#include "cseries/world_math.h"
+#include "input/action_queue.h"
+#include "shell/commands.h"
+#include "shell/world_checksum.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <map>
+#include <tuple>
+
+using namespace vask;
+
+namespace {
+
+struct Game : running_game {
+    static void play()
+    {
+        ASSERT_TRUE(start_single_player_map(first_map, false));
+        get_game_setup()->random_seed = 7;
+        run_passes(1);
+        ASSERT_EQ(game_data->state, game_state_playing);
+    }
+
+    static void leave()
+    {
+        quit_game();
+        run_passes(1);
+        ASSERT_EQ(game_data->state, game_state_main_menu);
+        EXPECT_FALSE(game_world_is_live());
+    }
+};
+
+}
+
+TEST_F(Game, StartsAndLeavesMapsAgainAndAgain)
+{
+    for (int round = 0; round < 50; ++round) {
+        play();
+        EXPECT_EQ(game_data->game_time, 0);
+        EXPECT_EQ(players.active_count, 3);
+        run_to(60);
+        leave();
+        EXPECT_EQ(players.active_count, 0);
+    }
+}
+
+TEST_F(Game, EndsTheSameWithDrawingAndWithoutAtEverySpeed)
+{
+    std::map<bool, std::tuple<uint32_t, uint32_t, uint32_t>> first;
+    for (bool draws : {true, false})
+        for (int16_t speed : {4, 5, 7}) {
+            play();
+            set_drawing_enabled(draws);
+            game_data->speed_index = speed;
+            run_to(1100);
+            set_drawing_enabled(true);
+            auto result = std::make_tuple(game_data->sync_random_seed, get_game_random_seed(), checksum_world());
+            EXPECT_EQ(first.emplace(true, result).first->second, result) << "drawing " << draws << ", speed " << speed;
+            leave();
+        }
+}
+
+TEST_F(Game, AMapThatCannotStartLeadsBackToTheMenu)
+{
+    ASSERT_TRUE(start_single_player_map(first_map, false));
+    uint8_t missing_plugin[] = "\x01\x01nowhere"; // any list that names what isn't here
+    std::memcpy(get_game_setup()->plugins, missing_plugin, sizeof(missing_plugin));
+    get_game_setup()->plugin_count = 1;
+    run_passes(1);
+    EXPECT_EQ(game_data->state, game_state_main_menu);
+    EXPECT_TRUE(game_data->flags & game_has_no_world);
+    play();
+    leave();
+}
+
+TEST_F(Game, SetupsFromOutsideAreChecked)
+{
+    game_setup setup{};
+    initialize_new_game_parameters(setup, game_type_network, first_map);
+    setup.player_count = 16;
+    EXPECT_TRUE(game_setup_is_valid(setup));
+    struct { const char *what; void (*damage)(game_setup &setup); } cases[] = {
+        { "too many players", [](game_setup &it) { it.player_count = 17; } },
+        { "a local player outside the list", [](game_setup &it) { it.local_player = 16; } },
+        { "no such type", [](game_setup &it) { it.game_type = 4; } },
+        { "no such difficulty", [](game_setup &it) { it.difficulty = 5; } },
+    };
+    for (const auto &row : cases) {
+        game_setup damaged = setup;
+        row.damage(damaged);
+        EXPECT_FALSE(game_setup_is_valid(damaged)) << row.what;
+    }
+    game_setup turned = setup;
+    byte_swap_game_setup(turned);
+    EXPECT_EQ(turned.player_count, 0x1000);
+    byte_swap_game_setup(turned);
+    EXPECT_EQ(std::memcmp(&turned, &setup, sizeof(setup)), 0);
+}

@@ -1,0 +1,82 @@
+// The whole program, started once for a test program: no window, no sound, a clock that only steps,
+// and the least data that it starts with. Tests run its main loop pass by pass.
+#pragma once
+
+#include "definitions/string_definitions.h"
+#include "images/collections.h"
+#include "images/fonts.h"
+#include "platform/run_options.h"
+#include "shell/main_loop.h"
+#include "shell/shell.h"
+#include "tests/support/tag_store.h"
+
+#include <gtest/gtest.h>
+#include <string>
+#include <vector>
+
+inline std::string to_text(const std::vector<uint8_t> &data) { return {data.begin(), data.end()}; }
+
+inline void make_interface_tags()
+{
+    using namespace vask;
+    make_tag("stli"_tag, "in#1"_tag, "language", "0\r...\r ,\r -\r|\r!\r1\r");
+
+    font_source font = {3, 1, 1, {no_tag, no_tag, no_tag, no_tag}, {}};
+    font.glyphs.push_back({'a', 3, 2, 3, 0, 3, std::vector<uint8_t>(6, 0)});
+    make_tag("font"_tag, "font"_tag, "font", to_text(encode_font(font)));
+
+    collection_contents pictures;
+    color_table colors{};
+    colors.color_count = 256;
+    pictures.color_tables.push_back(colors);
+    int16_t palette = add_collection_bitmap(pictures, "palette", new_bitmap(64, 1, 64, pixel_format_8_bit, 0));
+    int16_t instance = add_bitmap_instance(pictures, palette, 0, 0);
+    sequence_header header;
+    header.view_count = header.frame_count = 1;
+    for (const char *name : {"palette", "a", "b", "cursor"})
+        add_collection_sequence(pictures, name, header, {&instance, 1});
+    tag_identifier collection = make_tag(collection_group, "stin"_tag, "interface", to_text(encode_collection(pictures)));
+    set_tag_version(collection, collection_version);
+
+    std::string interface(256, 0);
+    const tag parts[] = {"stin"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, no_tag, no_tag};
+    for (size_t i = 0; i < std::size(parts); ++i)
+        write_big_endian_32(&interface[i * 4], parts[i]);
+    make_tag("inte"_tag, "stin"_tag, "interface", interface);
+}
+
+struct running_game : testing::Test {
+    running_game()
+    {
+        static temporary_folder folder;
+        static bool is_started = false;
+        if (is_started)
+            return;
+        is_started = true;
+        platform::run_options options;
+        options.has_window = options.has_sound = false;
+        options.always_active = options.stepped_clock = true;
+        options.game_folder = folder.path;
+        platform::use_run_options(options);
+        vask::initialize_tag_files();
+        vask::open_tag_files();
+        make_interface_tags();
+        vask::close_tag_files();
+        vask::start_program("");
+        run_passes(1);
+    }
+
+    static void run_passes(int32_t count)
+    {
+        for (int32_t pass = 0; pass < count; ++pass)
+            vask::run_main_loop_pass();
+    }
+
+    // Passes until the world has come that far.
+    static void run_to(int32_t game_time)
+    {
+        for (int32_t pass = 0; pass < 100000 && vask::game_data->game_time < game_time; ++pass)
+            vask::run_main_loop_pass();
+        EXPECT_GE(vask::game_data->game_time, game_time);
+    }
+};
