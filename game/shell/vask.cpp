@@ -30,6 +30,7 @@
 #include "tag_files/tag_files.h"
 #include "units/formations.h"
 #include "units/monsters.h"
+#include "world/collection_references.h"
 #include "world/connectors.h"
 #include "world/markers.h"
 #include "world/media.h"
@@ -77,6 +78,7 @@ constexpr void (*start_up[])() = {
     [] { initialize_error_manager("Vask II"); },
     initialize_preload_definitions,
     initialize_shapes,
+    initialize_collection_references,
     initialize_string_definitions,
     initialize_bitmap_text,
     allocate_game_data,
@@ -197,6 +199,7 @@ constexpr map_start_step first_steps[] = {
     not_built_yet, // start_recording_for_new_map
     start_game,
     initialize_shapes_for_new_map,
+    initialize_collection_references_for_new_map,
     initialize_bitmap_text_for_new_map,
     not_built_yet, // initialize_sound_for_new_map
     initialize_action_queue_for_new_map,
@@ -332,6 +335,7 @@ constexpr void (*map_end[])() = {
     not_built_yet, // the "sound list" definition group
     dispose_string_definitions,
     dispose_fonts,
+    dispose_collection_references,
     dispose_shapes,
     dispose_interface,
     not_built_yet, // dispose_screen_overlays_map

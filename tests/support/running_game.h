@@ -9,6 +9,9 @@
 #include "shell/main_loop.h"
 #include "shell/shell.h"
 #include "tests/support/tag_store.h"
+#include "world/collection_references.h"
+#include "world/media.h"
+#include "world/mesh_file.h"
 
 #include <gtest/gtest.h>
 #include <string>
@@ -35,14 +38,38 @@ inline void make_interface_tags()
     header.view_count = header.frame_count = 1;
     for (const char *name : {"palette", "a", "b", "cursor"})
         add_collection_sequence(pictures, name, header, {&instance, 1});
-    tag_identifier collection = make_tag(collection_group, "stin"_tag, "interface", to_text(encode_collection(pictures)));
-    set_tag_version(collection, collection_version);
+    make_tag(collection_group, "stin"_tag, "interface", to_text(encode_collection(pictures)), collection_version);
 
     std::string interface(256, 0);
     const tag parts[] = {"stin"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, no_tag, no_tag};
     for (size_t i = 0; i < std::size(parts); ++i)
         write_big_endian_32(&interface[i * 4], parts[i]);
     make_tag("inte"_tag, "stin"_tag, "interface", interface);
+}
+
+// A flat and empty map.
+inline void make_map_tags(vask::tag map)
+{
+    using namespace vask;
+    collection_contents landscape;
+    landscape.flags = collection_holds_terrain;
+    landscape.color_tables.push_back({.color_count = 256});
+    for (int texture = 0; texture < 8; ++texture)
+        add_collection_bitmap(landscape, "texture", new_bitmap(256, 256, 256, pixel_format_8_bit));
+    landscape.blood_table.assign(256, 0);
+    landscape.blend_table.assign(65536, 0);
+    make_tag(collection_group, map, "landscape", to_text(encode_collection(landscape)), collection_version);
+
+    media_definition media = default_media_definition;
+    media.collection_reference_tag = "stin"_tag;
+    make_record_tag("medi"_tag, "dry"_tag, media, media_definitions.byte_order->codes);
+    make_record_tag("core"_tag, "stin"_tag, collection_reference_definition{.collection_tag = "stin"_tag, .permutation_count = 1},
+        collection_reference_definitions.byte_order->codes);
+
+    mesh_file mesh;
+    build_new_mesh(mesh, map, "dry"_tag, 2, 2);
+    tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, map, "map", mesh_version);
+    EXPECT_TRUE(write_mesh_file(mesh_tag, mesh));
 }
 
 struct running_game : testing::Test {
@@ -61,6 +88,7 @@ struct running_game : testing::Test {
         vask::initialize_tag_files();
         vask::open_tag_files();
         make_interface_tags();
+        make_map_tags(vask::first_map);
         vask::close_tag_files();
         vask::start_program("");
         run_passes(1);
