@@ -219,20 +219,9 @@ void prepare_projectile_marker_palette_entry(marker_palette_entry *) {}
 int16_t new_projectile_from_marker(marker_data *) { return NONE; }
 
 // units/
-void initialize_monster_initializers() {}
-void reset_monster_initializer_use() {}
-monster_initializer *take_monster_initializer(int16_t) { return nullptr; }
 void accept_unit_trading() {}
 
 // combat/
-void prepare_projectile_marker_palette_entry(marker_palette_entry *) {}
-int16_t new_projectile_from_marker(marker_data *) { return NONE; }
-artifact_definition *get_artifact_definition(int32_t) { return nullptr; }
-projectile_definition *get_projectile_definition(int32_t) { return nullptr; }
-void build_monster_initializers() {}
-void execute_incoming_commands(int32_t) {}
-void send_synchronization_command() {}
-void issue_formation_command(int16_t, const formation_definition &) {}
 
 // networking/
 void initialize_network_modules() {}

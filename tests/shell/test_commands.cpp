@@ -42,7 +42,7 @@ TEST(Commands, ArriveAsTheyWereWritten)
     append_command_array(writer, 3, 2, words, word_codes);
     append_command_array(writer, 0, 2, nullptr, word_codes);
     ASSERT_FALSE(writer.is_too_long);
-    EXPECT_EQ(writer.command->size, 8 + 4 + 6 + 8 + 2);
+    EXPECT_EQ(+writer.command->size, 8 + 4 + 6 + 8 + 2);
     EXPECT_EQ(buffer[12], 0x12); // big-endian
 
     command_reader reader;
@@ -128,7 +128,7 @@ TEST(CommandQueue, BehavesLikeAPlainQueue)
         ASSERT_EQ(taken != nullptr, !expected.empty());
         if (!taken)
             continue;
-        ASSERT_EQ(taken->size, as_command(expected.front())->size);
+        ASSERT_EQ(+taken->size, +as_command(expected.front())->size);
         ASSERT_EQ(std::memcmp(taken, expected.front().data(), taken->size), 0);
         expected.pop_front();
     }
@@ -143,7 +143,7 @@ TEST(CommandQueue, KeepsOneByteFreeAndWaitsForTheTime)
     EXPECT_TRUE(put_command(*queue, as_command(make_command(50, 5, 0))));
     EXPECT_TRUE(put_command(*queue, as_command(make_command(10, 3, 0))));
     EXPECT_EQ(take_command(*queue, 4), nullptr); // the first one blocks the others
-    EXPECT_EQ(take_command(*queue, 5)->size, 50);
-    EXPECT_EQ(take_command(*queue, 5)->size, 10);
+    EXPECT_EQ(+take_command(*queue, 5)->size, 50);
+    EXPECT_EQ(+take_command(*queue, 5)->size, 10);
     dispose_pointer(queue);
 }

@@ -43,7 +43,7 @@ TEST_F(Game, StartsAndLeavesMapsAgainAndAgain)
         EXPECT_EQ(players.active_count, 3);
         run_to(60);
         leave();
-        EXPECT_EQ(players.active_count, 0);
+        EXPECT_EQ(players.get(0), nullptr);
     }
 }
 

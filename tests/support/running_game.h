@@ -23,6 +23,7 @@ inline void make_interface_tags()
 {
     using namespace vask;
     make_tag("stli"_tag, "in#1"_tag, "language", "0\r...\r ,\r -\r|\r!\r1\r");
+    make_tag("stli"_tag, "in05"_tag, "progress", "Loading\rRestoring\rCopying\r");
 
     font_source font = {3, 1, 1, {no_tag, no_tag, no_tag, no_tag}, {}};
     font.glyphs.push_back({'a', 3, 2, 3, 0, 3, std::vector<uint8_t>(6, 0)});
