@@ -15,7 +15,6 @@
 #include "effects/mesh_effects.h"
 #include "hardware/hardware_drawing.h"
 #include "images/drawing.h"
-#include "render/render_list.h"
 #include "shell/announcements.h"
 #include "units/monster_initializers.h"
 #include "units/monsters.h"
@@ -43,11 +42,6 @@ void stop_cd_audio(int16_t, bool) {}
 // render/
 void draw_mesh_stain(const mesh_stain_request &) {}
 void invalidate_volatile_maps() {}
-void transform_world_point_to_view(const view_data &, const world_point3d &, int16_t result[3], bool) { result[2] = 0; }
-void *allocate_render_memory(uint32_t) { return nullptr; }
-void add_render_item(render_list &, render_item *, bool) {}
-void add_scene_collector(int32_t, void (*)(view_data &, const visible_cell_rows &, render_list &)) {}
-void add_post_draw_hook(int32_t, void (*)(view_data &)) {}
 void auto_camera_consider_object(int16_t) {}
 void show_map_description(bool) {}
 void set_observer_analog_controls(float, float, float, float, float) {}
@@ -60,7 +54,7 @@ void set_observer_location(const observer_location &, int32_t) {}
 // interface/
 bool get_selection_drag_box(rectangle &) { return false; }
 bool get_selection_order_drag(selection_order_drag &) { return false; }
-void draw_selection_order_markers(view_data &, angle) {}
+void draw_selection_order_markers(const view_data &, angle) {}
 void show_caption(const char *, const char *, int16_t) {}
 void show_halt_message(int16_t) {}
 void add_screen_message_text(bool, int16_t, const char *) {}

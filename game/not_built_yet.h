@@ -89,7 +89,7 @@ struct selection_order_drag {
     world_point3d start, end;
 };
 bool get_selection_order_drag(selection_order_drag &drag);
-void draw_selection_order_markers(view_data &view, angle facing);
+void draw_selection_order_markers(const view_data &view, angle facing);
 bool toggle_status_bar_quit_button();
 void toggle_status_bar_tabbed_dialog_button();
 void close_quit_dialog();

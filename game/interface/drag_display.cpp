@@ -4,10 +4,9 @@
 #include "images/drawing.h"
 #include "images/interface_definition.h"
 #include "not_built_yet.h"
-#include "render/render_list.h"
+#include "render/scene.h"
 
 #include <algorithm>
-#include <new>
 #include <span>
 
 namespace vask {
@@ -16,7 +15,7 @@ namespace {
 
 constexpr uint16_t box_transparency = 32768, inside_transparency = 54613;
 
-void collect_selection_box(view_data &view, const visible_cell_rows &, render_list &list)
+void collect_selection_box(const view_data &view, const visible_cell_rows &, render_list &list)
 {
     rectangle box;
     if (!get_selection_drag_box(box))
@@ -27,21 +26,17 @@ void collect_selection_box(view_data &view, const visible_cell_rows &, render_li
     int32_t count = split_selection_box(box, view.width, view.height, view.flags & view_has_low_resolution ? 1 : 2,
         view.device != 0, parts);
     for (const box_part &part : std::span(parts, static_cast<size_t>(count))) {
-        void *memory = allocate_render_memory(sizeof(filled_rectangle_item));
-        if (!memory)
+        render_item *item = new_render_item(filled_rectangle_item);
+        if (!item)
             return;
-        auto *item = new (memory) filled_rectangle_item{};
-        item->geometry = rectangle_geometry;
-        item->kind = render_filled_rectangle;
-        item->left = part.area.left;
-        item->top = part.area.top;
-        item->right = part.area.right;
-        item->bottom = part.area.bottom;
-        item->first_row = INT16_MIN;
-        item->end_row = INT16_MAX;
+        item->flags = render_item_shows_nothing;
         item->transparency = part.is_inside ? inside_transparency : box_transparency;
-        item->color = part.is_inside ? black_color : color;
-        add_render_item(list, item, false);
+        item->rectangle.left = part.area.left;
+        item->rectangle.top = part.area.top;
+        item->rectangle.right = part.area.right;
+        item->rectangle.bottom = part.area.bottom;
+        item->rectangle.color = part.is_inside ? black_color : color;
+        list.push_back(item);
     }
 }
 
@@ -50,23 +45,22 @@ world_point3d move_point(const world_point3d &point, int32_t distance, int32_t d
     return {point.x + distance * cosine_of(direction) / trig_one, point.y + distance * sine_of(direction) / trig_one, point.z};
 }
 
-void fill_world_polygon(view_data &view, const rgb_color &color, std::span<const world_point3d> points)
+void fill_world_polygon(const view_data &view, const rgb_color &color, std::span<const world_point3d> points)
 {
     point2d corners[4];
     for (size_t i = 0; i < points.size(); ++i) {
-        int16_t seen[3];
-        transform_world_point_to_view(view, points[i], seen, false);
-        if (seen[2] >= 0)
+        const view_point seen = transform_world_point_to_view(view, points[i]);
+        if (seen.z >= 0)
             return; // beside or behind the eye
-        float x = view.center_x - static_cast<float>(view.horizontal_focal_length * seen[0]) / seen[2];
-        float y = view.center_y + static_cast<float>(view.vertical_focal_length * seen[1]) / seen[2];
+        float x = view.center_x - static_cast<float>(view.horizontal_focal_length * seen.x) / seen.z;
+        float y = view.center_y + static_cast<float>(view.vertical_focal_length * seen.y) / seen.z;
         auto cut = [](float value) { return static_cast<int16_t>(std::clamp(value, -32768.0f, 32767.0f)); };
         corners[i] = {cut(x), cut(y)};
     }
     fill_polygon(*view.destination, color, {corners, points.size()}, nullptr);
 }
 
-void draw_facing_arrow(view_data &view, const world_point3d &start, angle facing)
+void draw_facing_arrow(const view_data &view, const world_point3d &start, angle facing)
 {
     rgb_color color;
     get_interface_color(selection_color, color);
@@ -78,7 +72,7 @@ void draw_facing_arrow(view_data &view, const world_point3d &start, angle facing
     fill_world_polygon(view, color, head);
 }
 
-void draw_order_drag(view_data &view)
+void draw_order_drag(const view_data &view)
 {
     selection_order_drag drag;
     if (!get_selection_order_drag(drag))

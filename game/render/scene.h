@@ -1,0 +1,29 @@
+// Gathers what a frame shows, in a fixed order, and draws it in three passes.
+#pragma once
+
+#include "render/render_list.h"
+#include "render/view.h"
+#include "render/visible_cells.h"
+
+#include <cstdint>
+
+namespace vask {
+
+// At start-up only; higher priorities come first. A collector's items are drawn over the whole scene.
+using scene_collector = void (*)(const view_data &view, const visible_cell_rows &rows, render_list &list);
+using post_draw_hook = void (*)(const view_data &view); // draws on the view's destination
+void add_scene_collector(int32_t priority, scene_collector collector);
+void add_post_draw_hook(int32_t priority, post_draw_hook hook);
+
+void collect_scene(view_data &view, render_list &list);
+void draw_frame(const view_data &view, const render_list &list);
+
+struct render_statistics {
+    uint32_t used_memory, memory_size;
+    // Triangles, landscape triangles, those that are reflections, two unused, model triangles, their
+    // reflections, rectangles, their reflections.
+    uint16_t drawn[9], culled[9];
+};
+void get_render_statistics(render_statistics &statistics); // of the last frame; before it nothing is written
+
+} // namespace vask
