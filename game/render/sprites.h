@@ -1,27 +1,17 @@
-// Objects, effects and marks as sprites: flat bitmaps that face the viewer, or quads along a direction.
+// Sprites for effects and objects: flat bitmaps that face the viewer, or quads along a direction.
 #pragma once
 
 #include "cseries/world_math.h"
 #include "render/render_list.h"
 #include "render/view.h"
-#include "render/visible_cells.h"
 
 #include <cstdint>
 
 namespace vask {
 
 struct bitmap_instance;
-struct object_location;
 
-void render_visible_objects(const view_data &view, const visible_cell_rows &rows);
-
-// The marks where the player's orders point, shown for 8 ticks.
-void reset_command_markers();
-void add_command_marker(const object_location &location, int16_t collection, int16_t sequence);
-enum command_marker_mode : int16_t { stamp_command_markers, drop_unstamped_command_markers };
-void show_command_markers(command_marker_mode mode);
-
-// For effects. Without a list the items go into the view's buckets.
+// Without a list the items go into the view's buckets.
 struct oriented_bitmap {
     bool is_reflected = false;
     bool has_fixed_length = false;
@@ -54,7 +44,8 @@ struct bitmap_rectangle {
 void add_bitmap_rectangle_to_render_list(const bitmap_instance &instance, render_list &list, int16_t collection,
     uint8_t shading_table, uint16_t transparency, const bitmap_rectangle &rectangle);
 
-enum fade_mode : int16_t { // an object's action
+// How an object's action fades it.
+enum fade_mode : int16_t {
     fade_none = 0,
     fade_out = 1,
     fade_in = 2,
