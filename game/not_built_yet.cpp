@@ -3,11 +3,8 @@
 
 #include "not_built_yet.h"
 
-#include "combat/artifacts.h"
-#include "combat/attacks.h"
-#include "combat/carried_objects.h"
+#include "combat/attack_ai.h"
 #include "combat/damage_reactions.h"
-#include "combat/projectile_definitions.h"
 #include "combat/projectiles.h"
 #include "definitions/loading_progress.h"
 #include "effects/fire.h"
@@ -135,39 +132,6 @@ bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { retur
 // bitmap_dialogs/
 bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 
-// combat/
-void initialize_artifacts() {}
-void initialize_artifacts_for_new_map() {}
-void dispose_artifacts() {}
-data_array_of<projectile> projectiles{"projectile", 1024};
-int16_t load_projectile_definition(tag) { return 0; }
-int16_t load_projectile_group_definition(tag) { return 0; }
-int16_t new_projectile(const new_projectile_request &) { return NONE; }
-void new_projectile_group(const projectile_group_request &) {}
-int16_t new_expiring_object(int16_t, int16_t, int16_t, int16_t) { return NONE; }
-bool set_monster_target(int16_t, int16_t, uint16_t) { return false; }
-int16_t find_monster_target(int16_t, int16_t) { return NONE; }
-monster_attack *get_monster_attack(int16_t, int16_t) { return nullptr; }
-int32_t get_monster_attack_distance(int16_t) { return 0; }
-bool try_monster_attack(int16_t) { return false; }
-void fire_monster_special_ability(int16_t) {}
-bool fire_monster_attack(int16_t, int16_t, int16_t) { return false; }
-void begin_monster_attack(int16_t) {}
-int16_t choose_attack_sequence(const monster_attack &, int32_t) { return NONE; }
-uint16_t monster_may_take_object(int16_t, int16_t, uint16_t) { return 0; }
-uint16_t monster_pick_up_object(int16_t, int16_t) { return 0; }
-bool object_within_reach(int16_t, int16_t) { return false; }
-void update_healed_monster(int16_t) {}
-void update_held_monster(int16_t) {}
-void update_stoned_monster(int16_t) {}
-void update_paralysed_monster(int16_t) {}
-void wander_confused_monster(int16_t) {}
-void resolve_built_in_projectile_groups() {}
-int16_t get_built_in_projectile_group(int16_t) { return NONE; }
-void start_built_in_effect(int16_t, int16_t) {}
-void set_monster_tint(int16_t, int16_t, int16_t) {}
-void set_monster_invisibility(int16_t, bool) {}
-void kill_monster(int16_t, const damage_definition *, damage_context &, int16_t) {}
 
 // units/
 void initialize_ambient_life() {}
@@ -207,15 +171,10 @@ bool tabbed_dialog_is_open() { return false; }
 void close_tabbed_dialog() {}
 
 // units/
-artifact_definition *get_artifact_definition(int32_t) { return nullptr; }
-projectile_definition *get_projectile_definition(int32_t) { return nullptr; }
-void prepare_projectile_marker_palette_entry(marker_palette_entry *) {}
-int16_t new_projectile_from_marker(marker_data *) { return NONE; }
 
 // units/
 void accept_unit_trading() {}
 
-// combat/
 
 // networking/
 void initialize_network_modules() {}

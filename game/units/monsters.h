@@ -165,6 +165,7 @@ struct monster {
     uint16_t formation_type;
     angle formation_facing;
     int16_t confusion_timer;
+    bool is_dying; // its death is under way, and nothing hurts it any more
     int16_t effect_group;
 };
 

@@ -1,0 +1,55 @@
+#include "combat/artifacts.h"
+
+#include "combat/projectile_definitions.h"
+#include "cseries/byte_swapping.h"
+#include "definitions/definition_groups.h"
+#include "definitions/string_definitions.h"
+#include "images/collections.h"
+
+namespace vask {
+
+namespace {
+
+constexpr int16_t artifact_codes[] = {
+    _begin_bs_array, 1,
+    _4byte, _4byte, _2byte, _2byte, _2byte, 2, _4byte, _begin_bs_array, 4, _2byte, _end_bs_array,
+    _begin_bs_array, 4, _4byte, _end_bs_array, _4byte, _4byte, _begin_bs_array, 16, _2byte, _end_bs_array,
+    64, _4byte, 4, 4, 8,
+    _end_bs_array,
+};
+
+bool postprocess_artifact_definition(int16_t, artifact_definition &it)
+{
+    it.special_ability_list = it.attack.projectile = NONE;
+    it.collection = load_collection(it.collection_tag);
+    if (it.collection == NONE || !check_collection_sequence(it.collection, it.sequences[0]))
+        return false;
+
+    byte_swap_monster_attacks(&it.attack, 1);
+    it.attack.projectile = it.attack.projectile_tag == no_tag ? static_cast<int16_t>(NONE) : load_projectile_definition(it.attack.projectile_tag);
+    if (it.attack.projectile == NONE && it.attack.projectile_tag != no_tag)
+        return false;
+    if (it.special_ability_tag == 0 || it.special_ability_tag == no_tag)
+        return true;
+    it.special_ability_list = load_string_list(it.special_ability_tag);
+    return it.special_ability_list != NONE;
+}
+
+definition_group_of<artifact_definition> artifact_definitions{{
+    .name = "artifact", .group_tag = "arti"_tag, .version = 1, .maximum = 16, .codes = artifact_codes,
+    .postprocess = postprocess_artifact_definition}};
+
+} // namespace
+
+void initialize_artifacts() { allocate_definition_group(artifact_definitions); }
+void initialize_artifacts_for_new_map() { initialize_definition_group(artifact_definitions); }
+void dispose_artifacts() { dispose_definition_group(artifact_definitions); }
+
+artifact_definition *get_artifact_definition(int32_t index)
+{
+    return artifact_definitions.is_usable(index) ? artifact_definitions.get_for_change(index) : nullptr;
+}
+
+int16_t load_artifact_definition(tag subgroup) { return load_definition(artifact_definitions, subgroup); }
+
+} // namespace vask
