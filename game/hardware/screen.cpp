@@ -10,6 +10,8 @@
 #include "hardware/screen_windows.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
+#include "render/scene.h"
+#include "render/view.h"
 #include "shell/game_data.h"
 
 #include <cstdio>
@@ -76,6 +78,22 @@ void add_software_device()
     add_screen_device(device);
 }
 
+void draw_frame_rate(const view_data &data)
+{
+    if (!frame_rate.is_shown)
+        return;
+    const uint32_t now = machine_tick_count();
+    uint32_t &oldest = frame_rate.times[frame_rate.frame_count % measured_frames];
+    char text[32] = "--";
+    if (frame_rate.frame_count >= measured_frames && now != oldest)
+        snprintf(text, sizeof text, "%3.2f fps", measured_frames * 1000.0 / (now - oldest));
+    oldest = now;
+    ++frame_rate.frame_count;
+    bitmap &view = *data.destination;
+    draw_text(view, nullptr, get_bitmap_bounds(view), nullptr, get_interface_font(low_resolution_font), plain_text, white_color,
+        text, text_is_right_aligned | text_wraps);
+}
+
 // Only a running game has a device and mode record.
 void describe_running_mode()
 {
@@ -98,7 +116,9 @@ void describe_running_mode()
 
 void initialize_screen()
 {
+    constexpr int32_t before_all_others = 100;
     initialize_screen_windows();
+    add_post_draw_hook(before_all_others, draw_frame_rate);
     load_screen_settings(current_settings);
     screen.device = screen.mode = NONE;
     screen.gamma = current_settings.gamma;
@@ -250,21 +270,6 @@ void toggle_frame_rate_display()
 {
     frame_rate.is_shown = !frame_rate.is_shown;
     frame_rate.frame_count = 0;
-}
-
-void draw_frame_rate(bitmap &view)
-{
-    if (!frame_rate.is_shown)
-        return;
-    const uint32_t now = machine_tick_count();
-    uint32_t &oldest = frame_rate.times[frame_rate.frame_count % measured_frames];
-    char text[32] = "--";
-    if (frame_rate.frame_count >= measured_frames && now != oldest)
-        snprintf(text, sizeof text, "%3.2f fps", measured_frames * 1000.0 / (now - oldest));
-    oldest = now;
-    ++frame_rate.frame_count;
-    draw_text(view, nullptr, get_bitmap_bounds(view), nullptr, get_interface_font(low_resolution_font), plain_text, white_color,
-        text, text_is_right_aligned | text_wraps);
 }
 
 } // namespace vask

@@ -4,7 +4,6 @@
 // run in the fixed mode, the software device at 640 x 480.
 #pragma once
 
-#include "images/bitmaps.h"
 #include "images/colors.h"
 
 #include <cstdint>
@@ -100,6 +99,5 @@ bool screen_device_has_modes(int16_t device);
 void reset_world_color_table(color_table &colors); // grey
 
 void toggle_frame_rate_display();
-void draw_frame_rate(bitmap &view); // after each frame
 
 } // namespace vask

@@ -7,6 +7,8 @@
 #include "input/action_queue.h"
 #include "input/key_codes.h"
 #include "input/key_sets.h"
+#include "render/scene.h"
+#include "render/view.h"
 #include "tag_files/tag_files.h"
 
 #include <algorithm>
@@ -44,10 +46,9 @@ void draw_cell(bitmap &view, const rectangle &cell, int16_t font, const char *ac
     draw_text(view, nullptr, rest, nullptr, font, plain_text, white_color, action_name, text_is_centered_vertically);
 }
 
-} // namespace
-
-void draw_key_help(bitmap &view)
+void draw_key_help(const view_data &data)
 {
+    bitmap &view = *data.destination;
     if (!key_is_down(key_f8) || find_tag("stli"_tag, action_names_tag) == no_tag_identifier
         || find_tag("stli"_tag, key_names_tag) == no_tag_identifier)
         return;
@@ -69,6 +70,14 @@ void draw_key_help(bitmap &view)
         draw_cell(view, {top, left, static_cast<int16_t>(top + layout.height), static_cast<int16_t>(left + layout.width)}, font,
             get_string_from_list(action_names, binding.action), get_string_from_list(key_names, binding.code));
     }
+}
+
+} // namespace
+
+void install_key_help()
+{
+    constexpr int32_t after_all_others = -500;
+    add_post_draw_hook(after_all_others, draw_key_help);
 }
 
 } // namespace vask

@@ -1,10 +1,8 @@
 // The list of keys that is shown while F8 is down.
 #pragma once
 
-#include "images/bitmaps.h"
-
 namespace vask {
 
-void draw_key_help(bitmap &view); // after each frame, above all else; nothing while F8 is up
+void install_key_help(); // at start-up
 
 } // namespace vask

@@ -18,6 +18,7 @@
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
+#include "input/key_help.h"
 #include "input/key_sets.h"
 #include "interface/drag_display.h"
 #include "not_built_yet.h"
@@ -117,7 +118,7 @@ constexpr void (*start_up[])() = {
     not_built_yet, // initialize_fire
     not_built_yet, // initialize_local_projectiles
     initialize_model_animations,
-    not_built_yet, // draw_key_help, after each drawn view
+    install_key_help,
     not_built_yet, // initialize_cd_audio
     initialize_screen,
     initialize_game_preferences,
