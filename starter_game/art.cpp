@@ -70,6 +70,7 @@ bool write_art_tags()
         if (!write_building(static_cast<building_kind>(kind)))
             return false;
     return write_collection(scenery_art, "scenery", make_scenery_collection()) && write_reference(scenery_art, "scenery", scenery_art) &&
+        write_collection(effect_art, "effects", make_effect_collection()) && write_reference(effect_art, "effects", effect_art) &&
         write_collection(building_surface_art, "buildings", make_building_collection()) &&
         write_reference(building_surface_art, "buildings", building_surface_art);
 }

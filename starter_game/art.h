@@ -2,6 +2,7 @@
 #pragma once
 
 #include "starter_game/buildings.h"
+#include "starter_game/effects.h"
 #include "starter_game/figures.h"
 #include "starter_game/trees.h"
 
@@ -29,6 +30,7 @@ constexpr building_art building_arts[number_of_building_kinds] = {
 
 // Each code names a collection and its collection reference.
 constexpr vask::tag scenery_art = "scen"_tag;
+constexpr vask::tag effect_art = "effe"_tag;
 constexpr vask::tag building_surface_art = "buil"_tag;
 
 bool write_art_tags(); // into the open tag store

@@ -41,16 +41,21 @@ void add_stones(model &m, dice &roll, double bottom, double top, double row)
     m.add_box({{-3, 0, (bottom + top) / 2}}, {1, half_width + 8, (top - bottom) / 2 + 4}, stone, -5);
     bool is_shifted = false;
     for (double z = bottom + row / 2; z < top; z += row, is_shifted = !is_shifted)
-        for (double y = -half_width - row * 2 + (is_shifted ? row : 0); y < half_width + row * 2; y += row * 2)
-            m.add_box({{roll(-0.6, 0.6), y, z}}, {1.5, row - 0.7, row / 2 - 0.6}, stone, static_cast<int>(roll(-2.9, 1.9)));
+        for (double y = -half_width - row * 2 + (is_shifted ? row : 0); y < half_width + row * 2; y += row * 2) {
+            const double out = roll(-0.6, 0.6), shade = roll(-2.9, 1.9);
+            m.add_box({{out, y, z}}, {1.5, row - 0.7, row / 2 - 0.6}, stone, static_cast<int>(shade));
+        }
 }
 
 void add_plaster(model &m, double height)
 {
     dice roll{9};
     m.add_box({{-1, 0, height / 2}}, {1, half_width + 8, height / 2 + 8}, linen, -1);
-    for (int i = 0; i < 60; ++i)
-        m.add_egg({{0.1, roll(-half_width, half_width), roll(0, height)}}, {0.3, roll(2, 7), roll(1, 3)}, linen, static_cast<int>(roll(-2.9, 0.9)));
+    for (int i = 0; i < 60; ++i) {
+        const vector3 at = {0.1, roll(-half_width, half_width), roll(0, height)}, size = {0.3, roll(2, 7), roll(1, 3)};
+        const double shade = roll(-2.9, 0.9);
+        m.add_egg({at}, size, linen, static_cast<int>(shade));
+    }
     add_stones(m, roll, -2, 10, 6);
 }
 
@@ -145,7 +150,8 @@ model make_planks()
     m.add_box({{-3, 0, 32}}, {1, half_width + 8, 40}, ink, 1);
     for (int i = 0; i < 13; ++i) {
         const double y = -half_width + 4 + i * 10;
-        m.add_box({{roll(-0.5, 0.5), y, 32}}, {1, 4.5, 42}, wood, static_cast<int>(roll(-2.9, 0.9)));
+        const double out = roll(-0.5, 0.5), shade = roll(-2.9, 0.9);
+        m.add_box({{out, y, 32}}, {1, 4.5, 42}, wood, static_cast<int>(shade));
         for (const double z : {6.0, 58.0})
             m.add_ball({0.8, y, z}, 1.1, iron);
     }

@@ -5,6 +5,8 @@
 
 namespace starter_game {
 
+// Two draws never stand among the arguments of one call or around one operator: compilers differ in
+// which of them comes first. Braces have an order.
 struct dice {
     uint32_t seed;
     double operator()(double low, double high)

@@ -47,8 +47,8 @@ void add_leaves(model &m, dice &roll, const vector3 &center, double radius, int 
         const vector3 out = get_direction(roll);
         const double size = roll(1.5, 2.7);
         const int shade = static_cast<int>(roll(-2.9, 1.9) + out.z * 1.6);
-        m.add_egg(placement{center + out * (radius * roll(0.84, 1.02))}.turned(roll(0, 180), roll(-50, 50), 0), {size * 1.3, size * 0.8, size * 0.8},
-            leaves, brightness + shade);
+        const double distance = radius * roll(0.84, 1.02), yaw = roll(0, 180), pitch = roll(-50, 50);
+        m.add_egg(placement{center + out * distance}.turned(yaw, pitch, 0), {size * 1.3, size * 0.8, size * 0.8}, leaves, brightness + shade);
     }
 }
 
@@ -59,8 +59,8 @@ model make_oak()
     add_trunk(m, 58, 5, bark);
     add_branches(m, roll, 70, 7, bark, -1);
     for (int i = 0; i < 7; ++i) {
-        const double angle = i * 51.4 + roll(-12, 12), out = roll(15, 21);
-        add_leaves(m, roll, {out * cosine(angle), out * sine(angle), roll(54, 70)}, roll(14, 18), 190, -(i % 2));
+        const double angle = i * 51.4 + roll(-12, 12), out = roll(15, 21), height = roll(54, 70), size = roll(14, 18);
+        add_leaves(m, roll, {out * cosine(angle), out * sine(angle), height}, size, 190, -(i % 2));
     }
     add_leaves(m, roll, {2, -1, 82}, 19, 240, 0);
     return m;
@@ -92,8 +92,10 @@ model make_burnt_tree(double height, int branches)
     model m;
     add_trunk(m, height, 4.2, ink, 1);
     add_branches(m, roll, height, branches, ink, 1);
-    for (int i = 0; i < 9; ++i)
-        m.add_ball({roll(-9, 9), roll(-9, 9), 0}, roll(1, 2.6), ink, static_cast<int>(roll(-1, 4)));
+    for (int i = 0; i < 9; ++i) {
+        const double x = roll(-9, 9), y = roll(-9, 9), size = roll(1, 2.6), shade = roll(-1, 4);
+        m.add_ball({x, y, 0}, size, ink, static_cast<int>(shade));
+    }
     m.add_ball({4, 1, 9}, 1, fire, -4);
     m.add_ball({-3, -3, 20}, 0.9, fire, -5);
     return m;
@@ -116,8 +118,10 @@ model make_bush()
 {
     dice roll{21};
     model m;
-    for (int i = 0; i < 5; ++i)
-        add_leaves(m, roll, {7 * cosine(i * 72), 7 * sine(i * 72), roll(6, 9)}, roll(7, 9), 60, -(i % 2));
+    for (int i = 0; i < 5; ++i) {
+        const double height = roll(6, 9), size = roll(7, 9);
+        add_leaves(m, roll, {7 * cosine(i * 72), 7 * sine(i * 72), height}, size, 60, -(i % 2));
+    }
     for (int i = 0; i < 14; ++i)
         m.add_ball({roll(-13, 13), roll(-13, 13), roll(10, 17)}, 1.1, tiles, 3);
     return m;
@@ -126,8 +130,9 @@ model make_bush()
 void add_rock(model &m, dice &roll, const vector3 &at, double size, int brightness)
 {
     for (int i = 0; i < 5; ++i) {
-        const placement turned = placement{at + vector3{roll(-0.4, 0.4), roll(-0.4, 0.4), 0.1 * i} * size}.turned(roll(0, 90), roll(-25, 25), roll(-25, 25));
-        m.add_box(turned, {size * roll(0.4, 0.7), size * roll(0.4, 0.7), size * roll(0.3, 0.6)}, stone, brightness);
+        const vector3 off = {roll(-0.4, 0.4), roll(-0.4, 0.4), 0.1 * i};
+        const double yaw = roll(0, 90), pitch = roll(-25, 25), side = roll(-25, 25);
+        m.add_box(placement{at + off * size}.turned(yaw, pitch, side), {size * roll(0.4, 0.7), size * roll(0.4, 0.7), size * roll(0.3, 0.6)}, stone, brightness);
     }
 }
 
@@ -178,9 +183,10 @@ model make_barrel()
 void add_planks(model &m, int count, double spread, material made_of, int brightness)
 {
     dice roll{31};
-    for (int i = 0; i < count; ++i)
-        m.add_box(placement{{roll(-spread, spread), roll(-spread, spread), 1}}.turned(roll(0, 180), roll(-9, 9), 0), {roll(5, 9), 1.4, 0.6}, made_of,
-            brightness + static_cast<int>(roll(-2, 2)));
+    for (int i = 0; i < count; ++i) {
+        const double x = roll(-spread, spread), y = roll(-spread, spread), yaw = roll(0, 180), pitch = roll(-9, 9), size = roll(5, 9), shade = roll(-2, 2);
+        m.add_box(placement{{x, y, 1}}.turned(yaw, pitch, 0), {size, 1.4, 0.6}, made_of, brightness + static_cast<int>(shade));
+    }
 }
 
 model make_haystack(material straw, double height, int brightness)

@@ -1,0 +1,29 @@
+// What flies, bursts, burns and stains, as one sprite collection.
+#pragma once
+
+#include "images/collection_encoder.h"
+
+namespace starter_game {
+
+enum effect_sequence : int16_t {
+    arrow_flies,
+    arrow_sticks, // in the ground
+    bomb_flies,
+    explosion_bursts,
+    smoke_rises,
+    spark_glows,
+    blood_sprays,
+    dust_rises,
+    healing_light_shines,
+    flames_burn, // over and over
+    splinter_flies,
+    stone_flies,
+    water_splashes,
+    scorch_mark, // these two are painted into the ground; each frame is another one
+    blood_stain,
+    number_of_effect_sequences,
+};
+
+vask::collection_contents make_effect_collection();
+
+} // namespace starter_game
