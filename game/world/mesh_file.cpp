@@ -108,7 +108,8 @@ bool media_coverage_is_valid(std::span<const uint16_t> region, int32_t columns, 
     return ends >= rows * 8;
 }
 
-// Blocks.
+// Beyond the largest map. What lies farther away would overflow the simulation's arithmetic.
+constexpr int32_t farthest_coordinate = 1 << 22;
 
 void swap_words(std::vector<uint16_t> &words)
 {
@@ -168,6 +169,9 @@ const char *decode_blocks(std::span<const uint8_t> tag_data, mesh_file &mesh)
     byte_swap_data(mesh_cell_byte_swapping, mesh.cells.data(), static_cast<int32_t>(mesh.cells.size()));
     swap_palette(mesh.palette);
     byte_swap_markers_from_file(mesh.markers.data(), static_cast<int32_t>(mesh.markers.size()));
+    for (marker_data &marker : mesh.markers)
+        for (int32_t *coordinate : {&marker.location.x, &marker.location.y, &marker.location.z})
+            *coordinate = std::clamp(*coordinate, -farthest_coordinate, farthest_coordinate);
     swap_words(mesh.media_coverage);
     swap_words(mesh.lod_data);
     byte_swap_data(connector_byte_swapping, mesh.connectors.data(), static_cast<int32_t>(mesh.connectors.size()));

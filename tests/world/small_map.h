@@ -30,7 +30,8 @@ struct small_map : tag_store_test {
     {
         using namespace vask;
         initialize_world_math();
-        allocate_game_data();
+        if (!game_data)
+            allocate_game_data();
         game_data->type = game_type_single_player;
         game_data->difficulty = 2;
         initialize_definitions();

@@ -130,4 +130,44 @@ TEST_F(small_map, strings_connectors_between_standing_posts)
     EXPECT_EQ(connectors[0].count, 0);
 }
 
+// Maps come from other players.
+TEST_F(small_map, damaged_at_random_never_crashes)
+{
+    add_scenery_definition("rock"_tag, scenery_marks_terrain_impassable | scenery_is_solid | scenery_animates);
+    add_house("hous"_tag);
+    const int16_t rock = add_palette_entry(marker_scenery, "rock"_tag), house = add_palette_entry(marker_model, "hous"_tag);
+    for (int i = 0; i < 8; ++i)
+        add_marker(i % 2 ? marker_scenery : marker_model, i % 2 ? rock : house, (4 + i * 5) * 512, middle);
+    mesh.connectors.push_back({.marker_identifiers = {1000, 1001, 1002}, .count = 3});
+    std::vector<uint8_t> data = encode_mesh(mesh);
+    tag_identifier mesh_tag = make_tag("mesh"_tag, "map "_tag, "map", {data.begin(), data.end()}, mesh_version);
+    const uint32_t blocks = 1024 + 64 * 64 * 12; // behind the cells: palette, markers, connectors
+    int started = 0;
+    for (int round = 0; round < 200; ++round) {
+        std::vector<uint8_t> noisy = data;
+        set_game_random_seed(static_cast<uint32_t>(round));
+        for (int i = 0; i < 6; ++i) {
+            const uint32_t place = game_random(), area = game_random();
+            noisy[area % 4 ? blocks + place % (noisy.size() - blocks) : place % noisy.size()] = static_cast<uint8_t>(game_random());
+        }
+        tag_file_write(mesh_tag, 0, static_cast<uint32_t>(noisy.size()), noisy.data());
+        if (initialize_mesh_for_new_map("map "_tag)) {
+            reset_map_markers();
+            place_map_markers();
+            place_map_connectors();
+            for (int tick = 0; tick < 20; ++tick) {
+                for (int16_t index = 0; index < objects.high_water_count; ++index)
+                    move_object(index);
+                update_animated_scenery();
+                update_connectors();
+            }
+            ++started;
+        }
+        dispose_map();
+        clear_pending_error();
+        prepare_for_map();
+    }
+    EXPECT_GT(started, 100);
+}
+
 } // namespace
