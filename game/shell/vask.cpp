@@ -18,6 +18,7 @@
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
+#include "input/key_codes.h"
 #include "input/key_help.h"
 #include "input/key_sets.h"
 #include "interface/drag_display.h"
@@ -30,6 +31,7 @@
 #include "tag_files/plugins.h"
 #include "tag_files/tag_files.h"
 #include "units/formations.h"
+#include "units/monster_initializers.h"
 #include "units/monsters.h"
 #include "world/collection_references.h"
 #include "world/connectors.h"
@@ -184,6 +186,8 @@ bool start_game(game_setup *setup)
     std::vector<int16_t> plugins;
     if (!decode_plugin_list(plugins, setup->plugins, sizeof(setup->plugins)) || !open_tag_files(false, plugins))
         return false;
+    if (!(setup->options & option_series_goes_on))
+        clear_monster_initializers();
     set_game_random_seed(setup->random_seed);
     set_game_from_parameters(*setup);
     return true;
@@ -221,6 +225,15 @@ bool set_up_players(game_setup *setup)
 {
     set_up_players_and_teams(setup->player_count, setup->players, setup->local_player);
     return true;
+}
+
+// A map that starts again gets the veterans that it was first started with.
+void keep_or_restore_veterans()
+{
+    if (game_is_single_player() && !is_restoring_saved_game() && game_has_option(option_restart))
+        restore_monster_initializers();
+    else
+        backup_monster_initializers();
 }
 
 bool remember_reached_level(game_setup *setup)
@@ -269,7 +282,7 @@ constexpr map_start_step world_steps[] = {
     not_built_yet, // initialize_overhead_map_for_new_map
     [] { initialize_wind_for_new_map(get_mesh_header()->wind_tag); },
     not_built_yet, // initialize_particle_systems_for_new_map
-    not_built_yet, // the monster initializers of a restarted map
+    keep_or_restore_veterans,
     place_map_markers,
     no_error_is_pending,
     not_built_yet, // initialize_interface_tables_for_new_map
@@ -373,6 +386,8 @@ bool initialize_vask_for_new_map(game_setup *setup)
         end_loading_progress();
     else
         cancel_loading_progress();
+    if (is_started && setup && key_is_down(key_space)) // the next start of this map reads its tags in file order
+        save_preload_data(setup->map);
     return !handle_error() && is_started;
 }
 

@@ -1,9 +1,14 @@
 #include "shell/world_checksum.h"
 
+#include "combat/projectiles.h"
 #include "cseries/checksums.h"
 #include "cseries/data_arrays.h"
 #include "shell/players.h"
 #include "units/monsters.h"
+#include "world/model_animations.h"
+#include "world/models.h"
+#include "world/objects.h"
+#include "world/scenery.h"
 
 #include <cstring>
 #include <vector>
@@ -14,6 +19,12 @@ namespace {
 
 // What the player at this machine sees and selects is not part of the world.
 void forget_local_monster(void *record) { static_cast<monster *>(record)->change_flags = 0; }
+void forget_local_object(void *record)
+{
+    object &it = *static_cast<object *>(record);
+    it.flags &= ~static_cast<uint32_t>(object_is_selected | object_shows_vitality | object_is_under_cursor);
+    it.camera_interest = 0;
+}
 
 struct simulated_array {
     const data_array *records;
@@ -21,7 +32,12 @@ struct simulated_array {
 };
 const simulated_array simulated_arrays[] = {
     { &teams, nullptr },
+    { &objects, forget_local_object },
     { &monsters, forget_local_monster },
+    { &projectiles, nullptr },
+    { &models, nullptr },
+    { &model_animations, nullptr },
+    { &animated_sceneries, nullptr },
 };
 
 } // namespace

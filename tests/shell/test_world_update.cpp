@@ -66,6 +66,25 @@ TEST_F(WorldClock, RunsAsFastAsItsSpeed)
     }
 }
 
+TEST_F(WorldClock, ThePlayerChangesTheSpeedWithinLimits)
+{
+    struct { const char *what; int16_t type, from; bool faster, to_the_limit; int16_t result; } cases[] = {
+        { "faster", game_type_single_player, 5, true, false, 6 },
+        { "slowest", game_type_single_player, 4, false, false, 4 },
+        { "back to normal", game_type_single_player, 8, false, true, 5 },
+        { "fastest", game_type_single_player, 5, true, true, 9 },
+        { "a replay pauses", game_type_replay, 3, false, true, 0 },
+        { "not in a network game", game_type_network, 5, true, false, 5 },
+    };
+    for (const auto &row : cases) {
+        setup.game_type = row.type;
+        start();
+        game_data->speed_index = row.from;
+        change_game_speed(row.faster, row.to_the_limit);
+        EXPECT_EQ(game_data->speed_index, row.result) << row.what;
+    }
+}
+
 TEST_F(WorldClock, StandsStillUnderADialogAndGoesOnBehindIt)
 {
     start();

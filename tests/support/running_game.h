@@ -24,6 +24,8 @@ inline void make_interface_tags()
     using namespace vask;
     make_tag("stli"_tag, "in#1"_tag, "language", "0\r...\r ,\r -\r|\r!\r1\r");
     make_tag("stli"_tag, "in05"_tag, "progress", "Loading\rRestoring\rCopying\r");
+    make_tag("stli"_tag, "inrs"_tag, "speeds", "Speed\r0\r1\r2\r3\r4\r5\r6\r7\r8\r9\r");
+    make_tag("stli"_tag, "inal"_tag, "alliances", "%s and %s are allied\r%s and %s are no longer allied\ryou\r");
 
     font_source font = {3, 1, 1, {no_tag, no_tag, no_tag, no_tag}, {}};
     font.glyphs.push_back({'a', 3, 2, 3, 0, 3, std::vector<uint8_t>(6, 0)});
