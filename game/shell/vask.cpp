@@ -1,5 +1,7 @@
 #include "shell/vask.h"
 
+#include "combat/damage.h"
+#include "combat/projectiles.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/lock_file.h"
@@ -102,9 +104,9 @@ constexpr void (*start_up[])() = {
     initialize_markers,
     initialize_objects,
     initialize_scenery,
-    not_built_yet, // initialize_projectiles
+    initialize_projectiles,
     initialize_monsters,
-    not_built_yet, // initialize_damage
+    initialize_damage,
     initialize_players,
     not_built_yet, // initialize_statistics
     not_built_yet, // initialize_flags
@@ -257,9 +259,9 @@ constexpr map_start_step world_steps[] = {
     not_built_yet, // initialize_map_actions_for_new_map
     initialize_objects_for_new_map,
     initialize_scenery_for_new_map,
-    not_built_yet, // initialize_projectiles_for_new_map
+    initialize_projectiles_for_new_map,
     initialize_monsters_for_new_map,
-    not_built_yet, // initialize_damage_for_new_map
+    initialize_damage_for_new_map,
     not_built_yet, // initialize_mesh_effects_for_new_map
     step_loading_progress,
     not_built_yet, // initialize_model_effects_for_new_map
@@ -337,8 +339,8 @@ constexpr void (*map_end[])() = {
     not_built_yet, // dispose_flags_map
     dispose_players_for_map,
     dispose_monsters_map,
-    not_built_yet, // dispose_damage
-    not_built_yet, // dispose_projectiles
+    dispose_damage,
+    dispose_projectiles,
     not_built_yet, // dispose_local_projectiles
     dispose_model_animations,
     dispose_scenery,

@@ -1,5 +1,7 @@
 #include "shell/world_update.h"
 
+#include "combat/damage.h"
+#include "combat/projectiles.h"
 #include "cseries/world_math.h"
 #include "definitions/string_definitions.h"
 #include "not_built_yet.h"
@@ -34,11 +36,11 @@ bool next_tick_is_first;
 constexpr void (*not_built_yet)() = nullptr;
 constexpr void (*tick_updates[])() = {
     not_built_yet, // update_lightning
-    not_built_yet, // update_projectiles
+    update_projectiles,
     update_monsters,
     not_built_yet, // update_mesh_effects
     not_built_yet, // update_map_actions
-    not_built_yet, // update_explosions
+    update_explosions,
     not_built_yet, // update_particle_system_state
     not_built_yet, // update_statistics
     not_built_yet, // update_model_effects
