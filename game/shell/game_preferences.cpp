@@ -1,6 +1,8 @@
 #include "shell/game_preferences.h"
 
+#include "cseries/text.h"
 #include "definitions/preferences.h"
+#include "platform/passwords.h"
 
 #include <algorithm>
 
@@ -33,6 +35,7 @@ void mend_settings(game_preferences_record &settings)
 {
     settings.flags |= preference_always_set;
     settings.difficulty = std::min(settings.difficulty, highest_difficulty);
+    settings.lock_password[sizeof(settings.lock_password) - 1] = 0;
     if (settings.reached_count < 0 || settings.reached_count > maximum_reached_levels)
         settings.reached_count = 0;
 }
@@ -63,6 +66,22 @@ void mark_level_reached(tag map)
         return;
     game_preferences->reached_levels[game_preferences->reached_count++] = map;
     save_game_preferences();
+}
+
+bool lock_has_password() { return game_preferences->lock_password[0] != 0; }
+
+bool set_lock_password(const char *password)
+{
+    std::string digest = platform::digest_password(password);
+    if (digest.empty() || digest.size() >= sizeof(game_preferences->lock_password))
+        return false;
+    copy_text(game_preferences->lock_password, digest.c_str());
+    return true;
+}
+
+bool lock_password_matches(const char *password)
+{
+    return platform::password_matches(password, game_preferences->lock_password);
 }
 
 } // namespace vask

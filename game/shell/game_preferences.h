@@ -28,7 +28,7 @@ struct game_preferences_record { // stored
     tag reached_levels[maximum_reached_levels];
     uint16_t launch_count;
     int16_t tip_page;
-    uint8_t lock_password[64]; // a digest; all zero: none
+    char lock_password[64]; // a digest; empty: none
 };
 static_assert(sizeof(game_preferences_record) == 1276);
 
@@ -41,7 +41,9 @@ bool game_preference_is_set(uint32_t flag);
 bool level_is_reached(tag map);
 void mark_level_reached(tag map);
 
-bool set_lock_password(); // dialogs; false: cancelled
-bool ask_lock_password();
+// The gore lock. Only a digest of the password is kept.
+bool lock_has_password();
+bool set_lock_password(const char *password);
+bool lock_password_matches(const char *password);
 
 } // namespace vask
