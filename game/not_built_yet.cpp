@@ -12,6 +12,7 @@
 #include "effects/mesh_effects.h"
 #include "hardware/hardware_drawing.h"
 #include "images/drawing.h"
+#include "render/renderer.h"
 #include "shell/announcements.h"
 #include "units/monster_initializers.h"
 #include "units/monsters.h"
@@ -41,12 +42,10 @@ void draw_mesh_stain(const mesh_stain_request &) {}
 void invalidate_volatile_maps() {}
 void auto_camera_consider_object(int16_t) {}
 void show_map_description(bool) {}
-void set_observer_analog_controls(float, float, float, float, float) {}
 void add_screen_message(bool, const char *, ...) {}
-void render_observer_view(bitmap &frame, int16_t) { fill_rect(frame, black_color, {0, 0, frame.height, frame.width}, nullptr); }
+void render_view(view_data &view) { fill_rect(*view.destination, black_color, {0, 0, view.destination->height, view.destination->width}, nullptr); }
 uint16_t get_camera_mode() { return 0; }
 void set_camera_mode(uint16_t) {}
-void set_observer_location(const observer_location &, int32_t) {}
 
 // interface/
 bool get_selection_drag_box(rectangle &) { return false; }
@@ -59,7 +58,6 @@ void set_message_history(const message_history_entry *, uint16_t) {}
 bool handle_overhead_map_input(const input_sample &) { return false; }
 void cycle_overhead_map_mode() {}
 void sniff_input_sample(const input_sample &) {}
-void process_selection_input(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }
 void highlight_local_player_monsters(bool) {}
 void update_status_bar() {}

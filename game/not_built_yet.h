@@ -24,7 +24,6 @@ struct damage_context;
 struct damage_definition;
 struct marker_palette_entry;
 struct message_history_entry;
-struct observer_location;
 struct restored_game;
 struct view_data;
 
@@ -52,12 +51,9 @@ void draw_mesh_stain(const mesh_stain_request &request);
 void invalidate_volatile_maps();
 void auto_camera_consider_object(int16_t object);
 void show_map_description(bool show);
-void set_observer_analog_controls(float turn, float move, float slide, float orbit, float zoom);
-void render_observer_view(bitmap &frame, int16_t ticks_advanced); // builds the observer's view and draws it
 constexpr uint16_t camera_is_automatic = 0x4;
 uint16_t get_camera_mode();
 void set_camera_mode(uint16_t mode);
-void set_observer_location(const observer_location &location, int32_t zoom);
 
 // interface/
 void show_caption(const char *title, const char *subtitle, int16_t ticks);
@@ -69,7 +65,6 @@ void set_message_history(const message_history_entry *entries, uint16_t count);
 bool handle_overhead_map_input(const input_sample &sample);
 void cycle_overhead_map_mode();
 void sniff_input_sample(const input_sample &sample);
-void process_selection_input(const input_sample &sample);
 bool tutorial_allows_command(const command_header &command);
 void highlight_local_player_monsters(bool is_on);
 void update_status_bar();

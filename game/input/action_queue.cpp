@@ -11,6 +11,7 @@
 #include "not_built_yet.h"
 #include "platform/clock.h"
 #include "platform/input.h"
+#include "render/observer.h"
 #include "shell/game_data.h"
 #include "shell/main_loop.h"
 

@@ -10,8 +10,11 @@
 #include "input/action_queue.h"
 #include "input/input_devices.h"
 #include "input/key_codes.h"
+#include "interface/selection.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
+#include "render/observer.h"
+#include "render/renderer.h"
 #include "shell/shell.h"
 #include "shell/vask.h"
 
@@ -54,6 +57,17 @@ bool world_is_in_sight()
 {
     int16_t state = game_data->state == game_state_modal_dialog ? game_data->previous_state : game_data->state;
     return (state == game_state_main_menu || state == game_state_playing) && !(game_data->flags & game_has_no_world);
+}
+
+void render_observer_view(bitmap &frame, int16_t ticks)
+{
+    view_data seen;
+    build_observer_view(seen, ticks);
+    if (!(screen.flags & screen_view_detail))
+        seen.flags &= ~view_filters_landscape;
+    seen.device = screen.device_type;
+    seen.destination = &frame;
+    render_view(seen);
 }
 
 void draw_world_view(int16_t ticks)

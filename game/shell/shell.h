@@ -4,6 +4,7 @@
 // loop: the old state's screen goes, the new one's comes.
 #pragma once
 
+#include "render/observer.h"
 #include "shell/game_data.h"
 
 namespace vask {
@@ -34,7 +35,6 @@ const char *get_application_name();
 
 // What a saved game keeps besides its commands.
 struct message_history_entry { uint8_t bytes[258]; };
-struct observer_location { uint32_t x, y; uint16_t facing; };
 struct restored_game {
     int32_t game_time;
     observer_location location;

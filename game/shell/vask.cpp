@@ -26,6 +26,7 @@
 #include "interface/drag_display.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
+#include "render/observer.h"
 #include "shell/commands.h"
 #include "shell/game_preferences.h"
 #include "shell/shell.h"
@@ -128,7 +129,7 @@ constexpr void (*start_up[])() = {
     initialize_game_preferences,
     [] { register_atexit_function(__FILE__, __LINE__, save_settings_at_exit); },
     initialize_action_queue,
-    not_built_yet, // initialize_observer
+    initialize_observer,
     initialize_formations,
     not_built_yet, // initialize_sound
     not_built_yet, // the "sound list" definition group
@@ -280,7 +281,7 @@ constexpr map_start_step world_steps[] = {
     step_loading_progress,
     [] { set_error_manager_map_loaded(true); },
     not_built_yet, // initialize_screen_overlays_for_new_map
-    not_built_yet, // initialize_observer_for_new_map
+    initialize_observer_for_new_map,
     not_built_yet, // initialize_overhead_map_for_new_map
     [] { initialize_wind_for_new_map(get_mesh_header()->wind_tag); },
     not_built_yet, // initialize_particle_systems_for_new_map
@@ -319,7 +320,7 @@ constexpr void (*map_end[])() = {
     dispose_preload_data,
     not_built_yet, // dispose_sound_map
     not_built_yet, // close_unit_trading_dialog
-    not_built_yet, // dispose_observer_map
+    dispose_observer_for_map,
     dispose_formations,
     not_built_yet, // dispose_camera_map
     dispose_media,

@@ -6,6 +6,7 @@
 #include "images/collections.h"
 #include "images/fonts.h"
 #include "platform/run_options.h"
+#include "render/observer.h"
 #include "shell/main_loop.h"
 #include "shell/shell.h"
 #include "tests/support/tag_store.h"
@@ -48,6 +49,9 @@ inline void make_interface_tags()
     for (size_t i = 0; i < std::size(parts); ++i)
         write_big_endian_32(&interface[i * 4], parts[i]);
     make_tag("inte"_tag, "stin"_tag, "interface", interface);
+
+    make_record_tag(observer_constants_tag, observer_constants_tag, default_observer_constants,
+        observer_constants_definitions.byte_order->codes);
 }
 
 // A flat and empty map.
