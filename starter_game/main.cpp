@@ -2,7 +2,13 @@
 
 #include "cseries/errors.h"
 #include "platform/files.h"
+#include "starter_game/army.h"
 #include "starter_game/art.h"
+#include "starter_game/interface_art.h"
+#include "starter_game/landmarks.h"
+#include "starter_game/letters.h"
+#include "starter_game/maps.h"
+#include "starter_game/texts.h"
 #include "tag_files/tag_files.h"
 
 #include <cstdio>
@@ -16,7 +22,9 @@ int main(int argument_count, char **arguments)
     vask::initialize_error_manager("starter game");
     vask::initialize_tag_files();
     vask::open_tag_files();
-    const bool is_written = starter_game::write_art_tags();
+    using namespace starter_game;
+    const bool is_written = write_texts() && write_fonts() && write_interface_art() && write_art_tags() && write_landmark_tags() &&
+        write_army_tags() && write_map_tags();
     vask::close_tag_files();
     vask::close_error_log();
     return is_written ? 0 : 1;

@@ -1,0 +1,337 @@
+#include "starter_game/land.h"
+
+#include "starter_game/solids.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace starter_game {
+
+using namespace vask;
+
+namespace {
+
+constexpr int32_t texels_per_cell = 8, texture_size = 256;
+constexpr double cell_size = 512;
+
+// The sun stands behind the player's left shoulder, as it does for the figures.
+const vector3 sun = normalize({-0.45, 0.6, 0.62});
+
+struct paint { double red, green, blue; };
+constexpr paint operator+(const paint &a, const paint &b) { return {a.red + b.red, a.green + b.green, a.blue + b.blue}; }
+constexpr paint operator*(const paint &a, double s) { return {a.red * s, a.green * s, a.blue * s}; }
+constexpr paint mix(const paint &a, const paint &b, double t) { return a * (1 - t) + b * t; }
+
+constexpr paint lush_grass = {82, 104, 50}, dry_grass = {128, 124, 66}, leaf_litter = {66, 66, 38}, earth = {122, 96, 66},
+                dark_earth = {92, 68, 46}, gravel = {140, 132, 118}, rock = {122, 114, 108}, dark_rock = {78, 72, 74},
+                sand = {158, 142, 102}, shallow_water = {104, 122, 98}, deep_water = {38, 62, 74}, foam = {158, 170, 156};
+
+uint32_t scramble(int32_t x, int32_t y, uint32_t seed)
+{
+    uint32_t h = static_cast<uint32_t>(x) * 0x9E3779B1u ^ static_cast<uint32_t>(y) * 0x85EBCA77u ^ seed * 0xC2B2AE3Du;
+    h = (h ^ h >> 15) * 0x2C1B3C6Du;
+    h = (h ^ h >> 12) * 0x297A2D39u;
+    return h ^ h >> 15;
+}
+
+double chance(int32_t x, int32_t y, uint32_t seed) { return (scramble(x, y, seed) >> 8) / 16777216.0; }
+
+double blend(double a, double b, double t) { return a + (b - a) * t; }
+
+// Palettes. The colours of the painted texels are cut into 255 boxes of about the same use.
+
+struct color_box { size_t first, end; };
+using color_sample = std::array<uint8_t, 3>;
+
+void make_palette(std::vector<color_sample> &samples, color_table &palette)
+{
+    std::vector<color_box> boxes = {{0, samples.size()}};
+    const auto get_widest_channel = [&samples](const color_box &box, int32_t &width) {
+        size_t widest = 0;
+        width = -1;
+        for (size_t channel = 0; channel < 3; ++channel) {
+            uint8_t low = 255, high = 0;
+            for (size_t i = box.first; i < box.end; ++i) {
+                low = std::min(low, samples[i][channel]);
+                high = std::max(high, samples[i][channel]);
+            }
+            if (high - low > width) {
+                width = high - low;
+                widest = channel;
+            }
+        }
+        return widest;
+    };
+    while (boxes.size() < 255) {
+        size_t chosen = 0, channel = 0;
+        double largest = 0;
+        for (size_t i = 0; i < boxes.size(); ++i) {
+            int32_t width;
+            const size_t widest = get_widest_channel(boxes[i], width);
+            const double weight = width * std::sqrt(static_cast<double>(boxes[i].end - boxes[i].first));
+            if (weight > largest) {
+                largest = weight;
+                chosen = i;
+                channel = widest;
+            }
+        }
+        if (largest == 0)
+            break;
+        color_box &box = boxes[chosen];
+        const size_t middle = (box.first + box.end) / 2;
+        const auto begin = samples.begin() + static_cast<ptrdiff_t>(box.first);
+        std::sort(begin, samples.begin() + static_cast<ptrdiff_t>(box.end), [channel](const color_sample &a, const color_sample &b) {
+            return a[channel] != b[channel] ? a[channel] < b[channel] : a < b;
+        });
+        boxes.push_back({middle, box.end});
+        boxes[chosen].end = middle;
+    }
+
+    palette = {.color_count = maximum_colors};
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        uint32_t sums[3] = {};
+        const auto count = static_cast<uint32_t>(boxes[i].end - boxes[i].first);
+        for (size_t j = boxes[i].first; j < boxes[i].end; ++j)
+            for (size_t channel = 0; channel < 3; ++channel)
+                sums[channel] += samples[j][channel];
+        const auto get = [&](size_t channel) { return static_cast<uint16_t>(sums[channel] * 257u / count); };
+        palette.colors[i + 1] = {get(0), get(1), get(2), 0};
+    }
+}
+
+// The nearest palette entry of each colour of 5 bits a channel.
+class color_finder {
+public:
+    explicit color_finder(const color_table &colors) : palette(colors), found(32768, 0) {}
+
+    uint8_t operator()(int32_t red, int32_t green, int32_t blue)
+    {
+        uint8_t &index = found[static_cast<size_t>((red >> 3) << 10 | (green >> 3) << 5 | blue >> 3)];
+        if (!index) {
+            int32_t nearest = INT32_MAX;
+            for (int32_t i = 1; i < maximum_colors; ++i) {
+                const rgb_color &color = palette.colors[i];
+                const int32_t dr = (color.red >> 8) - (red | 4), dg = (color.green >> 8) - (green | 4), db = (color.blue >> 8) - (blue | 4);
+                const int32_t distance = 3 * dr * dr + 4 * dg * dg + 2 * db * db;
+                if (distance < nearest) {
+                    nearest = distance;
+                    index = static_cast<uint8_t>(i);
+                }
+            }
+        }
+        return index;
+    }
+
+private:
+    const color_table &palette;
+    std::vector<uint8_t> found;
+};
+
+void add_mixing_tables(collection_contents &contents)
+{
+    const color_table &palette = contents.color_tables[0];
+    color_finder find(palette);
+    const auto find_between = [&](const rgb_color &a, const rgb_color &b, int32_t parts_of_b) {
+        const auto mix_channel = [parts_of_b](int32_t from, int32_t to) { return (from * (4 - parts_of_b) + to * parts_of_b) >> 10; };
+        return find(mix_channel(a.red, b.red), mix_channel(a.green, b.green), mix_channel(a.blue, b.blue));
+    };
+    constexpr rgb_color blood = {0x7000, 0x0C00, 0x0800, 0};
+    for (const rgb_color &color : palette.colors) {
+        contents.blood_table.push_back(find_between(color, blood, 3));
+        for (const rgb_color &other : palette.colors)
+            contents.blend_table.push_back(find_between(color, other, 2));
+    }
+}
+
+} // namespace
+
+double smooth_step(double from, double to, double x)
+{
+    const double t = std::clamp((x - from) / (to - from), 0.0, 1.0);
+    return t * t * (3 - 2 * t);
+}
+
+double noise(double x, double y, uint32_t seed)
+{
+    const double fx = std::floor(x), fy = std::floor(y);
+    const auto ix = static_cast<int32_t>(fx), iy = static_cast<int32_t>(fy);
+    const double tx = smooth_step(0, 1, x - fx), ty = smooth_step(0, 1, y - fy);
+    return blend(blend(chance(ix, iy, seed), chance(ix + 1, iy, seed), tx),
+        blend(chance(ix, iy + 1, seed), chance(ix + 1, iy + 1, seed), tx), ty);
+}
+
+double rough_noise(double x, double y, uint32_t seed, int32_t octaves)
+{
+    double sum = 0, weight = 1, total = 0;
+    for (int32_t i = 0; i < octaves; ++i, x *= 2.03, y *= 2.03, weight /= 2) {
+        sum += weight * noise(x, y, seed + static_cast<uint32_t>(i));
+        total += weight;
+    }
+    return sum / total;
+}
+
+land::land(const land_plan &land_plan) : plan(land_plan)
+{
+    for (int32_t y = 0; y <= rows(); ++y)
+        for (int32_t x = 0; x <= columns(); ++x) // the far edge's vertices are not stored: they lie at 0
+            heights.push_back(x == columns() || y == rows() ? 0 : std::floor(plan.get_height(x, y)));
+    shine();
+}
+
+double land::get_height(double x, double y) const
+{
+    const int32_t ix = std::clamp(static_cast<int32_t>(x), 0, columns() - 1), iy = std::clamp(static_cast<int32_t>(y), 0, rows() - 1);
+    const double fx = x - ix, fy = y - iy;
+    const double h00 = get_vertex(ix, iy), h10 = get_vertex(ix + 1, iy), h01 = get_vertex(ix, iy + 1), h11 = get_vertex(ix + 1, iy + 1);
+    if ((ix ^ iy) & 1)
+        return fx + fy < 1 ? h00 + (h10 - h00) * fx + (h01 - h00) * fy : h11 + (h01 - h11) * (1 - fx) + (h10 - h11) * (1 - fy);
+    return fy > fx ? h01 + (h11 - h01) * fx + (h00 - h01) * (1 - fy) : h10 + (h00 - h10) * (1 - fx) + (h11 - h10) * fy;
+}
+
+double land::get_slope(double x, double y) const
+{
+    const int32_t ix = std::clamp(static_cast<int32_t>(x), 0, columns() - 1), iy = std::clamp(static_cast<int32_t>(y), 0, rows() - 1);
+    const double dx = (get_vertex(ix + 1, iy) + get_vertex(ix + 1, iy + 1) - get_vertex(ix, iy) - get_vertex(ix, iy + 1)) / 2;
+    const double dy = (get_vertex(ix, iy + 1) + get_vertex(ix + 1, iy + 1) - get_vertex(ix, iy) - get_vertex(ix + 1, iy)) / 2;
+    return std::sqrt(dx * dx + dy * dy) / cell_size;
+}
+
+double land::get_light(double x, double y) const
+{
+    const int32_t ix = std::clamp(static_cast<int32_t>(x), 0, columns() - 1), iy = std::clamp(static_cast<int32_t>(y), 0, rows() - 1);
+    const auto get = [this](int32_t column, int32_t row) { return light[static_cast<size_t>(row * (columns() + 1) + column)]; };
+    return blend(blend(get(ix, iy), get(ix + 1, iy), x - ix), blend(get(ix, iy + 1), get(ix + 1, iy + 1), x - ix), y - iy);
+}
+
+void land::shine()
+{
+    for (int32_t y = 0; y <= rows(); ++y)
+        for (int32_t x = 0; x <= columns(); ++x) {
+            const int32_t west = std::max(x - 1, 0), east = std::min(x + 1, columns() - 1), north = std::max(y - 1, 0), south = std::min(y + 1, rows() - 1);
+            const double height = std::max(get_vertex(std::min(x, columns() - 1), std::min(y, rows() - 1)), plan.water_level);
+            const auto surface = [&](int32_t column, int32_t row) { return std::max(get_vertex(column, row), plan.water_level); };
+            const vector3 normal = normalize({surface(west, std::min(y, south)) - surface(east, std::min(y, south)),
+                surface(std::min(x, east), north) - surface(std::min(x, east), south), 2 * cell_size});
+            double shine = std::max(0.0, dot(normal, sun)) / sun.z;
+
+            // Hills between here and the sun take its light, and those near the ray some of it.
+            double clearance = 1;
+            for (int32_t step = 1; step <= 12; ++step) {
+                const int32_t column = x + static_cast<int32_t>(std::floor(sun.x * step * 1.4 + 0.5)), row = y + static_cast<int32_t>(std::floor(sun.y * step * 1.4 + 0.5));
+                if (column < 0 || row < 0 || column >= columns() || row >= rows())
+                    break;
+                const double above = height + sun.z * step * 1.4 * cell_size - surface(column, row);
+                clearance = std::min(clearance, 0.5 + above / 200);
+            }
+            shine *= std::clamp(clearance, 0.0, 1.0);
+            light.push_back(0.42 + 0.58 * shine);
+        }
+}
+
+void land::shape_mesh(mesh_file &mesh) const
+{
+    const auto get_depth = [this](int32_t x, int32_t y) { return plan.water_level - get_vertex(x, y); };
+    const auto get_ground_type = [this](double x, double y) -> int32_t {
+        const double slope = get_slope(x, y);
+        return slope > 1.1 ? terrain_walking_impassable : slope > 0.62 ? terrain_steep : slope > 0.36 ? terrain_sloped : terrain_grass;
+    };
+    const auto get_water_type = [](double depth) -> int32_t {
+        return depth < 90 ? terrain_dwarf_depth_media : depth < 150 ? terrain_human_depth_media : depth < 230 ? terrain_giant_depth_media : terrain_really_deep_media;
+    };
+    for (int32_t y = 0; y < rows(); ++y)
+        for (int32_t x = 0; x < columns(); ++x) {
+            mesh_cell &cell = mesh.cells[static_cast<size_t>(y * columns() + x)];
+            cell.height = static_cast<int16_t>(get_vertex(x, y));
+            cell.media_height = static_cast<int16_t>(plan.water_level);
+            const double d00 = get_depth(x, y), d10 = get_depth(x + 1, y), d01 = get_depth(x, y + 1), d11 = get_depth(x + 1, y + 1);
+            const bool is_odd = (x ^ y) & 1;
+            const double triangles[2][3] = {{d00, d01, is_odd ? d10 : d11}, {d11, d10, is_odd ? d01 : d00}};
+            int32_t types[2], flags = 0;
+            for (int32_t i = 0; i < 2; ++i) {
+                const double *depths = triangles[i];
+                const bool is_water = std::min({depths[0], depths[1], depths[2]}) > 0 && x < columns() - 1 && y < rows() - 1;
+                types[i] = is_water ? get_water_type((depths[0] + depths[1] + depths[2]) / 3) : get_ground_type(x, y);
+                if (is_water)
+                    flags |= i ? cell_second_triangle_has_media : cell_first_triangle_has_media;
+            }
+            cell.flags = static_cast<uint16_t>(flags | types[0] << 4 | types[1]);
+        }
+
+    for (int32_t y = 0; y < rows() * texels_per_cell; ++y) {
+        bool was_wet = false;
+        for (int32_t x = 0; x < columns() * texels_per_cell; ++x) {
+            const bool is_wet = get_height((x + 0.5) / texels_per_cell, (y + 0.5) / texels_per_cell) < plan.water_level;
+            if (is_wet != was_wet)
+                mesh.media_coverage.push_back(static_cast<uint16_t>(x));
+            was_wet = is_wet;
+        }
+        mesh.media_coverage.push_back(static_cast<uint16_t>(columns() * texels_per_cell));
+    }
+}
+
+collection_contents land::paint() const
+{
+    const int32_t width = columns() * texels_per_cell, height = rows() * texels_per_cell;
+    std::vector<color_sample> colors(static_cast<size_t>(width * height));
+    std::vector<uint8_t> shadows(colors.size());
+
+    for (int32_t ty = 0; ty < height; ++ty)
+        for (int32_t tx = 0; tx < width; ++tx) {
+            const double x = (tx + 0.5) / texels_per_cell, y = (ty + 0.5) / texels_per_cell;
+            const ground_cover cover = plan.get_cover(x, y);
+            const double grain = chance(tx, ty, 1), speckle = noise(tx * 0.45, ty * 0.45, 2), patch = rough_noise(x * 0.22, y * 0.22, 3, 3);
+
+            starter_game::paint color = mix(lush_grass, dry_grass, std::clamp(1.9 * patch - 0.45 + 0.3 * (speckle - 0.5), 0.0, 1.0));
+            color = mix(color, leaf_litter, cover.forest * std::clamp(0.5 + speckle, 0.0, 1.0));
+            if (cover.field > 0)
+                color = mix(color, mix(dark_earth, dry_grass, 0.5 + 0.5 * sine(y * 600)), cover.field);
+            color = mix(color, mix(earth, gravel, 0.6 * speckle), cover.road);
+            color = mix(color, gravel, cover.stones);
+            const double slope = get_slope(x, y) + 0.25 * (speckle - 0.5);
+            color = mix(color, mix(dark_rock, rock, rough_noise(x * 0.9, y * 0.9, 5, 3) * 1.6 - 0.3), smooth_step(0.5, 0.85, slope));
+
+            double light_here = get_light(x, y) * (0.94 + 0.12 * speckle);
+            const double depth = plan.water_level - get_height(x, y);
+            color = mix(color, mix(sand, gravel, speckle), smooth_step(-45, -8, depth + 30 * (speckle - 0.5)));
+            if (depth > 0) {
+                const double ripple = noise(x * 2.2 + 0.7 * speckle, y * 0.8, 7);
+                color = mix(mix(sand, shallow_water, 0.7), mix(shallow_water, deep_water, smooth_step(30, 200, depth)), smooth_step(0, 50, depth));
+                color = mix(color, foam, 0.55 * smooth_step(14, 4, depth) + 0.22 * smooth_step(0.72, 0.9, ripple));
+                light_here = 0.86 + 0.12 * ripple;
+            }
+            color = color * (0.93 + 0.14 * grain);
+
+            const auto cut = [](double value) { return static_cast<uint8_t>(std::clamp(value, 0.0, 255.0)); };
+            const auto texel = static_cast<size_t>(ty * width + tx);
+            colors[texel] = {cut(color.red), cut(color.green), cut(color.blue)};
+            shadows[texel] = cut(light_here * 228);
+        }
+
+    collection_contents contents;
+    contents.flags = collection_holds_terrain;
+    std::vector<color_sample> samples;
+    for (size_t i = 0; i < colors.size(); i += colors.size() / 40000)
+        samples.push_back(colors[i]);
+    make_palette(samples, contents.color_tables.emplace_back());
+    color_finder find(contents.color_tables[0]);
+
+    for (int32_t submesh = 0; submesh < plan.submesh_width * plan.submesh_height; ++submesh) {
+        owned_bitmap colored = new_bitmap(texture_size, texture_size, 0, pixel_format_8_bit);
+        owned_bitmap shaded = new_bitmap(texture_size, texture_size, 0, pixel_format_8_bit);
+        const int32_t left = submesh % plan.submesh_width * texture_size, top = submesh / plan.submesh_width * texture_size;
+        for (int32_t y = 0; y < texture_size; ++y)
+            for (int32_t x = 0; x < texture_size; ++x) {
+                const auto texel = static_cast<size_t>((top + y) * width + left + x);
+                const color_sample &color = colors[texel];
+                get_bitmap_row(colored, y)[x] = find(color[0], color[1], color[2]);
+                get_bitmap_row(shaded, y)[x] = shadows[texel];
+            }
+        add_collection_bitmap(contents, "ground", std::move(colored));
+        add_collection_bitmap(contents, "light", std::move(shaded));
+    }
+    add_mixing_tables(contents);
+    return contents;
+}
+
+} // namespace starter_game

@@ -1,0 +1,11 @@
+// All that the starter game says.
+#pragma once
+
+#include "cseries/codes.h"
+
+namespace starter_game {
+
+bool write_texts();
+bool write_string_list(vask::tag code, const char *name, const char *lines); // no empty lines: they would not count
+
+} // namespace starter_game

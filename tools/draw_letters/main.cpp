@@ -1,0 +1,55 @@
+// Draws the starter game's letters from installed fonts, once: the game is built from the drawn ones,
+// so that it is the same on every machine.
+//
+//     draw_letters NAME=FONT.ttf:PIXELS... > starter_game/letters.inc
+
+#include "images/font_building.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+using namespace vask;
+
+namespace {
+
+bool is_needed(uint16_t code)
+{
+    constexpr int password_dot = 165, ally_mark = 195, opening_quote = 210, closing_quote = 211;
+    return (code >= ' ' && code < 127) || code == password_dot || code == ally_mark || code == opening_quote || code == closing_quote;
+}
+
+void print_glyph(const font_glyph &glyph)
+{
+    printf("%d %d %d %d %d %d\n", glyph.code, glyph.advance, glyph.width, glyph.height, glyph.origin_x, glyph.origin_y);
+    for (int32_t i = 0; i < glyph.width * glyph.height; ++i) {
+        const int ink = (255 - glyph.pixels[static_cast<size_t>(i)] + 8) / 17;
+        putchar(ink ? "0123456789abcdef"[ink] : '.');
+        if ((i + 1) % glyph.width == 0)
+            putchar('\n');
+    }
+}
+
+} // namespace
+
+int main(int argument_count, char **arguments)
+{
+    printf("R\"letters(");
+    for (int i = 1; i < argument_count; ++i) {
+        const std::string request = arguments[i];
+        const size_t equals = request.find('='), colon = request.rfind(':');
+        font_source font;
+        if (equals == std::string::npos || colon == std::string::npos ||
+            !rasterize_font(request.substr(equals + 1, colon - equals - 1).c_str(), std::atoi(request.c_str() + colon + 1), true, font)) {
+            fprintf(stderr, "usage: %s NAME=FONT.ttf:PIXELS...\n", arguments[0]);
+            return 1;
+        }
+        const auto count = std::count_if(font.glyphs.begin(), font.glyphs.end(), [](const font_glyph &glyph) { return is_needed(glyph.code); });
+        printf("%s %d %d %d\n", request.substr(0, equals).c_str(), font.ascent, font.descent, static_cast<int>(count));
+        for (const font_glyph &glyph : font.glyphs)
+            if (is_needed(glyph.code))
+                print_glyph(glyph);
+    }
+    printf(")letters\"\n");
+}
