@@ -1,6 +1,7 @@
 #include "starter_game/army.h"
 
 #include "starter_game/texts.h"
+#include "starter_game/weapons.h"
 #include "units/monster_definitions.h"
 #include "world/objects.h"
 #include "world/unit_definitions.h"
@@ -29,20 +30,20 @@ struct unit_kind {
 
 constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
     {"Swordsman\nSwordsmen", "Aldric\nBrann\nCedric\nDunstan\nEdwin\nFulk\nGarrick\nHob\nIvo\nJorund\nKenric\nLeofric\nMerrick\nOsric\nRolf\nWystan",
-        "He left the plough for the sword, and means to go back to it.", class_melee, 384, 21, 2, "swor"_tag, attack_is_primary, 0, 640, 0, 24},
+        "He left the plough for the sword, and means to go back to it.", class_melee, 384, 21, 2, sword_blow, attack_is_primary, 0, 640, 0, 24},
     {"Bowman\nBowmen", "Alder\nBirch\nCorwin\nDrew\nElric\nFinch\nHawke\nLark\nPerrin\nRowan\nTam\nWren",
-        "Three arrows in the air before the first one lands.", class_missile, 208, 24, 2, "arro"_tag,
+        "Three arrows in the air before the first one lands.", class_missile, 208, 24, 2, flying_arrow,
         attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 1024, 6656, 130, 50},
-    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf", "Stand behind him. Well behind him.", class_missile, 224, 17, 4, "bomb"_tag,
+    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf", "Stand behind him. Well behind him.", class_missile, 224, 17, 4, thrown_bomb,
         attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110},
     {"Healer\nHealers", "Aelis\nEdda\nIsolde\nMaud\nRohese\nYsolt", "Her staff has closed more wounds than most swords have opened.", class_special, 240, 22, 4,
-        "heal"_tag, attack_is_primary | attack_is_special_ability, 0, 768, 0, 90},
+        healing_touch, attack_is_primary | attack_is_special_ability, 0, 768, 0, 90},
 };
 
 // By terrain type: water up to a dwarf's, a man's and a giant's height, the deep; slopes, steep ground;
 // grass, desert, rocks, marsh, snow; three that are not used; what none can walk on.
 constexpr uint8_t terrain_speeds[16] = {190, 110, 0, 0, 215, 130, 255, 255, 225, 170, 210, 255, 255, 255, 0, 0};
-constexpr int8_t terrain_costs[16] = {3, 9, -1, -1, 2, 6, 0, 0, 1, 3, 1, 0, 0, 0, -1, -1};
+constexpr int8_t terrain_costs[16] = {0, 0, -1, -1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, -1, -1};
 
 bool write_monster(figure_kind kind)
 {
@@ -69,6 +70,9 @@ bool write_monster(figure_kind kind)
     monster.visibility = 1;
     monster.spelling_tag = code;
     monster.names_tag = (code & 0xFFFFFF00) | 'n';
+    monster.melee_impact_tag = wound_group;
+    monster.blocked_impact_tag = parry_group;
+    monster.dying_tag = death_groups[kind];
     monster.flavor_tag = (code & 0xFFFFFF00) | 'f';
     std::copy(std::begin(terrain_speeds), std::end(terrain_speeds), monster.terrain_speeds);
     std::copy(std::begin(terrain_costs), std::end(terrain_costs), monster.terrain_costs);

@@ -8,7 +8,9 @@
 #include "starter_game/landmarks.h"
 #include "starter_game/letters.h"
 #include "starter_game/maps.h"
+#include "starter_game/rules.h"
 #include "starter_game/texts.h"
+#include "starter_game/weapons.h"
 #include "tag_files/tag_files.h"
 
 #include <cstdio>
@@ -23,8 +25,8 @@ int main(int argument_count, char **arguments)
     vask::initialize_tag_files();
     vask::open_tag_files();
     using namespace starter_game;
-    const bool is_written = write_texts() && write_fonts() && write_interface_art() && write_art_tags() && write_landmark_tags() &&
-        write_army_tags() && write_map_tags();
+    const bool is_written = write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_art_tags() &&
+        write_landmark_tags() && write_weapon_tags() && write_army_tags() && write_map_tags();
     vask::close_tag_files();
     vask::close_error_log();
     return is_written ? 0 : 1;

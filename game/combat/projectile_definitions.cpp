@@ -150,6 +150,8 @@ bool postprocess_projectile_group_definition(int16_t, projectile_group_definitio
         resolve(it.sound_tag, load_sound_definition, it.sound);
 }
 
+} // namespace
+
 definition_group_of<projectile_definition> projectile_definitions{{
     .name = "projectile", .group_tag = "proj"_tag, .version = 1, .maximum = 172, .codes = projectile_codes,
     .list_dependencies = list_projectile_dependencies, .postprocess = postprocess_projectile_definition}};
@@ -157,8 +159,6 @@ definition_group_of<projectile_definition> projectile_definitions{{
 definition_group_of<projectile_group_definition> projectile_group_definitions{{
     .name = "projectile group", .group_tag = "prgr"_tag, .version = 1, .maximum = 100, .codes = projectile_group_codes,
     .list_dependencies = list_projectile_group_dependencies, .postprocess = postprocess_projectile_group_definition}};
-
-} // namespace
 
 void initialize_projectile_definitions()
 {

@@ -4,6 +4,7 @@
 
 #include "combat/damage.h"
 #include "cseries/codes.h"
+#include "definitions/definition_groups.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -159,7 +160,10 @@ struct projectile_group_definition {
 };
 static_assert(sizeof(projectile_group_definition) == 512 && offsetof(projectile_group_definition, elements) == 32);
 
-// The groups "projectile" and "projectile group", loaded for each map.
+extern definition_group_of<projectile_definition> projectile_definitions;
+extern definition_group_of<projectile_group_definition> projectile_group_definitions;
+
+// Both groups are loaded for each map.
 void initialize_projectile_definitions();
 void initialize_projectile_definitions_for_new_map();
 void dispose_projectile_definitions();
