@@ -41,6 +41,15 @@ bool write_bodies()
         write_tag("obje"_tag, still_body, "light things", 1, encode_definition(object_definitions, still));
 }
 
+projectile_definition make_flying(effect_sequence sequence)
+{
+    projectile_definition it = get_default_projectile_definition();
+    it.collection_tag = effect_art;
+    it.flight_sequence = sequence;
+    it.object_tag = thrown_body;
+    return it;
+}
+
 projectile_definition make_blow(int16_t damage, int16_t range)
 {
     projectile_definition blow = get_default_projectile_definition();
@@ -54,14 +63,12 @@ projectile_definition make_blow(int16_t damage, int16_t range)
 
 bool write_weapons()
 {
-    projectile_definition arrow = get_default_projectile_definition();
-    arrow.object_tag = thrown_body;
+    projectile_definition arrow = make_flying(arrow_flies);
     arrow.damage.type = damage_kinetic;
     arrow.damage.damage = 84;
     arrow.damage.damage_range = 60;
 
-    projectile_definition bomb = get_default_projectile_definition();
-    bomb.object_tag = thrown_body;
+    projectile_definition bomb = make_flying(bomb_flies);
     bomb.tracking_priority = 3;
     bomb.damage = {.type = damage_explosion, .flags = damage_has_area | damage_can_stun, .damage = 330, .damage_range = 120,
         .radius = 900, .radius_range = 200, .rate_of_expansion = 90, .damage_to_velocity = 40};
