@@ -117,6 +117,7 @@ void place_map_markers()
                 create_marker_instance(&marker);
             }
     }
+    complete_mesh_lod_data();
     for (int step = number_of_marker_types; step < loading_steps; ++step)
         step_loading_progress();
 }

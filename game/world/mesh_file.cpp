@@ -552,6 +552,12 @@ uint16_t *get_mesh_lod_data()
     return loaded.built_lod_data.empty() ? loaded.file.lod_data.data() : loaded.built_lod_data.data();
 }
 
+void complete_mesh_lod_data()
+{
+    if (!loaded.built_lod_data.empty())
+        rebuild_mesh_lod_data(0, 0, loaded_mesh.columns, loaded_mesh.rows);
+}
+
 bool read_mesh_header(tag mesh_subgroup, mesh_header *header)
 {
     const tag_identifier mesh_tag = find_tag("mesh"_tag, mesh_subgroup);

@@ -156,6 +156,7 @@ bool write_mesh_tag(); // the loaded map, into the tag that it came from
 void initialize_mesh();
 bool initialize_mesh_for_new_map(tag mesh_subgroup);
 void dispose_mesh();
+void complete_mesh_lod_data(); // once the models stand: on a map that came without
 void set_loaded_mesh(mesh_file &&mesh); // one that came from elsewhere
 const mesh_header *get_mesh_header();   // null: no map
 mesh_file *get_loaded_mesh_file();      // null: no map

@@ -31,6 +31,7 @@ TEST_F(small_map, numbers_its_markers_by_type)
     EXPECT_EQ(find_marker(marker_scenery, 1001), markers + 3);
     EXPECT_EQ(find_marker_by_instance(marker_model, 0), markers + 1);
     EXPECT_EQ(find_model(1000), 0);
+    EXPECT_EQ(get_mesh_lod_data()[10 * 32 + 10], 0x000F) << "the ground under the house is not drawn";
     EXPECT_EQ(get_marker_palette_entry(marker_scenery, 0)->instance_count, 3);
     marker_iterator iterator;
     initialize_marker_iterator(&iterator, marker_scenery, 0, NONE);
