@@ -5,6 +5,7 @@
 #include "cseries/data_arrays.h"
 #include "shell/players.h"
 #include "units/monsters.h"
+#include "world/mesh.h"
 #include "world/model_animations.h"
 #include "world/models.h"
 #include "world/objects.h"
@@ -18,11 +19,18 @@ namespace vask {
 namespace {
 
 // What the player at this machine sees and selects is not part of the world.
-void forget_local_monster(void *record) { static_cast<monster *>(record)->change_flags = 0; }
+void forget_local_monster(void *record)
+{
+    monster &it = *static_cast<monster *>(record);
+    it.change_flags = 0;
+    it.effect_group = NONE;
+    it.formation_type = it.formation_identifier = 0; // identifiers are only compared with each other
+}
+
 void forget_local_object(void *record)
 {
     object &it = *static_cast<object *>(record);
-    it.flags &= ~static_cast<uint32_t>(object_is_selected | object_shows_vitality | object_is_under_cursor);
+    it.flags &= ~(object_is_selected | object_is_translucent | object_is_not_drawn | object_shows_vitality | object_is_under_cursor);
     it.camera_interest = 0;
 }
 
@@ -57,7 +65,8 @@ uint32_t checksum_world()
                 array.forget_local_parts(copy.data());
             crc = calculate_buffer_crc(static_cast<uint32_t>(copy.size()), crc, copy.data());
         }
-    return crc;
+    const size_t cells = static_cast<size_t>(loaded_mesh.columns) * loaded_mesh.rows;
+    return loaded_mesh.cells ? calculate_buffer_crc(static_cast<uint32_t>(cells * sizeof(mesh_cell)), crc, loaded_mesh.cells) : crc;
 }
 
 } // namespace vask

@@ -4,6 +4,8 @@
 #include "combat/projectiles.h"
 #include "cseries/world_math.h"
 #include "definitions/string_definitions.h"
+#include "combat/damage.h"
+#include "combat/projectiles.h"
 #include "not_built_yet.h"
 #include "shell/announcements.h"
 #include "shell/commands.h"

@@ -155,7 +155,8 @@ void refresh_goal(int16_t index)
     update_path_goal(index);
     const world_point3d &location = objects[it.object].location;
     it.distance_to_goal = static_cast<uint16_t>(distance2d({location.x, location.y}, it.goal));
-    it.facing_goal = arctangent(it.goal.x - location.x, it.goal.y - location.y);
+    if (it.goal.x != location.x || it.goal.y != location.y)
+        it.facing_goal = arctangent(it.goal.x - location.x, it.goal.y - location.y);
 }
 
 void look_around(int16_t index)

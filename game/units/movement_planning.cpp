@@ -172,7 +172,9 @@ void finish_waypoints(int16_t index)
         resume_monster(index);
     } else {
         it.facing_goal = it.final_facing;
-        it.distance_to_goal = 0; // it turns where it stands
+        delete_path(&it.path); // it turns where it stands
+        it.goal = get_position(it);
+        it.distance_to_goal = 0;
         if (has_turning_sequence(it))
             set_monster_action(index, action_turning, 0);
     }

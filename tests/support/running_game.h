@@ -54,27 +54,31 @@ inline void make_interface_tags()
         observer_constants_definitions.byte_order->codes);
 }
 
-// A flat and empty map.
-inline void make_map_tags(vask::tag map)
+// A flat and empty map; what it holds beyond that is filled in before it is written.
+inline void make_map_tags(vask::tag map, int16_t submeshes = 2, void (*fill)(vask::mesh_file &mesh) = nullptr)
 {
     using namespace vask;
     collection_contents landscape;
     landscape.flags = collection_holds_terrain;
     landscape.color_tables.push_back({.color_count = 256});
-    for (int texture = 0; texture < 8; ++texture)
+    for (int texture = 0; texture < 2 * submeshes * submeshes; ++texture)
         add_collection_bitmap(landscape, "texture", new_bitmap(256, 256, 256, pixel_format_8_bit));
     landscape.blood_table.assign(256, 0);
     landscape.blend_table.assign(65536, 0);
     make_tag(collection_group, map, "landscape", to_text(encode_collection(landscape)), collection_version);
 
-    media_definition media = default_media_definition;
-    media.collection_reference_tag = "stin"_tag;
-    make_record_tag("medi"_tag, "dry"_tag, media, media_definitions.byte_order->codes);
-    make_record_tag("core"_tag, "stin"_tag, collection_reference_definition{.collection_tag = "stin"_tag, .permutation_count = 1},
-        collection_reference_definitions.byte_order->codes);
+    if (find_tag("medi"_tag, "dry"_tag) == no_tag_identifier) {
+        media_definition media = default_media_definition;
+        media.collection_reference_tag = "stin"_tag;
+        make_record_tag("medi"_tag, "dry"_tag, media, media_definitions.byte_order->codes);
+        make_record_tag("core"_tag, "stin"_tag, collection_reference_definition{.collection_tag = "stin"_tag, .permutation_count = 1},
+            collection_reference_definitions.byte_order->codes);
+    }
 
     mesh_file mesh;
-    build_new_mesh(mesh, map, "dry"_tag, 2, 2);
+    build_new_mesh(mesh, map, "dry"_tag, submeshes, submeshes);
+    if (fill)
+        fill(mesh);
     tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, map, "map", mesh_version);
     EXPECT_TRUE(write_mesh_file(mesh_tag, mesh));
 }
