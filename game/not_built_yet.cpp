@@ -3,6 +3,7 @@
 
 #include "not_built_yet.h"
 
+#include "bitmap_dialogs/dialogs.h"
 #include "combat/attack_ai.h"
 #include "combat/damage_reactions.h"
 #include "combat/projectiles.h"
@@ -82,7 +83,7 @@ bool dialogs_handle_action(const input_sample &) { return false; }
 void idle_dialogs() {}
 bool get_dialogs_dirty_bounds(rectangle &, bool &) { return false; }
 void invalidate_dialogs_area(const rectangle &) {}
-void draw_dialogs(bitmap *) {}
+bool draw_dialogs(bitmap &) { return false; }
 rgb_color get_dialog_background_color() { return black_color; }
 void run_preferences_dialog() {}
 

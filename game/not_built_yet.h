@@ -91,12 +91,6 @@ void close_quit_dialog();
 void run_pregame_narration(tag map);
 
 // bitmap_dialogs/
-void register_game_control_types();
-bool dialogs_handle_action(const input_sample &sample);
-void idle_dialogs();
-bool get_dialogs_dirty_bounds(rectangle &bounds, bool &clears_behind);
-void invalidate_dialogs_area(const rectangle &area);
-void draw_dialogs(bitmap *frame);
 rgb_color get_dialog_background_color();
 void run_preferences_dialog();
 

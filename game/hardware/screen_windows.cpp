@@ -1,5 +1,6 @@
 #include "hardware/screen_windows.h"
 
+#include "bitmap_dialogs/dialogs.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
 #include "cseries/system_services.h"

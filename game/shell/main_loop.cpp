@@ -1,5 +1,6 @@
 #include "shell/main_loop.h"
 
+#include "bitmap_dialogs/dialogs.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
@@ -97,7 +98,7 @@ bool draw_dialogs_into_frame(const rectangle &bounds, bool redraw_all)
         fill_rect(*frame, get_dialog_background_color(), bounds, nullptr);
         invalidate_dialogs_area(bounds);
     }
-    draw_dialogs(frame);
+    draw_dialogs(*frame);
     unlock_frame_buffer(frame);
     return true;
 }

@@ -1,0 +1,19 @@
+// Asking for films and saved games: their names, a choice among them, and whether to replace or delete.
+#pragma once
+
+#include "tag_files/tag_files.h"
+
+namespace vask {
+
+constexpr tag film_group = "reco"_tag;
+constexpr tag saved_game_group = "save"_tag;
+
+using tag_filter_procedure = bool (*)(tag_identifier identifier, void *argument);
+
+void rename_tag_prompt(tag_identifier &identifier, const char *title, tag group);
+tag_identifier save_tag_as_prompt(const char *title, tag group, const char *default_name, int16_t version); // a new local tag; NONE
+tag_identifier choose_tag_prompt(const char *title, tag group, tag_filter_procedure filter, void *argument); // NONE
+bool confirm_tag_replacement(tag group, const char *name); // true at once when the name is free
+bool confirm_tag_deletion(tag_identifier identifier, tag group);
+
+} // namespace vask
