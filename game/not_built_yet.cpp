@@ -41,12 +41,11 @@ void stop_cd_audio(int16_t, bool) {}
 // render/
 void draw_mesh_stain(const mesh_stain_request &) {}
 void invalidate_volatile_maps() {}
-void auto_camera_consider_object(int16_t) {}
 void show_map_description(bool) {}
 void add_screen_message(bool, const char *, ...) {}
 void render_view(view_data &view) { fill_rect(*view.destination, black_color, {0, 0, view.destination->height, view.destination->width}, nullptr); }
-uint16_t get_camera_mode() { return 0; }
-void set_camera_mode(uint16_t) {}
+const view_data *get_current_view() { return nullptr; }
+const render_list *get_current_render_list() { return nullptr; }
 
 // interface/
 bool get_selection_drag_box(rectangle &) { return false; }

@@ -49,11 +49,7 @@ struct mesh_stain_request {
 };
 void draw_mesh_stain(const mesh_stain_request &request);
 void invalidate_volatile_maps();
-void auto_camera_consider_object(int16_t object);
 void show_map_description(bool show);
-constexpr uint16_t camera_is_automatic = 0x4;
-uint16_t get_camera_mode();
-void set_camera_mode(uint16_t mode);
 
 // interface/
 void show_caption(const char *title, const char *subtitle, int16_t ticks);

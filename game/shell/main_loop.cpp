@@ -14,6 +14,7 @@
 #include "interface/selection.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
+#include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/renderer.h"
 #include "shell/shell.h"
@@ -62,6 +63,7 @@ bool world_is_in_sight()
 
 void render_observer_view(bitmap &frame, int16_t ticks)
 {
+    update_auto_camera_frame();
     view_data seen;
     build_observer_view(seen, ticks);
     if (!(screen.flags & screen_view_detail))

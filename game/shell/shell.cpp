@@ -13,6 +13,7 @@
 #include "input/key_codes.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
+#include "render/auto_camera.h"
 #include "shell/game_preferences.h"
 #include "shell/main_loop.h"
 #include "shell/main_menu.h"

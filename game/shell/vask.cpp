@@ -26,6 +26,7 @@
 #include "interface/drag_display.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
+#include "render/auto_camera.h"
 #include "render/observer.h"
 #include "shell/commands.h"
 #include "shell/game_preferences.h"
@@ -290,7 +291,7 @@ constexpr map_start_step world_steps[] = {
     no_error_is_pending,
     not_built_yet, // initialize_interface_tables_for_new_map
     update_all_monster_visibility,
-    not_built_yet, // initialize_camera_for_new_map
+    initialize_camera_for_new_map,
     not_built_yet, // initialize_tutorial_watcher_for_new_map
     place_map_connectors,
     step_loading_progress,
@@ -322,7 +323,7 @@ constexpr void (*map_end[])() = {
     not_built_yet, // close_unit_trading_dialog
     dispose_observer_for_map,
     dispose_formations,
-    not_built_yet, // dispose_camera_map
+    dispose_camera_for_map,
     dispose_media,
     dispose_models,
     not_built_yet, // dispose_model_effects

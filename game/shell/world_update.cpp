@@ -7,6 +7,7 @@
 #include "combat/damage.h"
 #include "combat/projectiles.h"
 #include "not_built_yet.h"
+#include "render/auto_camera.h"
 #include "shell/announcements.h"
 #include "shell/commands.h"
 #include "shell/game_data.h"
@@ -48,7 +49,7 @@ constexpr void (*tick_updates[])() = {
     not_built_yet, // update_model_effects
     not_built_yet, // update_fire
     not_built_yet, // update_mirror_groups
-    not_built_yet, // update_automatic_camera
+    update_auto_camera,
     not_built_yet, // update_map_action_camera
     update_connectors,
     update_animated_scenery,

@@ -4,6 +4,7 @@
 #include "combat/carried_objects.h"
 #include "combat/damage_reactions.h"
 #include "not_built_yet.h"
+#include "render/auto_camera.h"
 #include "shell/game_data.h"
 #include "shell/players.h"
 #include "units/monster_visibility.h"

@@ -5,6 +5,7 @@
 #include "combat/projectiles.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
+#include "render/auto_camera.h"
 #include "units/monster_visibility.h"
 #include "units/monsters.h"
 #include "world/media_coverage.h"

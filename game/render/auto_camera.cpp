@@ -1,0 +1,255 @@
+#include "render/auto_camera.h"
+
+#include "render/observer.h"
+#include "shell/game_data.h"
+#include "units/monster_visibility.h"
+#include "units/monsters.h"
+#include "world/mesh.h"
+#include "world/objects.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vask {
+
+namespace {
+
+constexpr int32_t least_interesting_speed = 5;
+constexpr int32_t glide_range = 5120; // farther subjects are jumped to
+constexpr int16_t glide_frames = 30;
+constexpr int32_t fastest_orbit = 256, orbit_acceleration = 16; // angles a frame
+constexpr int32_t projectile_ticks = 30, subject_ticks = 120;
+
+struct camera_subject {
+    int16_t object = NONE;
+    uint16_t identifier = 0;
+    bool is_projectile = false;
+    uint8_t interest = 0;
+    int32_t ticks = 0; // left for it
+
+    bool is(const camera_subject &other) const { return object == other.object && identifier == other.identifier; }
+    const vask::object *find() const { return objects.get(object, identifier); }
+};
+
+struct camera_orbit {
+    int32_t direction = 0; // 0: still
+    int32_t last_change = 0, end = 0;
+    int32_t speed = 0;
+};
+
+struct camera_glide {
+    world_point3d from{};
+    angle from_angle = 0;
+    int16_t step = NONE; // none is under way
+};
+
+struct automatic_camera {
+    bool is_active = false; // a first subject was found
+    camera_subject subjects[5];
+    camera_subject current;
+    world_point3d target{};
+    angle orbit_angle = 0; // where the camera stands, seen from the target
+    camera_orbit orbit;
+    camera_glide glide;
+};
+
+uint16_t mode;
+automatic_camera camera;
+
+bool object_is_interesting(const object &it)
+{
+    if (it.flags & object_is_hidden)
+        return false;
+    const auto cell_x = static_cast<int16_t>(it.location.x >> world_one_bits), cell_y = static_cast<int16_t>(it.location.y >> world_one_bits);
+    if (!(get_cell_visibility(cell_x, cell_y) & 2))
+        return false;
+    if (it.owner_kind == owner_monster) {
+        const monster *unit = monsters.get(it.owner);
+        const monster_definition *definition = unit ? get_definition_of(*unit) : nullptr;
+        return definition && definition->monster_class != class_ambient_life;
+    }
+    return std::max({std::abs(it.velocity.i), std::abs(it.velocity.j), std::abs(it.velocity.k)}) >= least_interesting_speed;
+}
+
+world_point3d get_target_point(const object &it) { return {it.location.x, it.location.y, it.location.z + it.highest}; }
+
+// The place where the camera looks, and from where.
+void get_glide_position(world_point3d &point, angle &seen_from)
+{
+    point = camera.target;
+    seen_from = camera.orbit_angle;
+    if (camera.glide.step == NONE)
+        return;
+    const int32_t part = camera.glide.step * 256 / glide_frames;
+    const auto blend = [&](int32_t from, int32_t to) { return from + ((to - from) * part >> 8); };
+    const world_point3d &from = camera.glide.from;
+    point = {blend(from.x, point.x), blend(from.y, point.y), blend(from.z, point.z)};
+    const int32_t turn = signed_angle_difference(camera.glide.from_angle, camera.orbit_angle);
+    seen_from = static_cast<angle>(camera.glide.from_angle + turn * part / 256);
+}
+
+void forget_lost_subjects()
+{
+    auto count_subjects = [] {
+        return std::count_if(std::begin(camera.subjects), std::end(camera.subjects), [](const camera_subject &it) { return it.object != NONE; });
+    };
+    for (camera_subject &subject : camera.subjects) {
+        if (subject.object == NONE)
+            continue;
+        const object *it = subject.find();
+        const bool is_current = subject.is(camera.current);
+        bool stays = it && object_is_interesting(*it);
+        if (it && subject.is_projectile) {
+            if (!stays)
+                stays = --subject.ticks > 0 && is_current;
+        } else if (stays && is_current && --subject.ticks <= 0) {
+            stays = count_subjects() < 2;
+            if (stays)
+                subject.ticks = subject_ticks + (local_random() * 120 >> 16);
+        }
+        if (stays)
+            continue;
+        if (is_current)
+            camera.current = {};
+        subject = {};
+    }
+}
+
+void follow_new_subject(const camera_subject &subject)
+{
+    const world_point3d point = get_target_point(*subject.find());
+    if (camera.is_active && distance2d(point, camera.target) < glide_range) {
+        camera_glide glide;
+        get_glide_position(glide.from, glide.from_angle);
+        glide.step = 0;
+        camera.glide = glide;
+    } else {
+        camera.glide = {};
+    }
+    camera.is_active = true;
+    camera.current = subject;
+    camera.target = point;
+    camera.orbit_angle = static_cast<angle>(camera.orbit_angle + (local_random() >> 1) - quarter_circle);
+    camera.orbit.direction = 0;
+    camera.orbit.last_change = game_data->game_time;
+}
+
+void choose_subject()
+{
+    forget_lost_subjects();
+    const camera_subject *best = nullptr;
+    int32_t greatest = camera.current.interest;
+    for (camera_subject &subject : camera.subjects) {
+        if (subject.object == NONE)
+            continue;
+        subject.interest = subject.find()->camera_interest;
+        if (subject.interest > greatest) {
+            greatest = subject.interest;
+            best = &subject;
+        }
+    }
+    if (!best)
+        return;
+    if (best->is(camera.current))
+        camera.current = *best;
+    else
+        follow_new_subject(*best);
+}
+
+void schedule_orbit()
+{
+    camera_orbit &orbit = camera.orbit;
+    const int32_t now = game_data->game_time;
+    if (orbit.direction) {
+        if (now > orbit.end) {
+            orbit.direction = 0;
+            orbit.last_change = now;
+        }
+    } else if (now > orbit.last_change + 300 + (local_random() * 300 >> 16)) {
+        orbit.direction = 1 + (local_random() & 1);
+        orbit.end = now + 60 + (local_random() * 15 >> 15);
+    }
+}
+
+void turn_orbit()
+{
+    camera_orbit &orbit = camera.orbit;
+    orbit.speed = std::clamp(orbit.speed + (orbit.direction ? orbit_acceleration : -orbit_acceleration), 0, fastest_orbit);
+    if (orbit.direction)
+        camera.orbit_angle = static_cast<angle>(camera.orbit_angle + (orbit.direction == 1 ? -orbit.speed : orbit.speed));
+}
+
+} // namespace
+
+uint16_t get_camera_mode() { return mode; }
+void set_camera_mode(uint16_t new_mode) { mode = new_mode; }
+
+void initialize_camera_for_new_map()
+{
+    mode = game_has_option(option_automatic_camera) ? camera_is_automatic : 0;
+    camera = {};
+}
+
+void dispose_camera_for_map() { mode = 0; }
+
+void auto_camera_consider_object(int16_t index)
+{
+    const object *it = objects.get(index);
+    if (!(mode & camera_is_automatic) || !it || !object_is_interesting(*it))
+        return;
+    const camera_subject offered = {index, it->identifier, it->owner_kind == owner_projectile, it->camera_interest, 0};
+    camera_subject *place = &camera.subjects[0];
+    for (camera_subject &subject : camera.subjects) {
+        if (subject.is(offered))
+            return;
+        if (subject.object == NONE || (place->object != NONE && subject.interest < place->interest))
+            place = &subject;
+    }
+    if (place->object != NONE && offered.interest <= place->interest)
+        return;
+    *place = offered;
+    place->ticks = offered.is_projectile ? projectile_ticks : subject_ticks + (local_random() * 15 >> 13);
+}
+
+void update_auto_camera()
+{
+    if (!(mode & camera_is_automatic))
+        return;
+    choose_subject();
+    if (const object *it = camera.current.find())
+        camera.target = get_target_point(*it);
+    schedule_orbit();
+}
+
+void update_auto_camera_frame()
+{
+    if (!(mode & camera_is_automatic) || !camera.is_active)
+        return;
+    turn_orbit();
+    if (!camera.current.find() || game_data->flags & game_is_halted_by_dialog)
+        return;
+    world_point3d point;
+    angle seen_from;
+    get_glide_position(point, seen_from);
+    if (camera.glide.step != NONE && ++camera.glide.step > glide_frames)
+        camera.glide.step = NONE;
+
+    observer_camera &observer = *get_observer_state();
+    const int32_t down = -get_last_view_pitch();
+    if (!sine_of(down))
+        return;
+    const int32_t distance = cosine_of(down) * (observer.position.z - point.z) / sine_of(down);
+    observer.position.x = std::clamp(point.x + cosine_of(seen_from) * distance / trig_one, 0, loaded_mesh.columns * world_one - 1);
+    observer.position.y = std::clamp(point.y + sine_of(seen_from) * distance / trig_one, 0, loaded_mesh.rows * world_one - 1);
+    observer.facing = static_cast<angle>(seen_from + half_circle);
+}
+
+world_point3d move_point_toward(const world_point3d &from, int32_t distance, const world_point3d &to)
+{
+    if (from.x == to.x && from.y == to.y)
+        return to;
+    const angle direction = arctangent(to.x - from.x, to.y - from.y);
+    return {from.x + cosine_of(direction) * distance / trig_one, from.y + sine_of(direction) * distance / trig_one, to.z};
+}
+
+} // namespace vask
