@@ -23,7 +23,7 @@ constexpr paint operator+(const paint &a, const paint &b) { return {a.red + b.re
 constexpr paint operator*(const paint &a, double s) { return {a.red * s, a.green * s, a.blue * s}; }
 constexpr paint mix(const paint &a, const paint &b, double t) { return a * (1 - t) + b * t; }
 
-constexpr paint lush_grass = {82, 104, 50}, dry_grass = {128, 124, 66}, leaf_litter = {66, 66, 38}, earth = {122, 96, 66},
+constexpr paint lush_grass = {86, 106, 56}, dry_grass = {130, 126, 76}, leaf_litter = {66, 66, 38}, earth = {122, 96, 66},
                 dark_earth = {92, 68, 46}, gravel = {140, 132, 118}, rock = {122, 114, 108}, dark_rock = {78, 72, 74},
                 sand = {158, 142, 102}, shallow_water = {104, 122, 98}, deep_water = {38, 62, 74}, foam = {158, 170, 156};
 
@@ -189,20 +189,14 @@ double land::get_height(double x, double y) const
     return fy > fx ? h01 + (h11 - h01) * fx + (h00 - h01) * (1 - fy) : h10 + (h00 - h10) * (1 - fx) + (h11 - h10) * fy;
 }
 
-double land::get_slope(double x, double y) const
+double land::get_smooth(const std::vector<double> &values, double x, double y) const
 {
     const int32_t ix = std::clamp(static_cast<int32_t>(x), 0, columns() - 1), iy = std::clamp(static_cast<int32_t>(y), 0, rows() - 1);
-    const double dx = (get_vertex(ix + 1, iy) + get_vertex(ix + 1, iy + 1) - get_vertex(ix, iy) - get_vertex(ix, iy + 1)) / 2;
-    const double dy = (get_vertex(ix, iy + 1) + get_vertex(ix + 1, iy + 1) - get_vertex(ix, iy) - get_vertex(ix + 1, iy)) / 2;
-    return std::sqrt(dx * dx + dy * dy) / cell_size;
-}
-
-double land::get_light(double x, double y) const
-{
-    const int32_t ix = std::clamp(static_cast<int32_t>(x), 0, columns() - 1), iy = std::clamp(static_cast<int32_t>(y), 0, rows() - 1);
-    const auto get = [this](int32_t column, int32_t row) { return light[static_cast<size_t>(row * (columns() + 1) + column)]; };
+    const auto get = [&](int32_t column, int32_t row) { return values[static_cast<size_t>(row * (columns() + 1) + column)]; };
     return blend(blend(get(ix, iy), get(ix + 1, iy), x - ix), blend(get(ix, iy + 1), get(ix + 1, iy + 1), x - ix), y - iy);
 }
+
+double land::get_slope(double x, double y) const { return get_smooth(slopes, x, y); }
 
 void land::shine()
 {
@@ -211,8 +205,10 @@ void land::shine()
             const int32_t west = std::max(x - 1, 0), east = std::min(x + 1, columns() - 1), north = std::max(y - 1, 0), south = std::min(y + 1, rows() - 1);
             const double height = std::max(get_vertex(std::min(x, columns() - 1), std::min(y, rows() - 1)), plan.water_level);
             const auto surface = [&](int32_t column, int32_t row) { return std::max(get_vertex(column, row), plan.water_level); };
-            const vector3 normal = normalize({surface(west, std::min(y, south)) - surface(east, std::min(y, south)),
-                surface(std::min(x, east), north) - surface(std::min(x, east), south), 2 * cell_size});
+            const double east_fall = (surface(west, std::min(y, south)) - surface(east, std::min(y, south))) / (2 * cell_size);
+            const double south_fall = (surface(std::min(x, east), north) - surface(std::min(x, east), south)) / (2 * cell_size);
+            slopes.push_back(std::sqrt(east_fall * east_fall + south_fall * south_fall));
+            const vector3 normal = normalize({east_fall, south_fall, 0.55}); // steeper than it is: gentle hills show too
             double shine = std::max(0.0, dot(normal, sun)) / sun.z;
 
             // Hills between here and the sun take its light, and those near the ray some of it.
@@ -289,15 +285,15 @@ collection_contents land::paint() const
             color = mix(color, mix(earth, gravel, 0.6 * speckle), cover.road);
             color = mix(color, gravel, cover.stones);
             const double slope = get_slope(x, y) + 0.25 * (speckle - 0.5);
-            color = mix(color, mix(dark_rock, rock, rough_noise(x * 0.9, y * 0.9, 5, 3) * 1.6 - 0.3), smooth_step(0.5, 0.85, slope));
+            color = mix(color, mix(dark_rock, rock, rough_noise(x * 0.9, y * 0.9, 5, 3) * 1.6 - 0.3), std::max(cover.rock, smooth_step(0.5, 0.85, slope)));
 
-            double light_here = get_light(x, y) * (0.94 + 0.12 * speckle);
+            double light_here = get_smooth(light, x, y) * (0.94 + 0.12 * speckle);
             const double depth = plan.water_level - get_height(x, y);
             color = mix(color, mix(sand, gravel, speckle), smooth_step(-45, -8, depth + 30 * (speckle - 0.5)));
             if (depth > 0) {
-                const double ripple = noise(x * 2.2 + 0.7 * speckle, y * 0.8, 7);
+                const double ripple = rough_noise(x * 2.6, y * 1.1, 7, 3);
                 color = mix(mix(sand, shallow_water, 0.7), mix(shallow_water, deep_water, smooth_step(30, 200, depth)), smooth_step(0, 50, depth));
-                color = mix(color, foam, 0.55 * smooth_step(14, 4, depth) + 0.22 * smooth_step(0.72, 0.9, ripple));
+                color = mix(color, foam, 0.55 * smooth_step(14, 4, depth) + 0.16 * smooth_step(0.55, 0.8, ripple));
                 light_here = 0.86 + 0.12 * ripple;
             }
             color = color * (0.93 + 0.14 * grain);

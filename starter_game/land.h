@@ -12,7 +12,7 @@
 namespace starter_game {
 
 struct ground_cover { // how much of each there is, 0 to 1; the rest is meadow
-    double road = 0, forest = 0, field = 0, stones = 0;
+    double road = 0, forest = 0, field = 0, stones = 0, rock = 0;
 };
 
 struct land_plan {
@@ -36,10 +36,10 @@ public:
 
 private:
     land_plan plan;
-    std::vector<double> heights, light; // of the vertices; light of flat open ground is 1
+    std::vector<double> heights, slopes, light; // of the vertices; light of flat open ground is 1
 
     double get_vertex(int32_t x, int32_t y) const { return heights[static_cast<size_t>(y * (columns() + 1) + x)]; }
-    double get_light(double x, double y) const;
+    double get_smooth(const std::vector<double> &values, double x, double y) const;
     void shine();
 };
 

@@ -14,12 +14,23 @@ struct landmark_kind {
     const char *name;
     uint32_t flags;
     int16_t vitality;
-    scenery_sequence stands, ruined;
+    int16_t scale; // 256 is as drawn
+    int16_t stands, ruined;
 };
 
+constexpr uint32_t blocks_way = scenery_is_solid | scenery_marks_terrain_impassable;
 constexpr landmark_kind landmark_kinds[number_of_landmarks] = {
-    {"oak", scenery_is_solid | scenery_is_large | scenery_marks_terrain_impassable, 1280, oak_stands, oak_falls},
-    {"pine", scenery_is_solid | scenery_is_large | scenery_marks_terrain_impassable, 1024, pine_stands, pine_falls},
+    {"oak", blocks_way | scenery_is_large, 1280, 224, oak_stands, oak_falls},
+    {"pine", blocks_way | scenery_is_large, 1024, 224, pine_stands, pine_falls},
+    {"bush", 0, 200, 224, bush_stands, NONE},
+    {"rock", scenery_is_solid, 8000, 200, rock_lies, NONE},
+    {"boulders", blocks_way | scenery_is_large, 16000, 224, boulders_lie, NONE},
+    {"reeds", 0, 100, 200, reeds_stand, NONE},
+    {"barrel", scenery_is_solid, 160, 240, barrel_stands, barrel_is_broken},
+    {"haystack", blocks_way, 300, 240, haystack_stands, haystack_is_burnt},
+    {"fence", blocks_way, 200, 256, fence_stands, fence_is_broken},
+    {"grave", scenery_is_solid, 900, 256, grave_stands, NONE},
+    {"signpost", scenery_is_solid, 200, 256, signpost_stands, NONE},
 };
 
 bool write_landmark(landmark kind)
@@ -27,8 +38,8 @@ bool write_landmark(landmark kind)
     const landmark_kind &it = landmark_kinds[kind];
     object_definition body = default_object_definition;
     body.vitality = it.vitality;
-    body.scale = 224;
-    body.scale_range = 64;
+    body.scale = it.scale;
+    body.scale_range = static_cast<int16_t>(it.scale < 256 ? 64 : 0);
 
     scenery_definition scenery = default_scenery_definition;
     scenery.flags = it.flags;

@@ -7,13 +7,10 @@ namespace starter_game {
 
 using vask::operator""_tag;
 
-enum landmark {
-    standing_oak,
-    standing_pine,
-    number_of_landmarks,
-};
+enum landmark { oak, pine, bush, rock, boulders, reeds, barrel, haystack, fence, grave, signpost, number_of_landmarks };
 
-constexpr vask::tag landmark_tags[number_of_landmarks] = {"oak "_tag, "pine"_tag};
+constexpr vask::tag landmark_tags[number_of_landmarks] = {"oak "_tag, "pine"_tag, "bush"_tag, "rock"_tag, "boul"_tag, "reed"_tag, "barr"_tag,
+    "hays"_tag, "fenc"_tag, "grav"_tag, "sign"_tag};
 
 bool write_landmark_tags();
 

@@ -22,54 +22,84 @@ constexpr angle facing_east = 0, facing_west = 32768;
 
 // River: two armies face each other over the water. A bridge and a ford lead across.
 
-constexpr double river_level = 120, river_bed = -150;
-constexpr double bridge_y = 46, ford_y = 88;
+constexpr double river_level = 120, river_bed = -170, bank_height = 190;
+constexpr double bridge_x = 64, bridge_y = 46, ford_y = 88;
 
-double get_river_x(double y) { return 64 + 7 * sine(y * 3.1 + 60) + 3 * sine(y * 7.3); }
+double get_river_x(double y)
+{
+    const double bend = 7 * sine(y * 3.1 + 60) + 3 * sine(y * 7.3);
+    return bridge_x + bend * smooth_step(3, 12, std::abs(y - bridge_y));
+}
+
+double get_river_width(double y) // to each side; narrow under the bridge, wide at the ford
+{
+    return 3 + 0.9 * noise(y * 0.2, 0, 13) - 1.5 * smooth_step(6, 2, std::abs(y - bridge_y)) + smooth_step(8, 2, std::abs(y - ford_y));
+}
+
+// The road from camp to camp over the bridge, and the path through the ford.
+double get_road_y(double x) { return bridge_y + 2.6 * sine((x - bridge_x) * 4.5) * smooth_step(5, 16, std::abs(x - bridge_x)); }
+double get_path_y(double x) { return ford_y + 3 * sine((x - 60) * 4) * smooth_step(5, 16, std::abs(x - 60)); }
+double get_way_distance(double x, double y) { return std::min(std::abs(y - get_road_y(x)), std::abs(y - get_path_y(x))); }
+
+double get_way(double x, double y)
+{
+    const double edge = 0.35 * noise(x * 2.5, y * 2.5, 41);
+    return std::max(smooth_step(1.2, 0.8, std::abs(y - get_road_y(x)) + edge), 0.75 * smooth_step(0.95, 0.5, std::abs(y - get_path_y(x)) + edge));
+}
+
+// The village on the near bank, around a green.
+struct site { building_kind kind; double x, y; };
+constexpr site sites[] = {
+    {cottage, 47, 41}, {cottage, 52, 40}, {long_house, 50, 51}, {cottage, 44, 50}, {tower, 73, 41}, {cottage, 80, 51},
+};
+double get_village(double x, double y)
+{
+    double near = 0;
+    for (const site &it : sites)
+        near = std::max(near, smooth_step(5.5, 3, std::sqrt((x - it.x) * (x - it.x) + (y - it.y) * (y - it.y))));
+    return near;
+}
 
 double get_rim(double x, double y, double size) // 0 inside, 1 at the map's edge
 {
-    const double to_edge = std::min({x, y, size - x, size - y}) + 2.5 * noise(x * 0.3, y * 0.3, 40);
-    return smooth_step(11, 3, to_edge);
+    const double to_edge = std::min({x, y, size - x, size - y}) + 4 * (noise(x * 0.25, y * 0.25, 40) - 0.5);
+    return smooth_step(12, 4, to_edge);
 }
 
-double get_road(double x, double y) // the road from camp to camp over the bridge, and the path through the ford
+double get_mound(double x, double y, double center_x, double center_y, double radius)
 {
-    const double road_y = bridge_y + 1.6 * sine((x - 64) * 5) * smooth_step(5, 14, std::abs(x - 64));
-    const double path_y = ford_y + 2.5 * sine((x - 64) * 4) * smooth_step(3, 14, std::abs(x - 64));
-    const double edge = 0.3 * noise(x * 3, y * 3, 41);
-    return std::max(smooth_step(1.25, 0.75, std::abs(y - road_y) + edge), 0.7 * smooth_step(0.95, 0.45, std::abs(y - path_y) + edge));
+    const double dx = x - center_x, dy = y - center_y;
+    return smooth_step(radius, radius * 0.15, std::sqrt(dx * dx + dy * dy) + 1.6 * noise(x * 0.35, y * 0.35, 15));
 }
 
 double get_river_height(double x, double y)
 {
     const double from_river = std::abs(x - get_river_x(y));
-    const double hills = 620 * smooth_step(0.42, 0.85, rough_noise(x * 0.045, y * 0.045, 11, 3));
-    const double swells = 90 * rough_noise(x * 0.13, y * 0.13, 12, 3);
-    const double open = std::max(smooth_step(10, 4, std::abs(y - bridge_y)), smooth_step(9, 3, std::abs(y - ford_y)));
-    double height = 165 + swells + hills * (1 - 0.85 * open) * smooth_step(5, 20, from_river);
+    const double hills = 1250 * smooth_step(0.47, 0.8, rough_noise(x * 0.05, y * 0.05, 11, 2));
+    const double swells = 150 * rough_noise(x * 0.12, y * 0.12, 12, 3) - 50;
+    const double open = std::max({smooth_step(9, 3, get_way_distance(x, y)), get_village(x, y), smooth_step(26, 16, std::abs(y - 64)) * 0.6});
+    double height = bank_height + (swells + hills * (1 - open)) * smooth_step(5, 18, from_river) * (1 - 0.8 * get_village(x, y));
+    height += 620 * get_mound(x, y, 43, 76, 9) + 760 * get_mound(x, y, 83, 75, 10) + 560 * get_mound(x, y, 30, 56, 8);
+    height += get_rim(x, y, 128) * (1150 + 700 * noise(x * 0.5, y * 0.5, 14)) * smooth_step(4, 8, from_river);
 
-    const double width = 3.1 + 0.8 * noise(y * 0.2, 0, 13);
     const double ford = smooth_step(6, 2.5, std::abs(y - ford_y));
-    const double bed = river_bed + (river_level - 55 - river_bed) * ford;
-    height = bed + (height - bed) * smooth_step(width - 1.2, width + 2.6 + 2 * ford, from_river);
-    return height + get_rim(x, y, 128) * (780 + 260 * noise(x * 0.4, y * 0.4, 14));
+    const double bed = river_bed + (river_level - 55 - river_bed) * ford, width = get_river_width(y);
+    return bed + (height - bed) * smooth_step(width - 1.2, width + 1.3 + 2.5 * ford, from_river);
 }
 
 double get_forest(double x, double y)
 {
-    const double from_road = std::min(std::abs(y - bridge_y), std::abs(y - ford_y));
-    return smooth_step(0.52, 0.62, rough_noise(x * 0.09, y * 0.09, 21, 3)) * smooth_step(3, 7, from_road) *
-        smooth_step(7, 11, std::abs(x - get_river_x(y)));
+    return smooth_step(0.5, 0.6, rough_noise(x * 0.09, y * 0.09, 21, 3)) * smooth_step(2.5, 6, get_way_distance(x, y)) *
+        smooth_step(6, 10, std::abs(x - get_river_x(y))) * (1 - get_village(x, y));
 }
 
 ground_cover get_river_cover(double x, double y)
 {
     ground_cover cover;
-    cover.road = get_road(x, y);
+    cover.road = std::max(get_way(x, y), 0.5 * smooth_step(0.75, 1, get_village(x, y) + 0.25 * (noise(x * 1.3, y * 1.3, 42) - 0.5)));
     cover.forest = get_forest(x, y);
-    const bool is_field = x > 40 && x < 50 && y > 33 && y < 41;
-    cover.field = is_field ? 0.8 : 0;
+    cover.field = 0.85 * smooth_step(0, 0.4, std::min({x - 34, 42 - x, y - 36, 43 - y}) + 0.3 * noise(x * 2, y * 2, 43));
+    cover.rock = get_rim(x, y, 128) * smooth_step(0.3, 0.6, rough_noise(x * 0.3, y * 0.3, 44, 3));
     cover.stones = 0.8 * smooth_step(5, 2, std::abs(y - ford_y)) * smooth_step(8, 4, std::abs(x - get_river_x(y)));
     return cover;
 }
@@ -83,7 +113,10 @@ double get_plain_height(double x, double y)
     return 150 + 70 * rough_noise(x * 0.05, y * 0.05, 31, 3) + get_rim(x, y, 256) * 800;
 }
 
-ground_cover get_plain_cover(double x, double y) { return {.forest = 0.6 * smooth_step(0.55, 0.7, rough_noise(x * 0.08, y * 0.08, 32, 3))}; }
+ground_cover get_plain_cover(double x, double y)
+{
+    return {.forest = 0.6 * smooth_step(0.55, 0.7, rough_noise(x * 0.08, y * 0.08, 32, 3)), .rock = 0.8 * get_rim(x, y, 256)};
+}
 
 constexpr land_plan plain_plan = {8, 8, 0, get_plain_height, get_plain_cover};
 
@@ -156,28 +189,59 @@ private:
     mesh_file mesh;
 };
 
+constexpr angle upright_facing = 16384, upright_elevation = 49152; // a building as it was drawn
+
+void add_village(map_maker &map)
+{
+    for (const site &it : sites)
+        map.add(marker_model, 0, building_arts[it.kind].code, it.x, it.y, upright_facing).elevation = upright_elevation;
+    marker_data &span = map.add(marker_model, 0, building_arts[bridge].code, bridge_x, bridge_y, upright_facing);
+    span.elevation = upright_elevation;
+    span.location.z = static_cast<int32_t>(bank_height);
+}
+
 void add_woods(map_maker &map)
 {
     dice roll{77};
     for (int32_t y = 9; y < 119; ++y)
         for (int32_t x = 9; x < 119; ++x) {
-            const double here_x = x + roll(0.2, 0.8), here_y = y + roll(0.2, 0.8);
-            const double wood = get_forest(here_x, here_y), slope = map.get_land().get_slope(here_x, here_y);
-            if (slope > 0.6 || get_road(here_x, here_y) > 0.05 || roll(0, 1) > 0.004 + 0.22 * wood)
+            const double here_x = x + roll(0.2, 0.8), here_y = y + roll(0.2, 0.8), chance = roll(0, 1);
+            const auto facing = static_cast<angle>(roll(0, 65535));
+            const double slope = map.get_land().get_slope(here_x, here_y), from_river = std::abs(here_x - get_river_x(here_y)) - get_river_width(here_y);
+            if (slope > 0.6 || get_way(here_x, here_y) > 0 || get_village(here_x, here_y) > 0.3)
                 continue;
-            if (std::abs(here_x - get_river_x(here_y)) < 6)
-                continue;
-            const bool is_high = map.get_land().get_height(here_x, here_y) > 420;
-            map.add_scenery(is_high ? standing_pine : standing_oak, here_x, here_y, static_cast<angle>(roll(0, 65535)));
+            const double wood = get_forest(here_x, here_y);
+            if (from_river > 0.3 && from_river < 1.3 && chance < 0.3 && std::abs(here_y - ford_y) > 6)
+                map.add_scenery(reeds, here_x, here_y, facing);
+            else if (from_river > 3 && chance < 0.003 + 0.2 * wood)
+                map.add_scenery(map.get_land().get_height(here_x, here_y) > 560 ? pine : oak, here_x, here_y, facing);
+            else if (from_river > 2 && chance > 0.992 - 0.03 * wood)
+                map.add_scenery(chance > 0.996 ? bush : slope > 0.3 ? boulders : rock, here_x, here_y, facing);
         }
+}
+
+void add_household(map_maker &map)
+{
+    constexpr struct { landmark kind; double x, y; angle facing; } things[] = {
+        {barrel, 45.6, 42.6, 0}, {barrel, 46, 43.1, 9000}, {haystack, 41.5, 45, 0}, {haystack, 39.4, 44.6, 20000}, {barrel, 53.4, 48.9, 0},
+        {signpost, 57.5, 44.2, 49152}, {grave, 54.5, 36.5, 0}, {grave, 55.5, 36.6, 2000}, {grave, 56.5, 36.4, 64000}, {barrel, 74.8, 42.6, 0},
+    };
+    for (const auto &it : things)
+        map.add_scenery(it.kind, it.x, it.y, it.facing);
+    for (int32_t x = 34; x < 42; ++x) {
+        map.add_scenery(fence, x + 0.5, 36, 0);
+        map.add_scenery(fence, x + 0.5, 43, 0);
+    }
 }
 
 bool write_river()
 {
     map_maker map("rive"_tag, "river", river_plan);
     constexpr map_maker::row rows[] = {{swordsman, 14, 0}, {bowman, 9, 2}, {bomb_thrower, 4, 3.6}, {healer, 3, 5}};
-    map.add_army(0, 34, 60, facing_east, rows);
-    map.add_army(1, 95, 62, facing_west, rows);
+    map.add_army(0, 45, 63, facing_east, rows);
+    map.add_army(1, 84, 64, facing_west, rows);
+    add_village(map);
+    add_household(map);
     add_woods(map);
     return map.write("The River\nDefeat the army on the far bank.\nLose no more than half of your own.");
 }
