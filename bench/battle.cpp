@@ -1,4 +1,5 @@
-// Runs a map without a window, through the game's own start-up, main loop and drawing.
+// Runs a map without a window, through the game's own start-up, main loop and drawing. The armies on it
+// are ordered to attack each other.
 //
 //     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing]
 //
@@ -12,15 +13,18 @@
 #include "platform/png.h"
 #include "platform/run_options.h"
 #include "shell/main_loop.h"
+#include "shell/players.h"
 #include "shell/shell.h"
 #include "shell/world_checksum.h"
 #include "units/monsters.h"
+#include "units/unit_commands.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <string>
+#include <vector>
 
 using namespace vask;
 
@@ -88,6 +92,24 @@ void enter_map()
     save_screen_settings(own_settings);
 }
 
+// Each army goes for the other: the player's own through the queue, as its player would order it.
+void order_armies_to_attack()
+{
+    for (int16_t team = 0; team < teams.high_water_count; ++team) {
+        std::vector<int16_t> own, enemies;
+        for (int16_t index = 0; index < monsters.high_water_count; ++index)
+            if (const monster *it = monsters.get(index); it && is_in_play(*it) && it->team < 2)
+                (it->team == team ? own : enemies).push_back(index);
+        const int16_t issuer = team == get_local_team_index() ? issued_by_player : issued_by_attack_ai;
+        for (size_t first = 0; first < own.size() && !enemies.empty(); first += maximum_commanded_monsters) {
+            const size_t count = std::min<size_t>(own.size() - first, maximum_commanded_monsters);
+            const size_t first_enemy = std::min(first, enemies.size() - std::min(enemies.size(), count));
+            const size_t enemy_count = std::min<size_t>(enemies.size() - first_enemy, maximum_commanded_monsters);
+            issue_attack_command(issuer, {0}, static_cast<int16_t>(count), &own[first], static_cast<int16_t>(enemy_count), &enemies[first_enemy]);
+        }
+    }
+}
+
 bool write_picture()
 {
     const platform::surface image = platform::get_screen_image();
@@ -120,6 +142,7 @@ int main(int count, char **words)
         exit_program(1);
     }
 
+    order_armies_to_attack();
     const int32_t placed = count_units_in_play();
     timing tick, frame;
     while (game_data->state == game_state_playing && game_data->game_time < battle.ticks) {
