@@ -1,6 +1,7 @@
 // Houses, a tower and a bridge: solid shapes, and the collection of pictures on their sides.
 //
-// Each building has two looks, whole and burnt. They stand with their middle on a cell's corner.
+// Each building has two looks, whole and burnt. They stand with their middle on a cell's corner, and as
+// they are modelled when their marker's facing is 16384 and its elevation 49152.
 #pragma once
 
 #include "images/collection_encoder.h"
