@@ -116,6 +116,23 @@ bool write_picture()
     return image.pixels && platform::write_png(battle.picture.c_str(), image.pixels, image.width, image.height, image.bytes_per_row);
 }
 
+// Each army goes for the other one.
+void order_attack()
+{
+    constexpr size_t units_in_order = 30;
+    std::vector<std::vector<int16_t>> armies(maximum_players);
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *it = monsters.get(index); it && !(it->flags & monster_is_inactive) && it->team >= 0)
+            armies[static_cast<size_t>(it->team) % armies.size()].push_back(index);
+    for (size_t army = 0; army < armies.size(); ++army)
+        for (size_t enemy = 0; enemy < armies.size(); ++enemy)
+            if (enemy != army && !armies[enemy].empty())
+                for (size_t first = 0; first < armies[army].size(); first += units_in_order)
+                    issue_attack_command(issued_by_attack_ai, {attack_keeps_orders},
+                        static_cast<int16_t>(std::min(units_in_order, armies[army].size() - first)), &armies[army][first],
+                        static_cast<int16_t>(std::min(units_in_order, armies[enemy].size())), armies[enemy].data());
+}
+
 }
 
 int main(int count, char **words)
@@ -144,6 +161,7 @@ int main(int count, char **words)
 
     order_armies_to_attack();
     const int32_t placed = count_units_in_play();
+    order_attack();
     timing tick, frame;
     while (game_data->state == game_state_playing && game_data->game_time < battle.ticks) {
         const int32_t before = game_data->game_time;
