@@ -4,6 +4,7 @@
 #include "not_built_yet.h"
 
 #include "bitmap_dialogs/dialogs.h"
+#include "bitmap_dialogs/text_fields.h"
 #include "combat/attack_ai.h"
 #include "combat/damage_reactions.h"
 #include "combat/projectiles.h"
@@ -41,8 +42,6 @@ void stop_cd_audio(int16_t, bool) {}
 // render/
 void draw_mesh_stain(const mesh_stain_request &) {}
 void invalidate_volatile_maps() {}
-void show_map_description(bool) {}
-void add_screen_message(bool, const char *, ...) {}
 void render_view(view_data &view) { fill_rect(*view.destination, black_color, {0, 0, view.destination->height, view.destination->width}, nullptr); }
 const view_data *get_current_view() { return nullptr; }
 const render_list *get_current_render_list() { return nullptr; }
@@ -51,10 +50,6 @@ const render_list *get_current_render_list() { return nullptr; }
 bool get_selection_drag_box(rectangle &) { return false; }
 bool get_selection_order_drag(selection_order_drag &) { return false; }
 void draw_selection_order_markers(const view_data &, angle) {}
-void show_caption(const char *, const char *, int16_t) {}
-void show_halt_message(int16_t) {}
-void add_screen_message_text(bool, int16_t, const char *) {}
-void set_message_history(const message_history_entry *, uint16_t) {}
 bool handle_overhead_map_input(const input_sample &) { return false; }
 void cycle_overhead_map_mode() {}
 void sniff_input_sample(const input_sample &) {}
@@ -77,6 +72,12 @@ void close_quit_dialog() {}
 void run_pregame_narration(tag) {}
 
 // bitmap_dialogs/
+text_edit new_text_edit(const rectangle &, uint16_t) { return {}; }
+void text_edit_set_text(text_edit &, const char *) {}
+void text_edit_get_text(const text_edit &, char *text, int16_t) { *text = 0; }
+void text_edit_set_selection(text_edit &, int16_t, int16_t) {}
+void text_edit_set_max_length(text_edit &, int16_t) {}
+bool text_edit_handle_key(text_edit &, const input_sample &) { return false; }
 void register_game_control_types() {}
 bool dialogs_handle_action(const input_sample &) { return false; }
 void idle_dialogs() {}
@@ -147,6 +148,7 @@ void eliminate_team(int16_t) {}
 bool push_movable_flag(int16_t, int16_t, int16_t) { return false; }
 bool new_flag(marker_data *, int16_t) { return false; }
 bool playback_uses_single_player_rules() { return false; }
+const char *get_net_game_type_rules() { return ""; }
 void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count) { mask = 0, count = 0; }
 void read_recording_blocks(int16_t) {}
 void record_command(const command_header &) {}

@@ -23,7 +23,6 @@ struct marker_data;
 struct damage_context;
 struct damage_definition;
 struct marker_palette_entry;
-struct message_history_entry;
 struct restored_game;
 struct view_data;
 
@@ -49,15 +48,8 @@ struct mesh_stain_request {
 };
 void draw_mesh_stain(const mesh_stain_request &request);
 void invalidate_volatile_maps();
-void show_map_description(bool show);
 
 // interface/
-void show_caption(const char *title, const char *subtitle, int16_t ticks);
-constexpr int16_t halt_out_of_sync = 0, halt_network_start_failed = 1;
-void show_halt_message(int16_t message);
-void add_screen_message(bool replace, const char *format, ...) __attribute__((format(printf, 2, 3)));
-void add_screen_message_text(bool replace, int16_t player, const char *text);
-void set_message_history(const message_history_entry *entries, uint16_t count);
 bool handle_overhead_map_input(const input_sample &sample);
 void cycle_overhead_map_mode();
 void sniff_input_sample(const input_sample &sample);
@@ -118,6 +110,7 @@ void damage_movable_flag(const damage_definition &definition, damage_context &co
 bool push_movable_flag(int16_t monster, int16_t object, int16_t distance); // false: it is fixed
 bool new_flag(marker_data *marker, int16_t owner_team);
 bool playback_uses_single_player_rules();
+const char *get_net_game_type_rules();
 void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count);
 void read_recording_blocks(int16_t ticks);
 void record_command(const command_header &command);

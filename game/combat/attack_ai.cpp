@@ -1,6 +1,7 @@
 #include "combat/attack_ai.h"
 
 #include "cseries/text.h"
+#include "interface/screen_messages.h"
 #include "not_built_yet.h"
 #include "shell/alliances.h"
 #include "units/monsters.h"

@@ -8,6 +8,7 @@
 #include "input/input_devices.h"
 #include "input/key_codes.h"
 #include "input/key_sets.h"
+#include "interface/map_description.h"
 #include "not_built_yet.h"
 #include "platform/clock.h"
 #include "platform/input.h"

@@ -4,6 +4,8 @@
 #include "cseries/memory.h"
 #include "cseries/world_math.h"
 #include "definitions/string_definitions.h"
+#include "interface/screen_messages.h"
+#include "interface/screen_overlays.h"
 #include "not_built_yet.h"
 #include "shell/announcements.h"
 #include "units/unit_commands.h"

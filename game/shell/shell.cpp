@@ -11,6 +11,8 @@
 #include "hardware/screen.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
+#include "interface/screen_messages.h"
+#include "interface/screen_overlays.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"

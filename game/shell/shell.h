@@ -4,6 +4,7 @@
 // loop: the old state's screen goes, the new one's comes.
 #pragma once
 
+#include "interface/screen_messages.h"
 #include "render/observer.h"
 #include "shell/game_data.h"
 
@@ -34,7 +35,6 @@ bool process_shell_action(const input_sample &sample); // true: the sample is us
 const char *get_application_name();
 
 // What a saved game keeps besides its commands.
-struct message_history_entry { uint8_t bytes[258]; };
 struct restored_game {
     int32_t game_time;
     observer_location location;

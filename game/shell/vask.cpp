@@ -24,6 +24,7 @@
 #include "input/key_help.h"
 #include "input/key_sets.h"
 #include "interface/drag_display.h"
+#include "interface/screen_overlays.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
@@ -98,7 +99,7 @@ constexpr void (*start_up[])() = {
     not_built_yet, // initialize_renderer
     initialize_interface,
     initialize_drag_display,
-    not_built_yet, // initialize_screen_overlays
+    initialize_screen_overlays,
     initialize_fades,
     not_built_yet, // initialize_overhead_map
     initialize_media,
@@ -281,7 +282,7 @@ constexpr map_start_step world_steps[] = {
     not_built_yet, // initialize_fire_for_new_map
     step_loading_progress,
     [] { set_error_manager_map_loaded(true); },
-    not_built_yet, // initialize_screen_overlays_for_new_map
+    initialize_screen_overlays_for_new_map,
     initialize_observer_for_new_map,
     not_built_yet, // initialize_overhead_map_for_new_map
     [] { initialize_wind_for_new_map(get_mesh_header()->wind_tag); },
@@ -356,7 +357,7 @@ constexpr void (*map_end[])() = {
     dispose_collection_references,
     dispose_shapes,
     dispose_interface,
-    not_built_yet, // dispose_screen_overlays_map
+    dispose_screen_overlays_for_map,
     not_built_yet, // dispose_renderer_map
     not_built_yet, // dispose_status_bar_map
     not_built_yet, // dispose_control_panel

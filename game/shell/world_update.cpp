@@ -6,6 +6,7 @@
 #include "definitions/string_definitions.h"
 #include "combat/damage.h"
 #include "combat/projectiles.h"
+#include "interface/screen_overlays.h"
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
 #include "shell/announcements.h"

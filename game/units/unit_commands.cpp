@@ -3,6 +3,7 @@
 #include "combat/carried_objects.h"
 #include "cseries/sorting.h"
 #include "cseries/text.h"
+#include "interface/screen_messages.h"
 #include "not_built_yet.h"
 #include "shell/alliances.h"
 #include "shell/commands.h"

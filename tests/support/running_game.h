@@ -25,6 +25,9 @@ inline void make_interface_tags()
     using namespace vask;
     make_tag("stli"_tag, "in#1"_tag, "language", "0\r...\r ,\r -\r|\r!\r1\r");
     make_tag("stli"_tag, "in05"_tag, "progress", "Loading\rRestoring\rCopying\r");
+    make_tag("stli"_tag, "ince"_tag, "connection errors", "Out of step\rLost\r");
+    make_tag("stli"_tag, "insm"_tag, "command modes", "Group\r...\r");
+    make_tag("stli"_tag, "insp"_tag, "stored groups", "Stored\r");
     make_tag("stli"_tag, "inrs"_tag, "speeds", "Speed\r0\r1\r2\r3\r4\r5\r6\r7\r8\r9\r");
     make_tag("stli"_tag, "inal"_tag, "alliances", "%s and %s are allied\r%s and %s are no longer allied\ryou\r");
 

@@ -1,0 +1,74 @@
+#include "interface/map_description.h"
+
+#include "definitions/string_definitions.h"
+#include "not_built_yet.h"
+#include "shell/game_data.h"
+#include "world/mesh_file.h"
+
+namespace vask {
+
+namespace {
+
+constexpr uint32_t shown_ticks = 600, hiding_ticks = 15;
+
+struct {
+    bool is_active, is_shown, has_changed;
+    uint32_t hide_time;
+    int16_t page;
+} description;
+
+bool plays_for_one() { return game_is_single_player() || (game_is_replay() && playback_uses_single_player_rules()); }
+
+int16_t get_description_list() { return get_mesh_header()->description_list; }
+
+} // namespace
+
+void initialize_map_description_for_new_map()
+{
+    description = {.is_active = true};
+    set_map_description_page(0);
+}
+
+void dispose_map_description_for_map() { description.is_active = false; }
+
+void set_map_description_page(int16_t page)
+{
+    description.has_changed = true;
+    if (!plays_for_one())
+        return;
+    description.page = page;
+    description.is_shown = true;
+    description.hide_time = game_data->real_time_ticks + shown_ticks;
+}
+
+void turn_map_description_page(bool forward)
+{
+    const int32_t page = description.page + (forward ? 1 : -1);
+    if (page >= 0 && page < get_string_list_count(get_description_list()) - 1) // the first string is the map's name
+        set_map_description_page(static_cast<int16_t>(page));
+}
+
+void show_map_description(bool is_shown)
+{
+    const uint32_t now = game_data->real_time_ticks;
+    const bool stays = now + hiding_ticks < description.hide_time;
+    if (stays && !is_shown) {
+        description.hide_time = now + hiding_ticks;
+    } else if (!stays && is_shown) {
+        description.is_shown = true;
+        description.hide_time = now + shown_ticks;
+    }
+}
+
+int16_t get_map_description_page() { return description.page; }
+bool map_description_is_shown() { return description.is_shown && game_is_single_player(); }
+
+const char *get_map_description_text()
+{
+    return plays_for_one() ? get_string_from_list(get_description_list(), description.page + 1) : get_net_game_type_rules();
+}
+
+bool map_description_has_changed() { return description.has_changed; }
+void set_map_description_changed(bool has_changed) { description.has_changed = has_changed; }
+
+} // namespace vask
