@@ -3,6 +3,7 @@
 #include "combat/attacks.h"
 #include "combat/carried_objects.h"
 #include "combat/damage_reactions.h"
+#include "images/collections.h"
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
 #include "shell/game_data.h"
@@ -35,6 +36,12 @@ void stop_movement(monster &it)
     it.flags &= ~(monster_plans_movement | monster_keeps_going | monster_sidesteps);
     it.waypoint_count = 0;
     delete_path(&it.path);
+}
+
+int8_t get_ticks_per_frame(const object &body, int16_t speed)
+{
+    const sequence_header *data = get_sequence_data(body.collection, body.sequence);
+    return data ? std::max<int8_t>(static_cast<int8_t>(speed * data->ticks_per_frame >> 8), 1) : int8_t{1};
 }
 
 struct action_entry {
@@ -356,6 +363,8 @@ void update_monster(int16_t index)
 
     if (it.action < action_attacking)
         follow_orders(index);
+    if (!monsters.get(index, identifier)) // an order fulfilled may have taken it from the map
+        return;
     const bool has_no_timer = it.action == action_turning_to_attack || it.action == action_attacking || it.action == action_picking_up;
     if (!has_no_timer && it.action_timer >= 0)
         --it.action_timer;
@@ -430,8 +439,11 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
     body.velocity = {};
     const int16_t idle = get_definition_of(it)->sequences[sequence_primary_idle];
     const int16_t sequence = entry.sequence != NONE ? entry.sequence : idle;
-    if (sequence != NONE)
+    if (sequence != NONE) {
         set_object_sequence(it.object, sequence, entry.speed, 0, 0, entry.sequence_flags);
+        if (body.ticks_per_frame == 0 && action != action_being_healed) // it was stone, and lives again
+            body.ticks_per_frame = get_ticks_per_frame(body, entry.speed);
+    }
     body.camera_interest = get_camera_interest(action);
     auto_camera_consider_object(it.object);
 

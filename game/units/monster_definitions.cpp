@@ -80,7 +80,7 @@ void list_monster_dependencies(const monster_definition &definition, void (*repo
     report(".256"_tag, definition.collection_tag);
     report("obje"_tag, definition.object_tag);
 
-    for (int32_t i = 0; i < definition.attack_count; ++i)
+    for (int32_t i = 0; i < std::min<int32_t>(definition.attack_count, maximum_monster_attacks); ++i)
         report("proj"_tag, definition.attacks[i].projectile_tag);
 
     report("prgr"_tag, definition.exploding_tag);
@@ -146,10 +146,7 @@ bool resolve_attacks(monster_definition &definition)
 
 bool resolve_references(monster_definition &it)
 {
-    for (int32_t i = 0; i < number_of_monster_sounds; ++i)
-        if (!resolve(it.sound_tags[i], load_sound_definition, it.sounds[i]))
-            return false;
-    return resolve(it.exploding_tag, load_projectile_group_definition, it.exploding_group) &&
+    const bool has_all = resolve(it.exploding_tag, load_projectile_group_definition, it.exploding_group) &&
         resolve(it.dying_tag, load_projectile_group_definition, it.dying_group) &&
         resolve(it.melee_impact_tag, load_projectile_group_definition, it.melee_impact_group) &&
         resolve(it.blocked_impact_tag, load_projectile_group_definition, it.blocked_impact_group) &&
@@ -161,6 +158,10 @@ bool resolve_references(monster_definition &it)
         resolve_late_field(it.special_ability_tag, load_string_list, it.special_ability_list) &&
         resolve(it.names_tag, load_string_list, it.names_list) && resolve(it.flavor_tag, load_string_list, it.flavor_list) &&
         resolve_late_field(it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
+    for (int32_t i = 0; i < number_of_monster_sounds && has_all; ++i)
+        if (!resolve(it.sound_tags[i], load_sound_definition, it.sounds[i]))
+            return false;
+    return has_all;
 }
 
 bool postprocess_monster_definition(int16_t, monster_definition &definition)

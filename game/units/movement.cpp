@@ -143,7 +143,10 @@ bool turn_monster(int16_t index, int32_t turn, int32_t ticks)
                 begin_monster_attack(index);
         } else {
             body.facing = static_cast<angle>(body.facing + (turn > 0 ? rate : -rate));
-            if (std::abs(turn) > 16384 && definition.sequences[sequence_turning] != NONE && it.action == action_moving)
+            // An attack without an order behind it would be forgotten by turning first.
+            const bool may_turn_first = it.action != action_turning &&
+                (it.action != action_turning_to_attack || it.flags & monster_has_attack_order);
+            if (std::abs(turn) > 16384 && definition.sequences[sequence_turning] != NONE && may_turn_first)
                 set_monster_action(index, action_turning, 0);
         }
     }
@@ -223,23 +226,37 @@ bool objects_touch(const object &it, const world_point3d &point, const object &o
         dz < it.highest - other.lowest;
 }
 
-void darken_landscape_shadow(int32_t texel_x, int32_t texel_y)
+void leave_footprint(const world_point2d &foot)
 {
-    constexpr int32_t submesh_texels = 256;
-    const int32_t submesh = texel_y / submesh_texels * loaded_mesh.submesh_width + texel_x / submesh_texels;
-    uint8_t *shadows = get_landscape_shadow_map(submesh);
-    if (!shadows)
-        return;
-    uint8_t &texel = shadows[texel_y % submesh_texels * submesh_texels + texel_x % submesh_texels];
-    if (texel > 80)
-        texel = static_cast<uint8_t>(texel - 6 - (local_random() & 3));
+    uint8_t *texel = find_landscape_shadow_texel(foot.x >> 6, foot.y >> 6);
+    if (texel && *texel > 80)
+        *texel = static_cast<uint8_t>(*texel - 6 - (local_random() & 3));
+}
+
+bool keeps_height(const object &it)
+{
+    const object_definition *definition = object_definitions.get(it.definition);
+    return definition && definition->flags & object_keeps_height;
+}
+
+// What flies keeps the height at which it is. Over a model the ground is not known: the last height counts.
+void note_height_above_surface(object &it)
+{
+    const int32_t surface = get_mesh_height(it.location, surface_top);
+    if (surface != no_height)
+        it.height_above_surface = static_cast<int16_t>(it.location.z - surface);
 }
 
 void set_height(const object &it, world_point3d &point, bool *is_in_media)
 {
-    const object_definition *definition = object_definitions.get(it.definition);
-    compute_object_height(&point, it.flags & object_floats, definition && definition->flags & object_keeps_height, it.height_above_ground,
-        is_in_media);
+    compute_object_height(&point, it.flags & object_floats, keeps_height(it), it.height_above_surface, is_in_media);
+}
+
+// Large bodies and great speeds must not carry a step off the map.
+void keep_on_mesh(world_point3d &point)
+{
+    point.x = std::clamp(point.x, 0, loaded_mesh.columns * world_one - 1);
+    point.y = std::clamp(point.y, 0, loaded_mesh.rows * world_one - 1);
 }
 
 // Slides the point round the first object in the way. False: the unit can't move at all.
@@ -269,6 +286,7 @@ bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint3
             const angle away = arctangent(point.x - other.location.x, point.y - other.location.y);
             point.x = other.location.x + (cosine_of(away) * radius >> 14);
             point.y = other.location.y + (sine_of(away) * radius >> 14);
+            keep_on_mesh(point);
             set_height(it, point, is_in_media);
         }
     }
@@ -285,7 +303,7 @@ void slide_along_models(const object &it, world_point3d &point, uint32_t &result
         if (cell_is_on_mesh(x + step.x, y + step.y))
             add_model_obstacle(static_cast<int16_t>(x + step.x), static_cast<int16_t>(y + step.y), rectangles, &count, it.radius);
 
-    const int32_t length = integer_square_root(static_cast<uint32_t>(it.velocity.i * it.velocity.i + it.velocity.j * it.velocity.j));
+    const int32_t length = integer_square_root(static_cast<uint32_t>(int64_t{it.velocity.i} * it.velocity.i + int64_t{it.velocity.j} * it.velocity.j));
     const world_point2d start{it.location.x, it.location.y};
     for (int16_t i = 0; i < count; ++i) {
         const obstacle_rectangle &area = rectangles[i];
@@ -302,6 +320,7 @@ void slide_along_models(const object &it, world_point3d &point, uint32_t &result
             point.x = start.x + (point.x < start.x ? -length : length);
             point.y = start.y;
         }
+        keep_on_mesh(point);
         result |= move_was_cut;
     }
 }
@@ -349,7 +368,7 @@ bool stay_on_passable_ground(const monster &unit, const object &it, world_point3
 
 uint32_t get_ground_state(const object &it, const world_point3d &point, bool is_in_media, uint32_t &result)
 {
-    const int32_t surface = is_in_media ? get_mesh_height(point, surface_media) : 0;
+    const int32_t surface = get_cell_at_point(point.x, point.y)->media_height;
     if (is_in_media && point.z < surface) {
         if (!(it.flags & object_is_in_media))
             result |= move_entered_media;
@@ -453,6 +472,8 @@ uint32_t move_monster_object(int16_t index)
     if (point.x != wanted.x || point.y != wanted.y)
         result |= move_reached_border;
     bool is_in_media = false;
+    if (keeps_height(it))
+        note_height_above_surface(it);
     set_height(it, point, &is_in_media);
 
     if (!avoid_objects(index, point, &is_in_media, result))
@@ -533,9 +554,9 @@ void leave_terrain_marks(int16_t index, int16_t terrain)
     if (!point_is_on_mesh(foot.x, foot.y))
         return;
 
-    if (point_in_media_coverage(foot.x >> 6, foot.y >> 6)) {
+    if (it.flags & object_is_in_media && !(it.flags & object_is_under_media) && point_in_media_coverage(foot.x >> 6, foot.y >> 6)) {
         const int16_t group = get_media_projectile_group(splash_disturbance);
-        if (group == NONE || !(it.flags & object_is_in_media) || it.flags & object_is_under_media)
+        if (group == NONE)
             return;
         projectile_group_request request;
         request.flags = group_position_given;
@@ -544,7 +565,7 @@ void leave_terrain_marks(int16_t index, int16_t terrain)
         request.point = {foot.x, foot.y, get_cell_at_point(foot.x, foot.y)->media_height};
         new_projectile_group(request);
     } else if ((terrain == terrain_desert || terrain == terrain_marsh || terrain == terrain_snow) && !(it.flags & object_leaves_no_tracks)) {
-        darken_landscape_shadow(foot.x >> 6, foot.y >> 6);
+        leave_footprint(foot);
     }
 }
 

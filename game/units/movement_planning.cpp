@@ -26,7 +26,7 @@ world_point2d get_position(const monster &it)
     return {location.x, location.y};
 }
 
-angle get_direction(const world_point2d &from, const world_point2d &to) { return arctangent(to.x - from.x, to.y - from.y); }
+angle get_direction(const world_point2d &from, const world_point2d &to) { return arctangent(wrap_subtract(to.x, from.x), wrap_subtract(to.y, from.y)); }
 
 bool has_turning_sequence(const monster &it) { return get_definition_of(it)->sequences[sequence_turning] != NONE; }
 int16_t get_turning_action(const monster &it) { return has_turning_sequence(it) ? action_turning : action_moving; }
@@ -89,6 +89,7 @@ void plan_attack(int16_t index, movement_plan &plan)
     monster &it = monsters[index];
     const monster *target = it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr;
     const int32_t surplus = get_monster_attack_distance(index);
+    const bool target_moves_away = target && target->action == action_moving && angle_difference(target->facing_goal, it.facing_goal) >= 16384;
     if (it.flags & monster_attacks_location)
         plan.goal = it.attack_location;
     else if (target && !find_intercept_point(it, *target, plan.goal))
@@ -105,7 +106,6 @@ void plan_attack(int16_t index, movement_plan &plan)
     it.facing_goal = get_direction(get_position(it), plan.goal);
     plan.action = action_moving;
     if (get_definition_of(it)->monster_class == class_missile) {
-        const bool target_moves_away = target && target->action == action_moving && angle_difference(target->facing_goal, it.facing_goal) >= 16384;
         const bool can_shoot_here = surplus == 0 && (!(it.flags & monster_found_no_solution) || target_moves_away);
         if (can_shoot_here || !(it.flags & monster_attack_is_forced))
             plan.action = action_holding;

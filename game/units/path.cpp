@@ -232,8 +232,10 @@ world_point2d stop_at_models(int16_t monster, const path_request &request)
     world_point2d goal = request.goal;
     for (int16_t i = 0; i < count; ++i) {
         world_point2d entry = goal;
-        if (intersect_segment_with_rectangle(rectangles[i].x0, rectangles[i].x1, rectangles[i].y0, rectangles[i].y1,
-                request.start, goal, &entry) != NONE)
+        const int16_t side = intersect_segment_with_rectangle(rectangles[i].x0, rectangles[i].x1, rectangles[i].y0, rectangles[i].y1,
+            request.start, goal, &entry);
+        // Whoever leans against the wall already may walk along it.
+        if (side != NONE && (entry.x != request.start.x || entry.y != request.start.y))
             goal = entry;
     }
     return goal;

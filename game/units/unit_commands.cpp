@@ -11,6 +11,7 @@
 #include "shell/players.h"
 #include "units/monsters.h"
 #include "units/unit_command_codes.h"
+#include "world/mesh.h"
 #include "world/objects.h"
 
 #include <algorithm>
@@ -322,14 +323,17 @@ void execute_attack_command(command_header &command, int16_t issuer)
         spread_attack(attackers, targets, payload.options);
 }
 
+template <class payload_record>
+bool any_payload(const payload_record &) { return true; }
+
 // An order whose payload is the same for each unit.
-template <class payload_record, const int16_t *codes, class action>
-void execute_for_each(command_header &command, int16_t issuer, const char *name, action act)
+template <class payload_record, const int16_t *codes, class test, class action>
+void execute_for_each(command_header &command, int16_t issuer, const char *name, test is_sound, action act)
 {
     command_reader reader;
     payload_record payload;
     unit_list units;
-    if (!read_order(reader, command, payload, codes, units))
+    if (!read_order(reader, command, payload, codes, units) || !is_sound(payload))
         return;
     take_order(command, units, issuer, name);
     for (int16_t i = 0; i < units.count; ++i)
@@ -339,15 +343,17 @@ void execute_for_each(command_header &command, int16_t issuer, const char *name,
 void execute_attack_location_command(command_header &command, int16_t issuer)
 {
     execute_for_each<attack_location_payload, command_codes_attack_location>(command, issuer, "attack location",
+        [](const attack_location_payload &payload) { return point_is_on_mesh(payload.location.x, payload.location.y); },
         [](int16_t unit, const attack_location_payload &payload) { set_monster_attack_location(unit, payload.location, payload.options); });
 }
 
 void execute_pick_up_command(command_header &command, int16_t issuer)
 {
-    execute_for_each<pick_up_payload, command_codes_pick_up>(command, issuer, "pick up", [](int16_t unit, const pick_up_payload &payload) {
-        if (monster_may_take_object(unit, payload.object, payload.object_identifier))
-            set_monster_fetch_object(unit, payload.object, payload.object_identifier);
-    });
+    execute_for_each<pick_up_payload, command_codes_pick_up>(command, issuer, "pick up", any_payload<pick_up_payload>,
+        [](int16_t unit, const pick_up_payload &payload) {
+            if (monster_may_take_object(unit, payload.object, payload.object_identifier))
+                set_monster_fetch_object(unit, payload.object, payload.object_identifier);
+        });
 }
 
 void execute_rename_command(command_header &command, int16_t issuer)
@@ -368,7 +374,7 @@ void execute_rename_command(command_header &command, int16_t issuer)
 
 void execute_rotation_command(command_header &command, int16_t issuer)
 {
-    execute_for_each<rotation_payload, command_codes_rotation>(command, issuer, "rotation", [](int16_t unit, const rotation_payload &payload) {
+    execute_for_each<rotation_payload, command_codes_rotation>(command, issuer, "rotation", any_payload<rotation_payload>, [](int16_t unit, const rotation_payload &payload) {
         monster &it = monsters[unit];
         const bool is_on_its_way = it.waypoint_count > 0;
         const world_point2d reference =
@@ -433,6 +439,7 @@ void execute_chat_command(command_header &command, int16_t)
 void execute_detach_command(command_header &command, int16_t issuer)
 {
     execute_for_each<detach_payload, command_codes_2_2>(command, issuer, "detach",
+        [](const detach_payload &payload) { return players.get(payload.player) != nullptr; },
         [](int16_t unit, const detach_payload &payload) { change_monster_owner(unit, static_cast<int16_t>(payload.player)); });
 }
 
@@ -472,14 +479,18 @@ void execute_overhead_map_drawing_command(command_header &command, int16_t)
         clear_overhead_map_drawing(false);
 }
 
-void execute_alliance_command(command_header &command, int16_t)
+// A player chooses the friends of the own team only.
+void execute_alliance_command(command_header &command, int16_t issuer)
 {
     command_reader reader;
     alliance_payload payload;
     start_reading_command(reader, &command);
-    if (read_command_data(reader, payload, command_codes_alliance) && payload.team_a < maximum_teams && payload.team_b < maximum_teams)
-        set_team_alliance(static_cast<int16_t>(payload.team_a), static_cast<int16_t>(payload.team_b),
-            !teams_are_allied(static_cast<int16_t>(payload.team_a), static_cast<int16_t>(payload.team_b)));
+    if (!read_command_data(reader, payload, command_codes_alliance) || payload.team_a >= maximum_teams || payload.team_b >= maximum_teams)
+        return;
+    const int16_t team = static_cast<int16_t>(payload.team_a), other = static_cast<int16_t>(payload.team_b);
+    const player *sender = players.get(get_sender(command));
+    if (issuer != issued_by_player || (sender && sender->team == team))
+        set_team_alliance(team, other, !teams_are_allied(team, other));
 }
 
 void execute_selection_command(command_header &command, int16_t)
