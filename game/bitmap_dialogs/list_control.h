@@ -63,6 +63,7 @@ void list_control_set_margins(dialog *owner, uint16_t item, int16_t row_inset, i
 void list_control_set_scroll_step(dialog *owner, uint16_t item, int16_t pixels);
 void list_control_set_row_height(dialog *owner, uint16_t item, int16_t height);
 void list_control_set_double_click_item(dialog *owner, uint16_t item, uint16_t hit_item);
+void list_control_set_text_offset(dialog *owner, uint16_t item, int32_t offset); // of the text in a row's data
 void list_control_set_user_value(dialog *owner, uint16_t item, std::shared_ptr<void> value);
 int16_t list_control_get_row_height(dialog *owner, uint16_t item);
 int16_t list_control_get_width(dialog *owner, uint16_t item);

@@ -73,6 +73,7 @@ struct list_engine {
     int16_t row_inset = 1, vertical_margin = 2;
     int16_t scroll_step = 4;
     int16_t page_divisor = 4;
+    int32_t text_offset = 0; // in a row's data: what typed letters look for
     list_draw_procedure draw_row = nullptr;
     list_compare_procedure compare = nullptr;
 };
@@ -87,10 +88,14 @@ int32_t list_find_row(const list_engine &list, const void *data, int32_t size, l
 void list_set_row_height(list_engine &list, int16_t height);
 void list_sort(list_engine &list);
 
+bool list_row_can_be_selected(const list_engine &list, int32_t row);
 bool list_select_row(list_engine &list, int32_t row, bool select); // false: it can't be
 void list_deselect_all(list_engine &list);
 int32_t list_next_selected_row(const list_engine &list, int32_t first_row); // NONE
 
+int32_t get_list_view_height(const list_engine &list);
+int32_t get_list_rows_height(const list_engine &list);
+void list_scroll_to(list_engine &list, int32_t position);
 void list_scroll_by_part(list_engine &list, list_part part);
 void list_scroll_row_into_view(list_engine &list, int32_t row);
 
