@@ -72,18 +72,6 @@ void close_quit_dialog() {}
 void run_pregame_narration(tag) {}
 
 // bitmap_dialogs/
-text_edit new_text_edit(const rectangle &, uint16_t) { return {}; }
-void text_edit_set_text(text_edit &, const char *) {}
-void text_edit_get_text(const text_edit &, char *text, int16_t) { *text = 0; }
-void text_edit_set_selection(text_edit &, int16_t, int16_t) {}
-void text_edit_set_max_length(text_edit &, int16_t) {}
-bool text_edit_handle_key(text_edit &, const input_sample &) { return false; }
-void register_game_control_types() {}
-bool dialogs_handle_action(const input_sample &) { return false; }
-void idle_dialogs() {}
-bool get_dialogs_dirty_bounds(rectangle &, bool &) { return false; }
-void invalidate_dialogs_area(const rectangle &) {}
-bool draw_dialogs(bitmap &) { return false; }
 rgb_color get_dialog_background_color() { return black_color; }
 void run_preferences_dialog() {}
 
