@@ -47,6 +47,11 @@ inline void make_interface_tags()
         add_collection_sequence(pictures, name, header, {&instance, 1});
     make_tag(collection_group, "stin"_tag, "interface", to_text(encode_collection(pictures)), collection_version);
 
+    // What all dialogs are made of: every sequence shows the palette.
+    for (int sequence = 4; sequence < 21; ++sequence)
+        add_collection_sequence(pictures, "dialog part", header, {&instance, 1});
+    make_tag(collection_group, "baie"_tag, "dialogs", to_text(encode_collection(pictures)), collection_version);
+
     std::string interface(256, 0);
     const tag parts[] = {"stin"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, no_tag, no_tag};
     for (size_t i = 0; i < std::size(parts); ++i)
