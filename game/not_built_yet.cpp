@@ -61,7 +61,6 @@ void add_overhead_map_drawing(int16_t, int16_t, const void *) {}
 void clear_overhead_map_drawing(bool) {}
 void set_status_bar_map_button(bool) {}
 void set_selection_group(int16_t, int16_t, const uint16_t *) {}
-void apply_unit_trading(int16_t, const uint16_t *, int16_t) {}
 bool status_bar_is_visible(rectangle *) { return false; }
 bool get_control_panel_rectangle(rectangle *) { return false; }
 bool get_unit_trading_dialog_rectangle(rectangle *) { return false; }
@@ -88,6 +87,15 @@ void postprocess_map_action_parameters() {}
 int16_t find_map_action(int16_t) { return NONE; }
 void map_action_succeeded(int16_t) {}
 void map_action_failed(int16_t) {}
+int16_t new_map_action(int16_t) { return NONE; }
+void get_map_action_for_editing(int16_t, map_action_edit_record &) {}
+void set_map_action_from_editing(int16_t, const map_action_edit_record &) {}
+bool new_map_action_parameter(map_action_parameter_reference &, int16_t, tag, uint16_t) { return false; }
+bool append_map_action_parameter_values(map_action_parameter_reference &, uint16_t, const void *) { return false; }
+void initialize_chic_ambient_state(int16_t) {}
+void initialize_deer_ambient_state(int16_t) {}
+void initialize_peas_ambient_state(int16_t) {}
+void initialize_soar_ambient_state(int16_t) {}
 std::vector<uint8_t> pack_map_actions(int32_t *count) { *count = stored_map_action_count; return stored_map_actions; }
 void dispose_map_actions() {}
 
@@ -121,9 +129,6 @@ bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 
 
 // units/
-void initialize_ambient_life() {}
-void initialize_ambient_life_for_new_map() {}
-void attach_ambient_life(int16_t, tag) {}
 
 // interface/
 void remove_monster_from_selection_and_groups(int16_t, bool) {}

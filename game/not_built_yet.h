@@ -11,6 +11,7 @@
 #include "images/rectangles.h"
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 namespace vask {
@@ -61,7 +62,6 @@ void add_overhead_map_drawing(int16_t player, int16_t count, const void *points)
 void clear_overhead_map_drawing(bool tell_others);
 void set_status_bar_map_button(bool is_on);
 void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers);
-void apply_unit_trading(int16_t team, const uint16_t *unit_counts, int16_t count);
 bool status_bar_is_visible(rectangle *area);
 bool get_control_panel_rectangle(rectangle *area);
 bool get_unit_trading_dialog_rectangle(rectangle *area);
@@ -88,13 +88,30 @@ void postprocess_map_action_parameters();
 int16_t find_map_action(int16_t identifier); // index; NONE
 void map_action_succeeded(int16_t index);    // NONE does nothing
 void map_action_failed(int16_t index);
+int16_t new_map_action(int16_t template_action); // NONE: full
+struct map_action_edit_record {
+    int16_t deactivation_kind;
+    bool activates_only_once, is_initially_active, has_no_first_delay, has_no_check_delay;
+    std::string name, type;          // the type's four characters
+    std::string delay, latest_delay; // seconds
+};
+void get_map_action_for_editing(int16_t action, map_action_edit_record &record);
+void set_map_action_from_editing(int16_t action, const map_action_edit_record &record);
+struct map_action_parameter_reference {
+    tag name;
+    uint16_t type, count;
+    int16_t action, parameter;
+};
+bool new_map_action_parameter(map_action_parameter_reference &reference, int16_t action, tag name, uint16_t type);
+bool append_map_action_parameter_values(map_action_parameter_reference &reference, uint16_t count, const void *values);
+void initialize_chic_ambient_state(int16_t monster); // they fill get_ambient_state(monster)
+void initialize_deer_ambient_state(int16_t monster);
+void initialize_peas_ambient_state(int16_t monster);
+void initialize_soar_ambient_state(int16_t monster);
 std::vector<uint8_t> pack_map_actions(int32_t *count);
 void dispose_map_actions();
 
 // units/
-void initialize_ambient_life();
-void initialize_ambient_life_for_new_map();
-void attach_ambient_life(int16_t monster, tag kind);
 
 // interface/
 void remove_monster_from_selection_and_groups(int16_t monster, bool is_death);

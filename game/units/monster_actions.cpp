@@ -12,7 +12,7 @@
 #include "units/monsters.h"
 #include "units/movement.h"
 #include "units/path.h"
-#include "units/unit_commands.h"
+#include "units/unit_markers.h"
 #include "world/markers.h"
 #include "world/objects.h"
 
@@ -147,9 +147,8 @@ void add_monster_visibility(int16_t index)
     const monster_definition *definition = get_definition_of(it);
     if (it.status_flags & monster_gives_no_visibility || !definition || definition->visibility == NONE)
         return;
-    constexpr uint32_t marker_is_permanent = 0x8;
     const marker_data *marker = find_marker(marker_unit, it.identifier);
-    const bool is_permanent = marker && marker->flags & marker_is_permanent;
+    const bool is_permanent = marker && marker->flags & unit_marker_is_taken_out;
     if (!is_permanent && (!is_in_play(it) || it.team != get_local_team_index()))
         return;
     const object &body = objects[it.object];

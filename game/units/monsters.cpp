@@ -12,11 +12,13 @@
 #include "shell/game_preferences.h"
 #include "shell/players.h"
 #include "tag_files/tag_files.h"
+#include "units/ambient_life.h"
 #include "units/formations.h"
 #include "units/monster_initializers.h"
 #include "units/monster_visibility.h"
 #include "units/movement.h"
 #include "units/path.h"
+#include "units/unit_markers.h"
 #include "world/collection_references.h"
 #include "world/markers.h"
 #include "world/mesh.h"
@@ -39,21 +41,6 @@ struct {
     monster_removal_hook hooks[maximum_removal_hooks];
     int32_t count = 0;
 } removal_hooks;
-
-enum unit_marker_flags : uint32_t {
-    unit_marker_waits = 0x1,       // for a map action to bring the unit in
-    unit_marker_is_corpse = 0x4,
-    unit_marker_is_taken_out = 0x8,
-    unit_marker_is_key_unit = 0x10,
-};
-
-enum unit_palette_flags : uint16_t {
-    unit_palette_cannot_be_commanded = 0x1,
-    unit_palette_prefers_veteran = 0x4,
-    unit_palette_needs_veteran = 0x8,
-    unit_palette_is_neutral = 0x10, // wears no player's colours, survives its team
-    unit_palette_is_target = 0x20,
-};
 
 // A unit definition made for a player.
 template <class test>
@@ -87,8 +74,7 @@ int16_t choose_unit_definition(const marker_data &marker, const marker_palette_e
     const bool waits = marker.flags & unit_marker_waits;
     if (waits && !(entry.flags & unit_palette_needs_veteran))
         return NONE;
-    const bool has_net_rules = game_is_networked() || (game_is_replay() && !playback_uses_single_player_rules());
-    if (has_net_rules && !(entry.scoring_types >> game_data->net_game_type & 1))
+    if (!unit_palette_entry_takes_part(entry))
         return NONE;
 
     int16_t definition = entry.definition;
@@ -288,6 +274,12 @@ int16_t keep_monsters(int16_t *indices, int16_t count, test is_kept)
 }
 
 } // namespace
+
+bool unit_palette_entry_takes_part(const marker_palette_entry &entry)
+{
+    const bool has_net_rules = game_is_networked() || (game_is_replay() && !playback_uses_single_player_rules());
+    return !has_net_rules || entry.scoring_types >> game_data->net_game_type & 1;
+}
 
 void initialize_monsters()
 {

@@ -11,6 +11,7 @@
 #include "shell/players.h"
 #include "units/monsters.h"
 #include "units/unit_command_codes.h"
+#include "units/unit_trading.h"
 #include "world/mesh.h"
 #include "world/objects.h"
 
