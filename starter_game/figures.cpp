@@ -559,6 +559,13 @@ picture draw_portrait(figure_kind kind)
 
 } // namespace
 
+picture draw_figure(figure_kind kind, figure_sequence sequence, int32_t frame, double angle, double scale)
+{
+    model figure = make_figure(kind, sequence, frame);
+    figure.scale(scale);
+    return draw_model(figure, camera(angle, 12));
+}
+
 collection_contents make_figure_collection(figure_kind kind)
 {
     collection_contents contents = make_sprite_collection();

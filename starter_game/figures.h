@@ -31,5 +31,6 @@ enum figure_sequence : int16_t {
 constexpr int16_t figure_views = 8;
 
 vask::collection_contents make_figure_collection(figure_kind kind);
+picture draw_figure(figure_kind kind, figure_sequence sequence, int32_t frame, double angle, double scale);
 
 } // namespace starter_game

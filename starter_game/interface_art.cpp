@@ -15,33 +15,7 @@ using namespace vask;
 
 namespace {
 
-constexpr rgb_color get_rgb(uint8_t red, uint8_t green, uint8_t blue)
-{
-    return {static_cast<uint16_t>(red * 257), static_cast<uint16_t>(green * 257), static_cast<uint16_t>(blue * 257), 0};
-}
-constexpr rgb_color parchment = get_rgb(232, 216, 176), gold_letters = get_rgb(244, 204, 104), dim_letters = get_rgb(150, 136, 112),
-                    red_letters = get_rgb(228, 108, 76), dark_leather = get_rgb(96, 62, 36), white = get_rgb(255, 250, 232);
-
-bool write_interface_collection(tag code, const char *name, const collection_contents &contents)
-{
-    return write_tag(collection_group, code, name, collection_version, encode_collection(contents));
-}
-
-// Small drawings, one letter a pixel: darker to brighter from a to p, of the given material.
-canvas draw_sketch(std::initializer_list<const char *> rows, material m)
-{
-    canvas sketch(static_cast<int32_t>(std::char_traits<char>::length(*rows.begin())), static_cast<int32_t>(rows.size()));
-    int32_t y = 0;
-    for (const char *row : rows) {
-        for (int32_t x = 0; row[x]; ++x)
-            if (row[x] != ' ')
-                sketch.set(x, y, row[x] == '#' ? get_color(ink, 1) : get_color(m, row[x] - 'a'));
-        ++y;
-    }
-    return sketch;
-}
-
-// Parts that every screen shares.
+constexpr rgb_color dim_letters = get_rgb(150, 136, 112), red_letters = get_rgb(228, 108, 76), dark_leather = get_rgb(96, 62, 36), white = get_rgb(255, 250, 232);
 
 canvas make_plate(int32_t width, int32_t height, bool is_pressed, int32_t seed = 0)
 {
@@ -56,7 +30,34 @@ canvas make_plate(int32_t width, int32_t height, bool is_pressed, int32_t seed =
     return plate;
 }
 
-canvas_view make_button(int32_t width, int32_t height, const canvas *icon = nullptr)
+canvas make_wood(int32_t width, int32_t height, int32_t shade = 4)
+{
+    canvas boards(width, height);
+    boards.cover(boards.whole(), wood, shade, 2);
+    return boards;
+}
+
+} // namespace
+
+bool write_interface_collection(tag code, const char *name, const collection_contents &contents)
+{
+    return write_tag(collection_group, code, name, collection_version, encode_collection(contents));
+}
+
+canvas draw_sketch(std::initializer_list<const char *> rows, material m)
+{
+    canvas sketch(static_cast<int32_t>(std::char_traits<char>::length(*rows.begin())), static_cast<int32_t>(rows.size()));
+    int32_t y = 0;
+    for (const char *row : rows) {
+        for (int32_t x = 0; row[x]; ++x)
+            if (row[x] != ' ')
+                sketch.set(x, y, row[x] == '#' ? get_color(ink, 1) : get_color(m, row[x] - 'a'));
+        ++y;
+    }
+    return sketch;
+}
+
+canvas_view make_button(int32_t width, int32_t height, const canvas *icon)
 {
     canvas_view frames;
     for (const bool is_pressed : {false, true}) {
@@ -67,28 +68,6 @@ canvas_view make_button(int32_t width, int32_t height, const canvas *icon = null
     return frames;
 }
 
-// Off, and on: held down, the icon lit.
-std::vector<canvas_view> make_toggle(int32_t width, int32_t height, const canvas &icon)
-{
-    canvas_view off = make_button(width, height, &icon), on;
-    for (int i = 0; i < 2; ++i) {
-        canvas &plate = on.emplace_back(make_plate(width, height, true, width));
-        canvas lit = icon;
-        lit.shade(lit.whole(), 3);
-        plate.frame({1, 1, width - 1, height - 1}, gold, 14, 10);
-        plate.draw((width - icon.width) / 2 + 1, (height - icon.height) / 2 + 1, lit);
-    }
-    return {off, on};
-}
-
-canvas make_wood(int32_t width, int32_t height, int32_t shade = 4)
-{
-    canvas boards(width, height);
-    boards.cover(boards.whole(), wood, shade, 2);
-    return boards;
-}
-
-// A box of any size is drawn of these nine: the middle, the corners, the sides.
 canvas_view make_box(int32_t shade)
 {
     constexpr int32_t size = 96, border = 8;
@@ -109,6 +88,22 @@ canvas_view make_box(int32_t shade)
     return {cut({border, border, end, end}), cut({0, 0, border, border}), cut({end, 0, size, border}), cut({0, end, border, size}),
         cut({end, end, size, size}), cut({border, 0, end, border}), cut({0, border, border, end}), cut({border, end, end, size}),
         cut({end, border, size, end})};
+}
+
+namespace {
+
+// Off, and on: held down, the icon lit.
+std::vector<canvas_view> make_toggle(int32_t width, int32_t height, const canvas &icon)
+{
+    canvas_view off = make_button(width, height, &icon), on;
+    for (int i = 0; i < 2; ++i) {
+        canvas &plate = on.emplace_back(make_plate(width, height, true, width));
+        canvas lit = icon;
+        lit.shade(lit.whole(), 3);
+        plate.frame({1, 1, width - 1, height - 1}, gold, 14, 10);
+        plate.draw((width - icon.width) / 2 + 1, (height - icon.height) / 2 + 1, lit);
+    }
+    return {off, on};
 }
 
 // The interface itself: what is drawn into the view.

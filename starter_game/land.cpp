@@ -3,7 +3,6 @@
 #include "starter_game/solids.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 namespace starter_game {
@@ -17,11 +16,6 @@ constexpr double cell_size = 512;
 
 // The sun stands behind the player's left shoulder, as it does for the figures.
 const vector3 sun = normalize({-0.45, 0.6, 0.62});
-
-struct paint { double red, green, blue; };
-constexpr paint operator+(const paint &a, const paint &b) { return {a.red + b.red, a.green + b.green, a.blue + b.blue}; }
-constexpr paint operator*(const paint &a, double s) { return {a.red * s, a.green * s, a.blue * s}; }
-constexpr paint mix(const paint &a, const paint &b, double t) { return a * (1 - t) + b * t; }
 
 constexpr paint lush_grass = {86, 106, 56}, dry_grass = {130, 126, 76}, leaf_litter = {66, 66, 38}, earth = {122, 96, 66},
                 dark_earth = {92, 68, 46}, gravel = {140, 132, 118}, rock = {122, 114, 108}, dark_rock = {78, 72, 74},
@@ -39,102 +33,13 @@ double chance(int32_t x, int32_t y, uint32_t seed) { return (scramble(x, y, seed
 
 double blend(double a, double b, double t) { return a + (b - a) * t; }
 
-// Palettes. The colours of the painted texels are cut into 255 boxes of about the same use.
-
-struct color_box { size_t first, end; };
-using color_sample = std::array<uint8_t, 3>;
-
-void make_palette(std::vector<color_sample> &samples, color_table &palette)
-{
-    std::vector<color_box> boxes = {{0, samples.size()}};
-    const auto get_widest_channel = [&samples](const color_box &box, int32_t &width) {
-        size_t widest = 0;
-        width = -1;
-        for (size_t channel = 0; channel < 3; ++channel) {
-            uint8_t low = 255, high = 0;
-            for (size_t i = box.first; i < box.end; ++i) {
-                low = std::min(low, samples[i][channel]);
-                high = std::max(high, samples[i][channel]);
-            }
-            if (high - low > width) {
-                width = high - low;
-                widest = channel;
-            }
-        }
-        return widest;
-    };
-    while (boxes.size() < 255) {
-        size_t chosen = 0, channel = 0;
-        double largest = 0;
-        for (size_t i = 0; i < boxes.size(); ++i) {
-            int32_t width;
-            const size_t widest = get_widest_channel(boxes[i], width);
-            const double weight = width * std::sqrt(static_cast<double>(boxes[i].end - boxes[i].first));
-            if (weight > largest) {
-                largest = weight;
-                chosen = i;
-                channel = widest;
-            }
-        }
-        if (largest == 0)
-            break;
-        color_box &box = boxes[chosen];
-        const size_t middle = (box.first + box.end) / 2;
-        const auto begin = samples.begin() + static_cast<ptrdiff_t>(box.first);
-        std::sort(begin, samples.begin() + static_cast<ptrdiff_t>(box.end), [channel](const color_sample &a, const color_sample &b) {
-            return a[channel] != b[channel] ? a[channel] < b[channel] : a < b;
-        });
-        boxes.push_back({middle, box.end});
-        boxes[chosen].end = middle;
-    }
-
-    palette = {.color_count = maximum_colors};
-    for (size_t i = 0; i < boxes.size(); ++i) {
-        uint32_t sums[3] = {};
-        const auto count = static_cast<uint32_t>(boxes[i].end - boxes[i].first);
-        for (size_t j = boxes[i].first; j < boxes[i].end; ++j)
-            for (size_t channel = 0; channel < 3; ++channel)
-                sums[channel] += samples[j][channel];
-        const auto get = [&](size_t channel) { return static_cast<uint16_t>(sums[channel] * 257u / count); };
-        palette.colors[i + 1] = {get(0), get(1), get(2), 0};
-    }
-}
-
-// The nearest palette entry of each colour of 5 bits a channel.
-class color_finder {
-public:
-    explicit color_finder(const color_table &colors) : palette(colors), found(32768, 0) {}
-
-    uint8_t operator()(int32_t red, int32_t green, int32_t blue)
-    {
-        uint8_t &index = found[static_cast<size_t>((red >> 3) << 10 | (green >> 3) << 5 | blue >> 3)];
-        if (!index) {
-            int32_t nearest = INT32_MAX;
-            for (int32_t i = 1; i < maximum_colors; ++i) {
-                const rgb_color &color = palette.colors[i];
-                const int32_t dr = (color.red >> 8) - (red | 4), dg = (color.green >> 8) - (green | 4), db = (color.blue >> 8) - (blue | 4);
-                const int32_t distance = 3 * dr * dr + 4 * dg * dg + 2 * db * db;
-                if (distance < nearest) {
-                    nearest = distance;
-                    index = static_cast<uint8_t>(i);
-                }
-            }
-        }
-        return index;
-    }
-
-private:
-    const color_table &palette;
-    std::vector<uint8_t> found;
-};
-
 void add_mixing_tables(collection_contents &contents)
 {
     const color_table &palette = contents.color_tables[0];
     color_finder find(palette);
     const auto find_between = [&](const rgb_color &a, const rgb_color &b, int32_t parts_of_b) {
-        const auto mix_channel = [parts_of_b](int32_t from, int32_t to) { return (from * (4 - parts_of_b) + to * parts_of_b) >> 10; };
-        return find(mix_channel(a.red, b.red), mix_channel(a.green, b.green), mix_channel(a.blue, b.blue));
+        const auto mix_channel = [parts_of_b](int32_t from, int32_t to) { return static_cast<uint8_t>((from * (4 - parts_of_b) + to * parts_of_b) >> 10); };
+        return find({mix_channel(a.red, b.red), mix_channel(a.green, b.green), mix_channel(a.blue, b.blue)});
     };
     constexpr rgb_color blood = {0x7000, 0x0C00, 0x0800, 0};
     for (const rgb_color &color : palette.colors) {
@@ -266,6 +171,34 @@ void land::shape_mesh(mesh_file &mesh) const
     }
 }
 
+lit_paint land::look_at(double x, double y) const
+{
+    const ground_cover cover = plan.get_cover(x, y);
+    const double fine_x = x * texels_per_cell, fine_y = y * texels_per_cell;
+    const double grain = chance(static_cast<int32_t>(fine_x), static_cast<int32_t>(fine_y), 1);
+    const double speckle = noise(fine_x * 0.45, fine_y * 0.45, 2), patch = rough_noise(x * 0.22, y * 0.22, 3, 3);
+
+    starter_game::paint color = mix(lush_grass, dry_grass, std::clamp(1.9 * patch - 0.45 + 0.3 * (speckle - 0.5), 0.0, 1.0));
+    color = mix(color, leaf_litter, cover.forest * std::clamp(0.5 + speckle, 0.0, 1.0));
+    if (cover.field > 0)
+        color = mix(color, mix(dark_earth, dry_grass, 0.5 + 0.5 * sine(y * 600)), cover.field);
+    color = mix(color, mix(earth, gravel, 0.6 * speckle), cover.road);
+    color = mix(color, gravel, cover.stones);
+    const double slope = get_slope(x, y) + 0.25 * (speckle - 0.5);
+    color = mix(color, mix(dark_rock, rock, rough_noise(x * 0.9, y * 0.9, 5, 3) * 1.6 - 0.3), std::max(cover.rock, smooth_step(0.5, 0.85, slope)));
+
+    double light_here = get_smooth(light, x, y) * (0.94 + 0.12 * speckle);
+    const double depth = plan.water_level - get_height(x, y);
+    color = mix(color, mix(sand, gravel, speckle), smooth_step(-45, -8, depth + 30 * (speckle - 0.5)));
+    if (depth > 0) {
+        const double ripple = rough_noise(x * 2.6, y * 1.1, 7, 3);
+        color = mix(mix(sand, shallow_water, 0.7), mix(shallow_water, deep_water, smooth_step(30, 200, depth)), smooth_step(0, 50, depth));
+        color = mix(color, foam, 0.55 * smooth_step(14, 4, depth) + 0.16 * smooth_step(0.55, 0.8, ripple));
+        light_here = 0.86 + 0.12 * ripple;
+    }
+    return {color * (0.93 + 0.14 * grain), light_here};
+}
+
 collection_contents land::paint() const
 {
     const int32_t width = columns() * texels_per_cell, height = rows() * texels_per_cell;
@@ -274,34 +207,10 @@ collection_contents land::paint() const
 
     for (int32_t ty = 0; ty < height; ++ty)
         for (int32_t tx = 0; tx < width; ++tx) {
-            const double x = (tx + 0.5) / texels_per_cell, y = (ty + 0.5) / texels_per_cell;
-            const ground_cover cover = plan.get_cover(x, y);
-            const double grain = chance(tx, ty, 1), speckle = noise(tx * 0.45, ty * 0.45, 2), patch = rough_noise(x * 0.22, y * 0.22, 3, 3);
-
-            starter_game::paint color = mix(lush_grass, dry_grass, std::clamp(1.9 * patch - 0.45 + 0.3 * (speckle - 0.5), 0.0, 1.0));
-            color = mix(color, leaf_litter, cover.forest * std::clamp(0.5 + speckle, 0.0, 1.0));
-            if (cover.field > 0)
-                color = mix(color, mix(dark_earth, dry_grass, 0.5 + 0.5 * sine(y * 600)), cover.field);
-            color = mix(color, mix(earth, gravel, 0.6 * speckle), cover.road);
-            color = mix(color, gravel, cover.stones);
-            const double slope = get_slope(x, y) + 0.25 * (speckle - 0.5);
-            color = mix(color, mix(dark_rock, rock, rough_noise(x * 0.9, y * 0.9, 5, 3) * 1.6 - 0.3), std::max(cover.rock, smooth_step(0.5, 0.85, slope)));
-
-            double light_here = get_smooth(light, x, y) * (0.94 + 0.12 * speckle);
-            const double depth = plan.water_level - get_height(x, y);
-            color = mix(color, mix(sand, gravel, speckle), smooth_step(-45, -8, depth + 30 * (speckle - 0.5)));
-            if (depth > 0) {
-                const double ripple = rough_noise(x * 2.6, y * 1.1, 7, 3);
-                color = mix(mix(sand, shallow_water, 0.7), mix(shallow_water, deep_water, smooth_step(30, 200, depth)), smooth_step(0, 50, depth));
-                color = mix(color, foam, 0.55 * smooth_step(14, 4, depth) + 0.16 * smooth_step(0.55, 0.8, ripple));
-                light_here = 0.86 + 0.12 * ripple;
-            }
-            color = color * (0.93 + 0.14 * grain);
-
-            const auto cut = [](double value) { return static_cast<uint8_t>(std::clamp(value, 0.0, 255.0)); };
+            const lit_paint seen = look_at((tx + 0.5) / texels_per_cell, (ty + 0.5) / texels_per_cell);
             const auto texel = static_cast<size_t>(ty * width + tx);
-            colors[texel] = {cut(color.red), cut(color.green), cut(color.blue)};
-            shadows[texel] = cut(light_here * 228);
+            colors[texel] = to_sample(seen.color);
+            shadows[texel] = static_cast<uint8_t>(std::clamp(seen.light * 228, 0.0, 255.0));
         }
 
     collection_contents contents;
@@ -309,7 +218,7 @@ collection_contents land::paint() const
     std::vector<color_sample> samples;
     for (size_t i = 0; i < colors.size(); i += colors.size() / 40000)
         samples.push_back(colors[i]);
-    make_palette(samples, contents.color_tables.emplace_back());
+    fill_palette(samples, contents.color_tables.emplace_back(), 1, 255);
     color_finder find(contents.color_tables[0]);
 
     for (int32_t submesh = 0; submesh < plan.submesh_width * plan.submesh_height; ++submesh) {
@@ -320,7 +229,7 @@ collection_contents land::paint() const
             for (int32_t x = 0; x < texture_size; ++x) {
                 const auto texel = static_cast<size_t>((top + y) * width + left + x);
                 const color_sample &color = colors[texel];
-                get_bitmap_row(colored, y)[x] = find(color[0], color[1], color[2]);
+                get_bitmap_row(colored, y)[x] = find(color);
                 get_bitmap_row(shaded, y)[x] = shadows[texel];
             }
         add_collection_bitmap(contents, "ground", std::move(colored));

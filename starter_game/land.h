@@ -5,6 +5,7 @@
 #pragma once
 
 #include "images/collection_encoder.h"
+#include "starter_game/palettes.h"
 #include "world/mesh_file.h"
 
 #include <vector>
@@ -22,6 +23,8 @@ struct land_plan {
     ground_cover (*get_cover)(double x, double y);
 };
 
+struct lit_paint { paint color; double light; };
+
 class land {
 public:
     explicit land(const land_plan &land_plan);
@@ -30,8 +33,11 @@ public:
     int32_t rows() const { return plan.submesh_height * vask::submesh_cells; }
     double get_height(double x, double y) const; // as the mesh has it
     double get_slope(double x, double y) const;  // 1 is 45 degrees
+    ground_cover get_cover(double x, double y) const { return plan.get_cover(x, y); }
+    double get_water_level() const { return plan.water_level; }
 
     void shape_mesh(vask::mesh_file &mesh) const; // cells and water of a new mesh
+    lit_paint look_at(double x, double y) const;
     vask::collection_contents paint() const;
 
 private:

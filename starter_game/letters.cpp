@@ -44,21 +44,28 @@ font_glyph read_glyph(std::istream &source)
 
 } // namespace
 
+font_source get_letters(const char *face)
+{
+    std::istringstream source(letters);
+    for (;;) {
+        font_source font{};
+        std::string name;
+        int32_t count = 0;
+        if (!(source >> name >> font.ascent >> font.descent >> count))
+            return {};
+        for (int32_t i = 0; i < count; ++i)
+            font.glyphs.push_back(read_glyph(source));
+        if (name == face)
+            return font;
+    }
+}
+
 bool write_fonts()
 {
     interface_definition interface;
     interface.collection = interface_art;
-    std::istringstream source(letters);
     for (const auto &face : faces) {
-        font_source font{};
-        std::string name;
-        int32_t count = 0;
-        source >> name >> font.ascent >> font.descent >> count;
-        if (name != face.name)
-            return false;
-        for (int32_t i = 0; i < count; ++i)
-            font.glyphs.push_back(read_glyph(source));
-        if (!write_tag("font"_tag, face.code, face.name, 1, encode_font(font)))
+        if (!write_tag("font"_tag, face.code, face.name, 1, encode_font(get_letters(face.name))))
             return false;
         interface.fonts[face.slot] = face.code;
     }

@@ -123,9 +123,9 @@ constexpr land_plan plain_plan = {8, 8, 0, get_plain_height, get_plain_cover};
 // A map under construction.
 class map_maker {
 public:
-    map_maker(tag map_code, const char *map_name, const land_plan &plan) : code(map_code), name(map_name), ground(plan)
+    map_maker(tag map_code, const char *map_name, const land &map_ground, tag landscape) : code(map_code), name(map_name), ground(map_ground)
     {
-        build_new_mesh(mesh, code, "wate"_tag, plan.submesh_width, plan.submesh_height);
+        build_new_mesh(mesh, landscape, "wate"_tag, static_cast<int16_t>(ground.columns() / submesh_cells), static_cast<int16_t>(ground.rows() / submesh_cells));
         ground.shape_mesh(mesh);
         mesh.header.flags = map_is_single_player | map_is_complete | 1u << scoring_body_count | 1u << scoring_last_man_on_the_hill;
         mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 9;
@@ -167,6 +167,7 @@ public:
     }
 
     void add_scenery(landmark kind, double x, double y, angle facing = 0) { add(marker_scenery, 0, landmark_tags[kind], x, y, facing); }
+    void set_flags(uint32_t flags) { mesh.header.flags = flags; }
     const land &get_land() const { return ground; }
 
     bool write(const char *texts)
@@ -178,14 +179,13 @@ public:
         recalculate_mesh_normals(0, 0, loaded_mesh.columns, loaded_mesh.rows);
         rebuild_mesh_lod_data(0, 0, loaded_mesh.columns, loaded_mesh.rows);
         tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, code, name, mesh_version);
-        return mesh_tag != no_tag_identifier && write_mesh_file(mesh_tag, *get_loaded_mesh_file()) &&
-            write_tag(collection_group, code, name, collection_version, encode_collection(ground.paint())) && write_string_list(code, name, texts);
+        return mesh_tag != no_tag_identifier && write_mesh_file(mesh_tag, *get_loaded_mesh_file()) && write_string_list(code, name, texts);
     }
 
 private:
     tag code;
     const char *name;
-    land ground;
+    const land &ground;
     mesh_file mesh;
 };
 
@@ -234,21 +234,42 @@ void add_household(map_maker &map)
     }
 }
 
-bool write_river()
+bool write_landscape(tag code, const char *name, const land &ground)
 {
-    map_maker map("rive"_tag, "river", river_plan);
+    return write_tag(collection_group, code, name, collection_version, encode_collection(ground.paint()));
+}
+
+constexpr tag river_landscape = "rive"_tag, plain_landscape = "plai"_tag;
+
+// The first battle of the campaign, and of the command line.
+bool write_river(tag code, const char *name, const land &ground, const char *texts)
+{
+    map_maker map(code, name, ground, river_landscape);
     constexpr map_maker::row rows[] = {{swordsman, 14, 0}, {bowman, 9, 2}, {bomb_thrower, 4, 3.6}, {healer, 3, 5}};
     map.add_army(0, 45, 63, facing_east, rows);
     map.add_army(1, 84, 64, facing_west, rows);
     add_village(map);
     add_household(map);
     add_woods(map);
-    return map.write("The River\nDefeat the army on the far bank.\nLose no more than half of your own.");
+    return map.write(texts);
 }
 
-bool write_plain()
+bool write_training(const land &ground)
 {
-    map_maker map("plai"_tag, "plain400", plain_plan);
+    map_maker map("mt00"_tag, "training", ground, river_landscape);
+    map.set_flags(map_is_single_player | map_is_complete | map_is_training_map);
+    constexpr map_maker::row own[] = {{swordsman, 5, 0}, {bowman, 3, 2}, {healer, 1, 4}}, enemies[] = {{swordsman, 3, 0}};
+    map.add_army(0, 40, 47, facing_east, own);
+    map.add_army(1, 78, 47, facing_west, enemies);
+    add_village(map);
+    add_household(map);
+    add_woods(map);
+    return map.write("Training\nLead your men over the bridge.\nDrive off the three who guard it.");
+}
+
+bool write_plain(const land &ground)
+{
+    map_maker map(plain_landscape, "plain400", ground, plain_landscape);
     constexpr map_maker::row rows[] = {{swordsman, 50, 0}, {swordsman, 50, 2}, {bowman, 50, 4}, {bomb_thrower, 25, 6}, {healer, 25, 8}};
     map.add_army(0, 112, 128, facing_east, rows);
     map.add_army(1, 144, 128, facing_west, rows);
@@ -257,9 +278,14 @@ bool write_plain()
 
 } // namespace
 
+const land_plan &get_valley() { return river_plan; }
+
 bool write_map_tags()
 {
-    return write_river() && write_plain();
+    const land valley(river_plan), plain(plain_plan);
+    return write_landscape(river_landscape, "river", valley) && write_river("rive"_tag, "river", valley, "The River\nDefeat the army on the far bank.") &&
+        write_river("l1  "_tag, "l1", valley, "The Crossing\nDefeat the army on the far bank.\nLose no more than half of your own.") &&
+        write_training(valley) && write_landscape(plain_landscape, "plain400", plain) && write_plain(plain);
 }
 
 } // namespace starter_game

@@ -3,6 +3,9 @@
 
 namespace starter_game {
 
+struct land_plan;
+
+const land_plan &get_valley(); // of the river
 bool write_map_tags();
 
 } // namespace starter_game

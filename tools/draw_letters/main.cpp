@@ -1,7 +1,7 @@
 // Draws the starter game's letters from installed fonts, once: the game is built from the drawn ones,
 // so that it is the same on every machine.
 //
-//     draw_letters NAME=FONT.ttf:PIXELS... > starter_game/letters.inc
+//     draw_letters NAME=FONT.ttf:PIXELS[:CHARACTERS]... > starter_game/letters.inc
 
 #include "images/font_building.h"
 
@@ -14,8 +14,10 @@ using namespace vask;
 
 namespace {
 
-bool is_needed(uint16_t code)
+bool is_needed(uint16_t code, const std::string &characters)
 {
+    if (!characters.empty())
+        return characters.find(static_cast<char>(code)) != std::string::npos;
     constexpr int password_dot = 165, ally_mark = 195, opening_quote = 210, closing_quote = 211;
     return (code >= ' ' && code < 127) || code == password_dot || code == ally_mark || code == opening_quote || code == closing_quote;
 }
@@ -38,17 +40,19 @@ int main(int argument_count, char **arguments)
     printf("R\"letters(");
     for (int i = 1; i < argument_count; ++i) {
         const std::string request = arguments[i];
-        const size_t equals = request.find('='), colon = request.rfind(':');
+        const size_t equals = request.find('='), colon = request.find(':');
         font_source font;
         if (equals == std::string::npos || colon == std::string::npos ||
             !rasterize_font(request.substr(equals + 1, colon - equals - 1).c_str(), std::atoi(request.c_str() + colon + 1), true, font)) {
-            fprintf(stderr, "usage: %s NAME=FONT.ttf:PIXELS...\n", arguments[0]);
+            fprintf(stderr, "usage: %s NAME=FONT.ttf:PIXELS[:CHARACTERS]...\n", arguments[0]);
             return 1;
         }
-        const auto count = std::count_if(font.glyphs.begin(), font.glyphs.end(), [](const font_glyph &glyph) { return is_needed(glyph.code); });
+        const size_t last_colon = request.find(':', colon + 1);
+        const std::string characters = last_colon == std::string::npos ? "" : request.substr(last_colon + 1);
+        const auto count = std::count_if(font.glyphs.begin(), font.glyphs.end(), [&](const font_glyph &glyph) { return is_needed(glyph.code, characters); });
         printf("%s %d %d %d\n", request.substr(0, equals).c_str(), font.ascent, font.descent, static_cast<int>(count));
         for (const font_glyph &glyph : font.glyphs)
-            if (is_needed(glyph.code))
+            if (is_needed(glyph.code, characters))
                 print_glyph(glyph);
     }
     printf(")letters\"\n");

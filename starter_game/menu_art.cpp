@@ -1,0 +1,199 @@
+#include "starter_game/menu_art.h"
+
+#include "starter_game/art.h"
+#include "starter_game/interface_art.h"
+#include "starter_game/land.h"
+#include "starter_game/letters.h"
+#include "starter_game/maps.h"
+#include "starter_game/panorama.h"
+
+#include <array>
+#include <utility>
+
+namespace starter_game {
+
+using namespace vask;
+
+namespace {
+
+constexpr int32_t screen_width = 640, screen_height = 480;
+
+struct poster {
+    std::vector<color_sample> pixels;
+
+    void blend(int32_t x, int32_t y, const paint &color, double part)
+    {
+        if (x < 0 || y < 0 || x >= screen_width || y >= screen_height || part <= 0)
+            return;
+        color_sample &pixel = pixels[static_cast<size_t>(y * screen_width + x)];
+        pixel = to_sample(mix({double(pixel[0]), double(pixel[1]), double(pixel[2])}, color, std::min(part, 1.0)));
+    }
+
+    template <class painter> // paint(x, y, ink), from the letters' top left
+    void write(const font_source &font, const char *text, int32_t left, int32_t top, painter &&paint_pixel)
+    {
+        for (; *text; ++text)
+            for (const font_glyph &glyph : font.glyphs)
+                if (glyph.code == static_cast<uint8_t>(*text)) {
+                    for (int32_t y = 0; y < glyph.height; ++y)
+                        for (int32_t x = 0; x < glyph.width; ++x)
+                            if (const int32_t ink = 255 - glyph.pixels[static_cast<size_t>(y * glyph.width + x)])
+                                paint_pixel(left - glyph.origin_x + x, top + font.ascent - glyph.origin_y + y, ink / 255.0);
+                    left += glyph.advance;
+                }
+    }
+
+    void write_emblem(int32_t left, int32_t top)
+    {
+        const font_source font = get_letters("emblem");
+        constexpr paint dark = {24, 18, 30}, bright_gold = {255, 236, 160}, deep_gold = {190, 118, 34};
+        for (int32_t y = -3; y <= 5; ++y)
+            for (int32_t x = -3; x <= 5; ++x)
+                write(font, "Vask II", left + x, top + y, [&](int32_t px, int32_t py, double ink) { blend(px, py, dark, ink * 0.16); });
+        write(font, "Vask II", left, top, [&](int32_t x, int32_t y, double ink) {
+            const double down = (y - top - 18.0) / 62;
+            const paint metal = down < 0.5 ? mix(bright_gold, deep_gold, down * 1.7) : mix(bright_gold, deep_gold, (down - 0.42) * 1.5);
+            blend(x, y, metal * (0.94 + 0.12 * noise(x * 0.5, y * 0.12, 95)), ink);
+        });
+        write(font, "Vask II", left, top, [&](int32_t x, int32_t y, double ink) { // a lit upper edge
+            if (ink > 0.5)
+                return;
+            blend(x, y + 1, bright_gold, ink * 0.35);
+        });
+    }
+};
+
+// The palette rows of buttons stay as they are; the poster takes the others.
+void add_poster(collection_contents &contents, const char *name, const poster &shown)
+{
+    constexpr bool is_kept[number_of_materials] = {true, false, true, false, false, true, false, false, true, true};
+    std::vector<color_sample> samples;
+    for (size_t i = 0; i < shown.pixels.size(); i += 7)
+        samples.push_back(shown.pixels[i]);
+    std::vector<size_t> free_entries;
+    for (size_t i = 0; i < maximum_colors; ++i)
+        if (!is_kept[i / shades_per_material])
+            free_entries.push_back(i);
+    color_table found{};
+    fill_palette(samples, found, 0, free_entries.size());
+    for (size_t i = 0; i < free_entries.size(); ++i)
+        contents.color_tables[0].colors[free_entries[i]] = found.colors[i];
+
+    color_finder find(contents.color_tables[0]);
+    canvas drawn(screen_width, screen_height);
+    for (int32_t y = 0; y < screen_height; ++y)
+        for (int32_t x = 0; x < screen_width; ++x) { // neighbours lean to the two sides of a colour
+            color_sample color = shown.pixels[static_cast<size_t>(y * screen_width + x)];
+            for (uint8_t &channel : color)
+                channel = static_cast<uint8_t>(std::clamp(channel + ((x ^ y) & 1 ? 2 : -2), 0, 255));
+            drawn.set(x, y, find(color));
+        }
+    add_canvas_sequence(contents, name, {{drawn}});
+}
+
+bool write_main_menu(const poster &evening)
+{
+    poster shown = evening;
+    shown.write_emblem(34, 22);
+    collection_contents contents = make_interface_collection();
+    constexpr const char *names[] = {"new game", "load game", "network game", "films", "tutorial", "prologue", "preferences", "quit"};
+    for (const char *name : names)
+        add_canvas_sequence(contents, name, {make_button(170, 28)});
+    add_unused_sequences(contents, 9);
+    add_poster(contents, "background", shown);
+    return write_interface_collection("imm6"_tag, "main menu", contents);
+}
+
+bool write_end(const poster &evening)
+{
+    poster shown = evening;
+    for (color_sample &pixel : shown.pixels)
+        pixel = {static_cast<uint8_t>(pixel[0] * 3 / 8), static_cast<uint8_t>(pixel[1] * 3 / 8), static_cast<uint8_t>(pixel[2] / 2)};
+    collection_contents contents = make_interface_collection(std::array{parchment, parchment});
+    add_poster(contents, "background", shown);
+    add_color_sequence(contents);
+    return write_interface_collection("inge"_tag, "end", contents);
+}
+
+// In a battle: leave, save, restart, load, go back.
+bool write_quit_dialog()
+{
+    const canvas book = draw_sketch({
+        " hhhhhh hhhhhh ",
+        "hkkkkkkhkkkkkkh",
+        "hkccckkhkccckkh",
+        "hkkkkkkhkkkkkkh",
+        "hkcccckhkcccckh",
+        "hkkkkkkhkkkkkkh",
+        "hkccckkhkccckkh",
+        "hkkkkkkhkkkkkkh",
+        " hhhhhh hhhhhh "}, linen);
+    const canvas quill = draw_sketch({
+        "          mm",
+        "        mmm ",
+        "      mmmk  ",
+        "    mmmkk   ",
+        "   mmkk     ",
+        "  mkk       ",
+        " hk         ",
+        "h           ",
+        "  eeeeeeee  "}, linen);
+    const canvas circle = draw_sketch({
+        "   kkkk  k  ",
+        "  kk  kkkk  ",
+        " kk    kkk  ",
+        " k    kkkk  ",
+        " k          ",
+        " k        k ",
+        " kk      kk ",
+        "  kk    kk  ",
+        "   kkkkkk   "}, gold);
+    const canvas glass = draw_sketch({
+        "kkkkkkkk",
+        " hmmmmh ",
+        " hmmmmh ",
+        "  hmmh  ",
+        "   hh   ",
+        "  h mh  ",
+        " h  m h ",
+        " hmmmmh ",
+        "kkkkkkkk"}, gold);
+    collection_contents contents = make_interface_collection();
+    add_canvas_sequence(contents, "background", {make_box(4)});
+    for (const bool is_single : {true, false}) { // a banner over the buttons
+        canvas banner(260, 40);
+        banner.cover(banner.whole(), is_single ? leather : tiles, 4, 2, 3);
+        banner.frame(banner.whole(), gold, 11, 5);
+        for (int32_t x = 26; x < 260; x += 52)
+            banner.draw(x - 7, 15, is_single ? book : glass);
+        add_canvas_sequence(contents, "banner", {{banner}});
+    }
+    for (const canvas *icon : {&quill, &circle, &book, &glass})
+        add_canvas_sequence(contents, "button", {make_button(40, 24, icon)});
+    return write_interface_collection("ingp"_tag, "quit", contents);
+}
+
+bool write_backgrounds()
+{
+    constexpr struct { tag code; const char *name; int32_t shade; } backgrounds[] = {
+        {"innb"_tag, "questions", 4}, {"inbp"_tag, "progress", 4}, {"inmp"_tag, "preferences", 4}, {"incp"_tag, "keys", 4}, {"insh"_tag, "file names", 4},
+        {"inut"_tag, "unit trading 640", 3}, {"inuu"_tag, "unit trading 800", 3}, {"inuv"_tag, "unit trading 1024", 3},
+    };
+    for (const auto &background : backgrounds) {
+        collection_contents contents = make_interface_collection();
+        add_canvas_sequence(contents, "background", {make_box(background.shade)});
+        if (!write_interface_collection(background.code, background.name, contents))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+bool write_menu_art()
+{
+    const poster evening = {draw_panorama(land(get_valley()), screen_width, screen_height)};
+    return write_main_menu(evening) && write_end(evening) && write_quit_dialog() && write_backgrounds();
+}
+
+} // namespace starter_game

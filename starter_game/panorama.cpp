@@ -1,0 +1,177 @@
+#include "starter_game/panorama.h"
+
+#include "starter_game/dice.h"
+#include "starter_game/figures.h"
+#include "starter_game/land.h"
+#include "starter_game/sprites.h"
+#include "starter_game/trees.h"
+
+#include <cmath>
+#include <limits>
+
+namespace starter_game {
+
+using namespace vask;
+
+namespace {
+
+constexpr paint horizon = {236, 184, 132}, zenith = {74, 86, 122}, cloud = {250, 214, 172}, dark_cloud = {126, 112, 128};
+constexpr paint sunlight = {1.14, 0.94, 0.74}, skylight = {0.26, 0.3, 0.42};
+
+// Where the watcher stands and looks, in cells; heights are cells too.
+constexpr vector3 eye = {33.5, 71, 2.6};
+constexpr vector3 target = {64, 55, 0};
+constexpr double lens = 0.62; // half the picture's width, one cell away
+
+class painting {
+public:
+    painting(const land &valley, int32_t width, int32_t height)
+        : ground(valley), width(width), height(height), scale(width / 2 / lens), middle(height * 0.37),
+          eye_height(valley.get_height(eye.x, eye.y) / 512 + eye.z), pixels(static_cast<size_t>(width * height)), distances(pixels.size(), 1e9)
+    {
+        forward = normalize({target.x - eye.x, target.y - eye.y, 0});
+        right = {-forward.y, forward.x, 0};
+    }
+
+    void draw_land_and_sky();
+    void draw_trees();
+    void draw_soldiers();
+    std::vector<color_sample> take_pixels() { return std::move(pixels); }
+
+private:
+    const land &ground;
+    int32_t width, height;
+    double scale, middle, eye_height; // middle is the horizon's row
+    vector3 forward, right;
+    std::vector<color_sample> pixels;
+    std::vector<double> distances;
+
+    double get_distance(double x, double y) const { return dot({x - eye.x, y - eye.y, 0}, forward); }
+    void darken(double center_x, double center_y, double radius, double distance);
+    void stand(const picture &drawn, double pixels_per_cell, double x, double y);
+};
+
+paint get_sky(double x, double y, double middle)
+{
+    const double up = std::clamp((middle - y) / middle, 0.0, 1.0);
+    const paint clear = mix(horizon, zenith, 1 - (1 - up) * (1 - up));
+    const double stretch = 1 + 3.5 * (1 - up);
+    const double mass = rough_noise(x * 0.006, y * 0.012 * stretch, 90, 5);
+    const double edge = rough_noise(x * 0.006 + 0.1, y * 0.012 * stretch + 0.12, 90, 5);
+    return mix(clear, mix(dark_cloud, cloud, std::clamp(0.5 + 7 * (mass - edge), 0.0, 1.0)), 0.75 * smooth_step(0.5, 0.68, mass));
+}
+
+paint shine_on(const lit_paint &ground)
+{
+    const double sun = std::clamp((ground.light - 0.42) / 0.58, 0.0, 1.3);
+    return {ground.color.red * (skylight.red + sunlight.red * sun * 0.85), ground.color.green * (skylight.green + sunlight.green * sun * 0.85),
+        ground.color.blue * (skylight.blue + sunlight.blue * sun * 0.85)};
+}
+
+paint veil(const paint &color, double distance) { return mix(color, horizon, 0.85 * (1 - 1 / (1 + distance * distance / 2800))); }
+
+void painting::draw_land_and_sky()
+{
+    for (int32_t column = 0; column < width; ++column) {
+        const double aside = (column + 0.5 - width / 2.0) / scale;
+        int32_t lowest_free = height;
+        for (double distance = 0.8; distance < 110 && lowest_free > 0; distance *= 1.0025) {
+            const double x = eye.x + (forward.x + right.x * aside) * distance, y = eye.y + (forward.y + right.y * aside) * distance;
+            if (x < 1 || y < 1 || x > ground.columns() - 2 || y > ground.rows() - 2)
+                break;
+            const double here = std::max(ground.get_height(x, y), ground.get_water_level()) / 512 * (1 + distance / 60); // far hills loom
+            const int32_t row = std::max(0, static_cast<int32_t>(middle + (eye_height - here) / distance * scale));
+            if (row >= lowest_free)
+                continue;
+            // Close by, the ground's texels are larger than a pixel: grass blades hide them.
+            const double blades = 1 + smooth_step(16, 2, distance) * 0.5 * (rough_noise(x * 46, y * 46, 93, 2) - 0.5);
+            const paint color = veil(shine_on(ground.look_at(x, y)) * blades, distance);
+            for (int32_t filled = row; filled < lowest_free; ++filled) {
+                pixels[static_cast<size_t>(filled * width + column)] = to_sample(color);
+                distances[static_cast<size_t>(filled * width + column)] = distance;
+            }
+            lowest_free = row;
+        }
+        for (int32_t row = 0; row < lowest_free; ++row)
+            pixels[static_cast<size_t>(row * width + column)] = to_sample(get_sky(column, row, middle));
+    }
+}
+
+void painting::darken(double center_x, double center_y, double radius, double distance) // a soft shadow, away from the sun
+{
+    for (int32_t y = std::max(0, static_cast<int32_t>(center_y - radius)); y < std::min(height, static_cast<int32_t>(center_y + radius)); ++y)
+        for (int32_t x = std::max(0, static_cast<int32_t>(center_x - radius)); x < std::min(width, static_cast<int32_t>(center_x + 2 * radius)); ++x) {
+            const double dx = (x - center_x - 0.35 * radius) / radius, dy = (y - center_y) / (0.34 * radius);
+            const auto index = static_cast<size_t>(y * width + x);
+            if (std::abs(distances[index] - distance) > 2)
+                continue;
+            color_sample &pixel = pixels[index];
+            for (uint8_t &channel : pixel)
+                channel = static_cast<uint8_t>(channel * (1 - 0.5 * smooth_step(1, 0.2, std::sqrt(dx * dx + dy * dy))));
+        }
+}
+
+void painting::stand(const picture &drawn, double pixels_per_cell, double x, double y)
+{
+    static const color_table colors = make_palette();
+    const double distance = get_distance(x, y), size = scale / distance / pixels_per_cell;
+    const double left = width / 2 + dot({x - eye.x, y - eye.y, 0}, right) / distance * scale - drawn.origin_x * size;
+    const double feet = middle + (eye_height - ground.get_height(x, y) / 512 * (1 + distance / 60)) / distance * scale;
+    darken(left + drawn.origin_x * size, feet, 0.3 * scale / distance, distance);
+    const double top = feet - drawn.origin_y * size;
+    for (int32_t row = std::max(0, static_cast<int32_t>(top)); row < std::min(height, static_cast<int32_t>(top + drawn.height * size)); ++row)
+        for (int32_t column = std::max(0, static_cast<int32_t>(left)); column < std::min(width, static_cast<int32_t>(left + drawn.width * size)); ++column) {
+            const auto from_x = static_cast<int32_t>((column - left) / size), from_y = static_cast<int32_t>((row - top) / size);
+            const auto pixel = static_cast<size_t>(row * width + column);
+            const uint8_t index = from_x < 0 || from_y < 0 || from_x >= drawn.width || from_y >= drawn.height ? uint8_t{0} : drawn.pixels[static_cast<size_t>(from_y * drawn.width + from_x)];
+            if (!index || distances[pixel] < distance - 0.4)
+                continue;
+            const rgb_color &color = colors.colors[index];
+            pixels[pixel] = to_sample(veil(shine_on({{color.red / 257.0, color.green / 257.0, color.blue / 257.0}, 0.72}), distance));
+            distances[pixel] = distance;
+        }
+}
+
+void painting::draw_trees()
+{
+    const collection_contents scenery = make_scenery_collection();
+    const picture trees[] = {get_picture(scenery, oak_stands, 0, 1), get_picture(scenery, oak_stands, 0, 4), get_picture(scenery, pine_stands, 0, 2), get_picture(scenery, bush_stands, 0, 3)};
+    dice roll{31};
+    for (int32_t y = 2; y < ground.rows() - 2; ++y)
+        for (int32_t x = 2; x < ground.columns() - 2; ++x) {
+            const double tree_x = x + roll(0, 1), tree_y = y + roll(0, 1), chance = roll(0, 1), kind = roll(0, 4);
+            const double wood = ground.get_cover(tree_x, tree_y).forest;
+            const double distance = get_distance(tree_x, tree_y), aside = dot({tree_x - eye.x, tree_y - eye.y, 0}, right);
+            const bool is_in_the_way = distance < 9 || (distance < 30 && std::abs(aside + 0.07 * distance) < 0.4 * distance);
+            if (chance < 0.4 * wood && !is_in_the_way)
+                stand(trees[static_cast<size_t>(kind)], 512.0 / world_units_per_pixel * 0.8, tree_x, tree_y);
+        }
+}
+
+void painting::draw_soldiers()
+{
+    constexpr double detail = 2.4;
+    constexpr struct { figure_kind kind; double ahead, aside; } soldiers[] = {
+        {swordsman, 7.4, -3.4}, {swordsman, 7.2, -2.7}, {swordsman, 7.5, -2}, {swordsman, 7.1, -1.3}, {swordsman, 7.4, -0.6},
+        {bowman, 5.9, -2.9}, {bowman, 5.7, -2.2}, {bowman, 6, -1.5}, {healer, 4.7, -2}, {bomb_thrower, 4.9, -0.9},
+    };
+    int32_t number = 0;
+    for (const auto &it : soldiers) {
+        const vector3 place = eye + forward * it.ahead + right * it.aside;
+        const double angle = 180 + 14 * sine(number * 77);
+        stand(draw_figure(it.kind, figure_idles, number++ % 3, angle, detail), 512.0 / world_units_per_pixel * detail, place.x, place.y);
+    }
+}
+
+} // namespace
+
+std::vector<color_sample> draw_panorama(const land &valley, int32_t width, int32_t height)
+{
+    painting evening(valley, width, height);
+    evening.draw_land_and_sky();
+    evening.draw_trees();
+    evening.draw_soldiers();
+    return evening.take_pixels();
+}
+
+} // namespace starter_game
