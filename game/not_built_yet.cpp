@@ -14,8 +14,10 @@
 #include "effects/mesh_effects.h"
 #include "hardware/hardware_drawing.h"
 #include "images/drawing.h"
+#include "interface/overhead_map.h"
 #include "render/renderer.h"
 #include "shell/announcements.h"
+#include "shell/flags.h"
 #include "units/monster_initializers.h"
 #include "units/monsters.h"
 #include "units/unit_commands.h"
@@ -50,16 +52,12 @@ const render_list *get_current_render_list() { return nullptr; }
 bool get_selection_drag_box(rectangle &) { return false; }
 bool get_selection_order_drag(selection_order_drag &) { return false; }
 void draw_selection_order_markers(const view_data &, angle) {}
-bool handle_overhead_map_input(const input_sample &) { return false; }
-void cycle_overhead_map_mode() {}
 void sniff_input_sample(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }
 void highlight_local_player_monsters(bool) {}
 void update_status_bar() {}
 void set_status_bar_visible(bool) {}
-void add_overhead_map_drawing(int16_t, int16_t, const void *) {}
-void clear_overhead_map_drawing(bool) {}
-void set_status_bar_map_button(bool) {}
+void set_status_bar_map_button(map_button_mode mode) { show_overhead_map(mode == map_button_on || (mode == map_button_toggle && !overhead_map_is_shown())); }
 void set_selection_group(int16_t, int16_t, const uint16_t *) {}
 bool status_bar_is_visible(rectangle *) { return false; }
 bool get_control_panel_rectangle(rectangle *) { return false; }
@@ -134,6 +132,7 @@ bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 void remove_monster_from_selection_and_groups(int16_t, bool) {}
 
 // shell/
+data_array_of<flag> flags{"flag", 32};
 void queue_announcement(int16_t) {}
 void record_unit_statistics(int16_t, int32_t, int32_t) {}
 void record_damage_statistics(int16_t, int16_t, int16_t, bool, bool, bool, int16_t) {}

@@ -51,16 +51,13 @@ void draw_mesh_stain(const mesh_stain_request &request);
 void invalidate_volatile_maps();
 
 // interface/
-bool handle_overhead_map_input(const input_sample &sample);
-void cycle_overhead_map_mode();
 void sniff_input_sample(const input_sample &sample);
 bool tutorial_allows_command(const command_header &command);
 void highlight_local_player_monsters(bool is_on);
 void update_status_bar();
 void set_status_bar_visible(bool is_visible);
-void add_overhead_map_drawing(int16_t player, int16_t count, const void *points);
-void clear_overhead_map_drawing(bool tell_others);
-void set_status_bar_map_button(bool is_on);
+enum map_button_mode : int16_t { map_button_toggle, map_button_on, map_button_off };
+void set_status_bar_map_button(map_button_mode mode);
 void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers);
 bool status_bar_is_visible(rectangle *area);
 bool get_control_panel_rectangle(rectangle *area);

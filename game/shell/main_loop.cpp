@@ -11,6 +11,7 @@
 #include "input/action_queue.h"
 #include "input/input_devices.h"
 #include "input/key_codes.h"
+#include "interface/overhead_map.h"
 #include "interface/selection.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"

@@ -11,6 +11,7 @@
 #include "hardware/screen.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
+#include "interface/overhead_map.h"
 #include "interface/screen_messages.h"
 #include "interface/screen_overlays.h"
 #include "not_built_yet.h"

@@ -24,6 +24,7 @@
 #include "input/key_help.h"
 #include "input/key_sets.h"
 #include "interface/drag_display.h"
+#include "interface/overhead_map.h"
 #include "interface/screen_overlays.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
@@ -101,7 +102,7 @@ constexpr void (*start_up[])() = {
     initialize_drag_display,
     initialize_screen_overlays,
     initialize_fades,
-    not_built_yet, // initialize_overhead_map
+    initialize_overhead_map,
     initialize_media,
     initialize_models,
     initialize_markers,
@@ -284,7 +285,7 @@ constexpr map_start_step world_steps[] = {
     [] { set_error_manager_map_loaded(true); },
     initialize_screen_overlays_for_new_map,
     initialize_observer_for_new_map,
-    not_built_yet, // initialize_overhead_map_for_new_map
+    initialize_overhead_map_for_new_map,
     [] { initialize_wind_for_new_map(get_mesh_header()->wind_tag); },
     not_built_yet, // initialize_particle_systems_for_new_map
     keep_or_restore_veterans,
@@ -349,7 +350,7 @@ constexpr void (*map_end[])() = {
     dispose_scenery,
     dispose_objects,
     not_built_yet, // dispose_recording_for_map
-    not_built_yet, // dispose_overhead_map_for_map
+    dispose_overhead_map_for_map,
     not_built_yet, // stop_announcements_for_map
     not_built_yet, // the "sound list" definition group
     dispose_string_definitions,

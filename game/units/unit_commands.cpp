@@ -3,6 +3,7 @@
 #include "combat/carried_objects.h"
 #include "cseries/sorting.h"
 #include "cseries/text.h"
+#include "interface/overhead_map.h"
 #include "interface/screen_messages.h"
 #include "not_built_yet.h"
 #include "shell/alliances.h"
@@ -475,7 +476,7 @@ void execute_overhead_map_drawing_command(command_header &command, int16_t)
         return;
     add_overhead_map_drawing(sender, static_cast<int16_t>(count), points);
     if (payload.options & shows_map)
-        set_status_bar_map_button(true);
+        set_status_bar_map_button(map_button_on);
     if (payload.options & clears_drawing)
         clear_overhead_map_drawing(false);
 }
