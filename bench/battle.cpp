@@ -1,7 +1,9 @@
 // Runs a map without a window, through the game's own start-up, main loop and drawing. The armies on it
 // are ordered to attack each other.
 //
-//     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing]
+//     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film]
+//
+// Each run is recorded; "film" plays the last recording instead of a new game.
 //
 // The last line tells how long ticks and frames took (mean/worst), the units alive and placed, and
 // two numbers that change when the simulation does.
@@ -14,6 +16,7 @@
 #include "platform/run_options.h"
 #include "shell/main_loop.h"
 #include "shell/players.h"
+#include "shell/recording.h"
 #include "shell/shell.h"
 #include "shell/world_checksum.h"
 #include "units/monsters.h"
@@ -37,6 +40,7 @@ struct {
     int32_t ticks = 0;
     int32_t width = 640, height = 480;
     bool draws = true;
+    bool is_film = false;
 } battle;
 
 bool read_words(int count, char **words)
@@ -48,6 +52,8 @@ bool read_words(int count, char **words)
     for (int i = 3; i < count; ++i) {
         if (!std::strcmp(words[i], "no-drawing"))
             battle.draws = false;
+        else if (!std::strcmp(words[i], "film"))
+            battle.is_film = true;
         else if (std::sscanf(words[i], "%dx%d", &battle.width, &battle.height) != 2)
             battle.picture = words[i];
     }
@@ -92,7 +98,19 @@ void enter_map()
     save_screen_settings(own_settings);
 }
 
-// Each army goes for the other: the player's own through the queue, as its player would order it.
+// The game that was played last, from its recording.
+bool open_last_film()
+{
+    run_main_loop_pass();
+    const tag_identifier film = find_last_recording();
+    if (film == no_tag_identifier || !open_recording_for_playback(film, *get_game_setup()))
+        return false;
+    set_next_game_state(game_state_playing);
+    return true;
+}
+
+// Each army goes for the other: the player's own through the queue, as its player would order it. In a
+// film these orders stand already.
 void order_armies_to_attack()
 {
     for (int16_t team = 0; team < teams.high_water_count; ++team) {
@@ -100,6 +118,8 @@ void order_armies_to_attack()
         for (int16_t index = 0; index < monsters.high_water_count; ++index)
             if (const monster *it = monsters.get(index); it && is_in_play(*it) && it->team < 2)
                 (it->team == team ? own : enemies).push_back(index);
+        if (battle.is_film && team == get_local_team_index())
+            continue;
         const int16_t issuer = team == get_local_team_index() ? issued_by_player : issued_by_attack_ai;
         for (size_t first = 0; first < own.size() && !enemies.empty(); first += maximum_commanded_monsters) {
             const size_t count = std::min<size_t>(own.size() - first, maximum_commanded_monsters);
@@ -116,29 +136,12 @@ bool write_picture()
     return image.pixels && platform::write_png(battle.picture.c_str(), image.pixels, image.width, image.height, image.bytes_per_row);
 }
 
-// Each army goes for the other one.
-void order_attack()
-{
-    constexpr size_t units_in_order = 30;
-    std::vector<std::vector<int16_t>> armies(maximum_players);
-    for (int16_t index = 0; index < monsters.high_water_count; ++index)
-        if (const monster *it = monsters.get(index); it && !(it->flags & monster_is_inactive) && it->team >= 0)
-            armies[static_cast<size_t>(it->team) % armies.size()].push_back(index);
-    for (size_t army = 0; army < armies.size(); ++army)
-        for (size_t enemy = 0; enemy < armies.size(); ++enemy)
-            if (enemy != army && !armies[enemy].empty())
-                for (size_t first = 0; first < armies[army].size(); first += units_in_order)
-                    issue_attack_command(issued_by_attack_ai, {attack_keeps_orders},
-                        static_cast<int16_t>(std::min(units_in_order, armies[army].size() - first)), &armies[army][first],
-                        static_cast<int16_t>(std::min(units_in_order, armies[enemy].size())), armies[enemy].data());
-}
-
 }
 
 int main(int count, char **words)
 {
     if (!read_words(count, words)) {
-        std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing]\n");
+        std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film]\n");
         return 2;
     }
     platform::run_options options = platform::read_run_options();
@@ -149,9 +152,14 @@ int main(int count, char **words)
         return 1;
     }
 
-    start_program(("-mesh " + battle.map).c_str());
-    get_game_setup()->random_seed = fixed_seed;
-    get_game_setup()->first_team_offset = static_cast<uint16_t>(fixed_seed);
+    start_program(battle.is_film ? "" : ("-mesh " + battle.map).c_str());
+    if (!battle.is_film) {
+        get_game_setup()->random_seed = fixed_seed;
+        get_game_setup()->first_team_offset = static_cast<uint16_t>(fixed_seed);
+    } else if (!open_last_film()) {
+        std::fprintf(stderr, "there is no recording to play\n");
+        exit_program(1);
+    }
     set_drawing_enabled(battle.draws);
     enter_map();
     if (game_data->state != game_state_playing) {
@@ -161,7 +169,6 @@ int main(int count, char **words)
 
     order_armies_to_attack();
     const int32_t placed = count_units_in_play();
-    order_attack();
     timing tick, frame;
     while (game_data->state == game_state_playing && game_data->game_time < battle.ticks) {
         const int32_t before = game_data->game_time;

@@ -18,6 +18,7 @@
 #include "render/renderer.h"
 #include "shell/announcements.h"
 #include "shell/flags.h"
+#include "shell/film_dialogs.h"
 #include "units/monster_initializers.h"
 #include "units/monsters.h"
 #include "units/unit_commands.h"
@@ -133,22 +134,16 @@ void remove_monster_from_selection_and_groups(int16_t, bool) {}
 
 // shell/
 data_array_of<flag> flags{"flag", 32};
+bool run_save_dialog(const game_snapshot &, char (&)[32]) { return true; }
+tag_identifier run_saved_game_list_dialog() { return no_tag_identifier; }
 void queue_announcement(int16_t) {}
 void record_unit_statistics(int16_t, int32_t, int32_t) {}
 void record_damage_statistics(int16_t, int16_t, int16_t, bool, bool, bool, int16_t) {}
 void eliminate_team(int16_t) {}
 bool push_movable_flag(int16_t, int16_t, int16_t) { return false; }
 bool new_flag(marker_data *, int16_t) { return false; }
-bool playback_uses_single_player_rules() { return false; }
 const char *get_net_game_type_rules() { return ""; }
 void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count) { mask = 0, count = 0; }
-void read_recording_blocks(int16_t) {}
-void record_command(const command_header &) {}
-bool recorder_is_not_playing() { return true; }
-const char *get_recording_name() { return ""; }
-bool load_saved_game(game_setup &, restored_game &) { return false; }
-bool reload_last_saved_game(game_setup &, restored_game &) { return false; }
-void forget_last_saved_game() {}
 void build_game_result(uint16_t) {}
 void choose_winning_team() {}
 void build_post_game_report() {}

@@ -123,16 +123,8 @@ void flag_came_to_rest(int16_t object);
 void damage_movable_flag(const damage_definition &definition, damage_context &context, int16_t flag);
 bool push_movable_flag(int16_t monster, int16_t object, int16_t distance); // false: it is fixed
 bool new_flag(marker_data *marker, int16_t owner_team);
-bool playback_uses_single_player_rules();
 const char *get_net_game_type_rules();
 void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count);
-void read_recording_blocks(int16_t ticks);
-void record_command(const command_header &command);
-bool recorder_is_not_playing();
-const char *get_recording_name();
-bool load_saved_game(game_setup &setup, restored_game &restored);
-bool reload_last_saved_game(game_setup &setup, restored_game &restored);
-void forget_last_saved_game();
 void build_game_result(uint16_t end_reason);
 void choose_winning_team();
 void build_post_game_report();

@@ -12,6 +12,7 @@
 #include "render/scene.h"
 #include "shell/game_data.h"
 #include "shell/players.h"
+#include "shell/recording.h"
 #include "tag_files/tag_files.h"
 #include "units/unit_commands.h"
 

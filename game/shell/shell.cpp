@@ -20,6 +20,8 @@
 #include "shell/game_preferences.h"
 #include "shell/main_loop.h"
 #include "shell/main_menu.h"
+#include "shell/recording.h"
+#include "shell/saved_games.h"
 #include "shell/vask.h"
 #include "world/mesh_file.h"
 

@@ -32,6 +32,7 @@
 #include "render/observer.h"
 #include "shell/commands.h"
 #include "shell/game_preferences.h"
+#include "shell/recording.h"
 #include "shell/shell.h"
 #include "shell/world_update.h"
 #include "tag_files/plugins.h"
@@ -119,7 +120,7 @@ constexpr void (*start_up[])() = {
     not_built_yet, // initialize_particle_systems
     initialize_wind,
     initialize_command_queues,
-    not_built_yet, // initialize_recording
+    initialize_recording,
     initialize_mesh,
     not_built_yet, // initialize_lightning
     initialize_connectors,
@@ -183,6 +184,12 @@ bool load_preload_list(game_setup *setup)
     return true;
 }
 
+bool record_game(game_setup *setup)
+{
+    start_recording_for_new_map(setup);
+    return true;
+}
+
 bool start_game(game_setup *setup)
 {
     if (!setup) {
@@ -207,7 +214,7 @@ constexpr map_start_step first_steps[] = {
     step_loading_progress,
     load_preload_list,
     initialize_string_definitions_for_new_map,
-    not_built_yet, // start_recording_for_new_map
+    record_game,
     start_game,
     initialize_shapes_for_new_map,
     initialize_collection_references_for_new_map,
@@ -349,7 +356,7 @@ constexpr void (*map_end[])() = {
     dispose_model_animations,
     dispose_scenery,
     dispose_objects,
-    not_built_yet, // dispose_recording_for_map
+    dispose_recording_for_map,
     dispose_overhead_map_for_map,
     not_built_yet, // stop_announcements_for_map
     not_built_yet, // the "sound list" definition group

@@ -13,6 +13,7 @@
 #include "shell/commands.h"
 #include "shell/game_data.h"
 #include "shell/game_preferences.h"
+#include "shell/recording.h"
 #include "shell/shell.h"
 #include "units/formations.h"
 #include "units/monster_initializers.h"

@@ -11,6 +11,7 @@
 #include "shell/game_data.h"
 #include "shell/game_preferences.h"
 #include "shell/players.h"
+#include "shell/recording.h"
 #include "tag_files/tag_files.h"
 #include "units/ambient_life.h"
 #include "units/formations.h"

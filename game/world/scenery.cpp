@@ -6,6 +6,7 @@
 #include "images/collections.h"
 #include "not_built_yet.h"
 #include "shell/game_data.h"
+#include "shell/recording.h"
 #include "units/movement.h"
 #include "world/collection_references.h"
 #include "world/markers.h"

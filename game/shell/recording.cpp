@@ -1,0 +1,335 @@
+#include "shell/recording.h"
+
+#include "cseries/errors.h"
+#include "cseries/exit_procedures.h"
+#include "cseries/text.h"
+#include "definitions/string_definitions.h"
+#include "shell/commands.h"
+#include "shell/recording_format.h"
+#include "tag_files/local_tags.h"
+#include "units/monster_initializers.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace vask {
+
+namespace {
+
+enum recorder_state : uint16_t {
+    recorder_is_idle,
+    recorder_records,
+    recorder_is_opened,    // the recording plays with the next map
+    recorder_plays,        // and reads blocks
+    recorder_read_all,     // and waits for the recording's end
+    recorder_has_finished, // playing; the world runs on without orders
+};
+
+// Synchronisation commands stand in every recording a few seconds apart. A saved game with a gap much
+// longer than that is damaged, and would run for years.
+constexpr uint32_t longest_gap = 180 * ticks_per_second;
+
+struct {
+    recorder_state state = recorder_is_idle;
+    uint8_t block[maximum_block_size];
+    int32_t block_size = 0;
+    uint16_t block_commands = 0;
+
+    // Tags are found by name: subgroups change when the store is opened anew.
+    tag group = no_tag;
+    char name[32] = "";
+    uint32_t position = 0; // of the next block
+
+    bool has_single_player_rules = false;
+    uint32_t end_time = 0;
+    uint32_t last_command_time = 0;
+} recorder;
+
+tag_identifier find_recording(tag group, const char *name)
+{
+    tag_info wanted;
+    wanted.group = group;
+    copy_text(wanted.name, name);
+    const std::vector<tag_identifier> found = search_tags(wanted, 1);
+    return found.empty() ? no_tag_identifier : found.front();
+}
+
+bool is_recorded(const game_setup &setup)
+{
+    return setup.game_type == game_type_network || (setup.game_type == game_type_single_player && setup.map != tutorial_map);
+}
+
+void empty_block()
+{
+    recorder.block_size = 0;
+    recorder.block_commands = 0;
+}
+
+void use_recording(recorder_state state, tag group, const char *name, uint32_t position)
+{
+    recorder.state = state;
+    recorder.group = group;
+    copy_text(recorder.name, name);
+    recorder.position = position;
+    empty_block();
+}
+
+bool write_initializers(tag_identifier &recording, const recording_header &header)
+{
+    std::vector<uint8_t> veterans(header.initializer_size);
+    int32_t size = 0;
+    get_monster_initializers_for_recording(veterans.data(), &size);
+    return veterans.empty() || tag_file_write(recording, header.initializer_offset, header.initializer_size, veterans.data()) ||
+        report_error(error_file_write, __FILE__, __LINE__, "Unable to write the monster_initializers");
+}
+
+bool write_block(tag_identifier &recording, uint32_t flags, const void *commands, int32_t size, uint16_t count)
+{
+    recording_block_header header{flags, static_cast<int16_t>(size), count};
+    byte_swap_block_header(header);
+    if (!tag_file_write(recording, recorder.position, sizeof(header), &header))
+        return report_error(error_file_write, __FILE__, __LINE__, "couldn't write block header to recording");
+    if (size && !tag_file_write(recording, recorder.position + sizeof(header), static_cast<uint32_t>(size), commands))
+        return report_error(error_file_write, __FILE__, __LINE__, "couldn't write command data to recording");
+    recorder.position += static_cast<uint32_t>(sizeof(header) + size);
+    return true;
+}
+
+void flush_recording_block(bool is_final)
+{
+    if (!recorder.block_size && !is_final)
+        return;
+    tag_identifier recording = find_recording(recorder.group, recorder.name);
+    if (recording == no_tag_identifier)
+        return;
+    const uint32_t flags = is_final * recording_block_is_final;
+    write_block(recording, flags, recorder.block, recorder.block_size, recorder.block_commands);
+    empty_block();
+    if (!is_final)
+        return;
+    recording_header header;
+    if (read_recording_header(recording, header)) {
+        header.game_time = static_cast<uint32_t>(game_data->game_time);
+        write_recording_header(recording, header);
+    }
+}
+
+// Every command lies inside the block, in the order of time.
+bool block_is_sound(const uint8_t *commands, int32_t size, int32_t count, uint32_t last_time)
+{
+    int32_t position = 0;
+    for (int32_t i = 0; i < count; ++i) {
+        command_header header;
+        if (position + static_cast<int32_t>(sizeof(header)) > size)
+            return false;
+        std::memcpy(&header, commands + position, sizeof(header));
+        byte_swap_command_header(&header);
+        const auto time = static_cast<uint32_t>(header.time);
+        if (!command_is_valid(&header, size - position) || time < last_time || time - last_time > longest_gap)
+            return false;
+        last_time = time;
+        position += header.size;
+    }
+    return true;
+}
+
+bool read_block(tag_identifier recording, uint32_t &position, recording_block_header &header, uint8_t *commands)
+{
+    if (!tag_file_read(recording, position, sizeof(header), &header))
+        return false;
+    byte_swap_block_header(header);
+    if (header.size < 0 || header.size > maximum_block_size ||
+        (header.size && !tag_file_read(recording, position + sizeof(header), static_cast<uint32_t>(header.size), commands)))
+        return false;
+    position += static_cast<uint32_t>(sizeof(header) + header.size);
+    return true;
+}
+
+void play_next_block()
+{
+    const tag_identifier recording = find_recording(recorder.group, recorder.name);
+    recording_block_header header;
+    if (recording == no_tag_identifier || !read_block(recording, recorder.position, header, recorder.block) ||
+        !block_is_sound(recorder.block, header.size, header.command_count, recorder.last_command_time)) {
+        log_message(__FILE__, __LINE__, "replay '%s' ends at offset 0x%x", recorder.name, recorder.position);
+        recorder.state = recorder_has_finished;
+        return;
+    }
+    int32_t position = 0;
+    for (uint16_t i = 0; i < header.command_count; ++i) {
+        command_header *command = reinterpret_cast<command_header *>(recorder.block + position);
+        byte_swap_command_header(command);
+        recorder.last_command_time = static_cast<uint32_t>(command->time);
+        position += command->size;
+        enqueue_incoming_command(command);
+    }
+    if (header.flags & recording_block_is_final) {
+        recorder.end_time = std::min(recorder.end_time, recorder.last_command_time + longest_gap);
+        recorder.last_command_time = recorder.end_time;
+        recorder.state = recorder_read_all;
+    }
+}
+
+// The saved game's commands open a new recording, which the player's next ones continue.
+void continue_recording_after_restore()
+{
+    const tag_identifier saved_game = find_recording(recorder.group, recorder.name);
+    recording_header saved;
+    recorder.state = recorder_is_idle;
+    if (saved_game == no_tag_identifier || !read_recording_header(saved_game, saved)) {
+        log_message(__FILE__, __LINE__, "Unable to duplicate the current recording into last recording!");
+        return;
+    }
+    saved.setup.game_type = game_type_single_player;
+    start_recording_for_new_map(&saved.setup);
+    if (recorder.state != recorder_records)
+        return;
+    tag_identifier recording = find_last_recording();
+    uint32_t position = saved.first_block_offset;
+    recording_block_header header{};
+    uint8_t commands[maximum_block_size];
+    while (!(header.flags & recording_block_is_final) && read_block(saved_game, position, header, commands))
+        if (header.size && !write_block(recording, 0, commands, header.size, header.command_count))
+            break;
+}
+
+bool load_veterans(tag_identifier recording, const recording_header &header)
+{
+    if (!header.initializer_size) {
+        clear_monster_initializers();
+        return true;
+    }
+    std::vector<uint8_t> veterans(header.initializer_size);
+    if (!tag_file_read(recording, header.initializer_offset, header.initializer_size, veterans.data()))
+        return report_error(error_file_read, __FILE__, __LINE__, "couldn't read the veterans of recording '%s'", get_tag_name(recording));
+    set_monster_initializers(veterans.data(), static_cast<int32_t>(veterans.size()));
+    return true;
+}
+
+bool any_tag_of_group(tag group)
+{
+    tag_info wanted;
+    wanted.group = group;
+    return !search_tags(wanted, 1).empty();
+}
+
+} // namespace
+
+void initialize_recording()
+{
+    recorder.state = recorder_is_idle;
+    register_atexit_function(__FILE__, __LINE__, stop_recording);
+}
+
+void start_recording_for_new_map(game_setup *setup)
+{
+    if (!setup || !is_recorded(*setup))
+        return;
+    tag_identifier recording = create_local_tag(film_group, get_last_recording_name(), recording_version);
+    if (recording == no_tag_identifier) {
+        report_error(error_file_create, __FILE__, __LINE__, "couldn't create new recording");
+        return;
+    }
+    int32_t veterans_size = 0;
+    get_monster_initializers_for_recording(nullptr, &veterans_size);
+    const recording_header header = build_recording_header(0, *setup, 0, static_cast<uint32_t>(veterans_size), 0);
+    if (write_recording_header(recording, header) && write_initializers(recording, header))
+        use_recording(recorder_records, film_group, get_last_recording_name(), header.first_block_offset);
+}
+
+void dispose_recording_for_map()
+{
+    if (recorder.state == recorder_records)
+        stop_recording();
+    else
+        recorder.state = recorder.state == recorder_is_opened ? recorder_plays : recorder_is_idle;
+}
+
+void stop_recording()
+{
+    if (recorder.state != recorder_records)
+        return;
+    flush_recording_block(true);
+    recorder.state = recorder_is_idle;
+}
+
+void record_command(const command_header &command)
+{
+    if (recorder.state != recorder_records || command.type == 0 || command.size > maximum_block_size)
+        return;
+    if (recorder.block_size + command.size > maximum_block_size)
+        flush_recording_block(false);
+    uint8_t *place = recorder.block + recorder.block_size;
+    std::memcpy(place, &command, static_cast<size_t>(command.size));
+    byte_swap_command_header(reinterpret_cast<command_header *>(place));
+    recorder.block_size += command.size;
+    ++recorder.block_commands;
+}
+
+void read_recording_blocks(int16_t ticks)
+{
+    const bool is_saved_game = recorder.group == saved_game_group;
+    if (is_saved_game)
+        game_data->command_time = static_cast<int32_t>(std::min(recorder.last_command_time, recorder.end_time));
+    else
+        game_data->command_time += ticks;
+
+    if (recorder.state == recorder_plays && incoming_queue_room() >= maximum_block_size)
+        play_next_block();
+    if (recorder.state != recorder_read_all || static_cast<uint32_t>(game_data->game_time) < recorder.end_time)
+        return;
+    if (is_saved_game)
+        continue_recording_after_restore();
+    else
+        recorder.state = recorder_has_finished;
+}
+
+bool open_recording_for_playback(tag_identifier recording, game_setup &setup)
+{
+    recording_header header;
+    if (!read_recording_header(recording, header) || !load_veterans(recording, header))
+        return false;
+    setup = header.setup;
+    prepare_playback_setup(setup);
+    use_recording(recorder_is_opened, get_tag_group(recording), get_tag_name(recording), header.first_block_offset);
+    recorder.end_time = header.game_time;
+    recorder.last_command_time = 0;
+    return true;
+}
+
+void prepare_playback_setup(game_setup &setup)
+{
+    recorder.has_single_player_rules = setup.game_type == game_type_single_player || setup.options & option_campaign;
+    setup.game_type = game_type_replay;
+    if (!recorder.has_single_player_rules) {
+        setup.local_player = NONE;
+        setup.options &= ~option_units_need_visible_cells;
+    }
+}
+
+bool playback_uses_single_player_rules() { return recorder.has_single_player_rules; }
+bool recorder_is_not_playing() { return recorder.state <= recorder_records || recorder.state == recorder_has_finished; }
+const char *get_recording_name() { return recorder.name; }
+
+const char *get_last_recording_name()
+{
+    constexpr tag names = "inrf"_tag;
+    const char *name = find_tag("stli"_tag, names) == no_tag_identifier ? "" : get_string_from_list(load_string_list(names), 0);
+    return *name ? name : "last recording";
+}
+
+tag_identifier find_last_recording() { return find_recording(film_group, get_last_recording_name()); }
+int16_t count_replays() { return any_tag_of_group(film_group); }
+int16_t count_saved_games() { return any_tag_of_group(saved_game_group); }
+
+std::vector<uint8_t> get_unwritten_commands()
+{
+    recording_block_header header{recording_block_is_final, static_cast<int16_t>(recorder.block_size), recorder.block_commands};
+    byte_swap_block_header(header);
+    std::vector<uint8_t> block(sizeof(header) + static_cast<size_t>(recorder.block_size));
+    std::memcpy(block.data(), &header, sizeof(header));
+    std::memcpy(block.data() + sizeof(header), recorder.block, static_cast<size_t>(recorder.block_size));
+    return block;
+}
+
+} // namespace vask

@@ -1,0 +1,39 @@
+// The recorder: it films every game, plays films back, and restores saved games by playing them.
+//
+// The running game is always filmed into one tag, the last recording. While a film or a saved game is
+// played, its blocks are the source of the commands; a saved game then goes on as a recording.
+#pragma once
+
+#include "shell/game_data.h"
+#include "tag_files/tag_files.h"
+
+#include <vector>
+
+namespace vask {
+
+struct command_header;
+
+void initialize_recording();
+void start_recording_for_new_map(game_setup *setup); // before the map's own tags are opened
+void dispose_recording_for_map();
+void stop_recording();
+
+void record_command(const command_header &command); // as it is queued, before it is read
+void read_recording_blocks(int16_t ticks);
+
+// The recording plays with the next map, after exactly one map has been disposed.
+bool open_recording_for_playback(tag_identifier recording, game_setup &setup);
+void prepare_playback_setup(game_setup &setup);
+bool playback_uses_single_player_rules();
+bool recorder_is_not_playing();
+
+const char *get_recording_name(); // of the tag in use
+const char *get_last_recording_name();
+tag_identifier find_last_recording();
+int16_t count_replays(); // 0 or 1: whether there are any
+int16_t count_saved_games();
+
+// The commands not yet written, as the final block of a saved game.
+std::vector<uint8_t> get_unwritten_commands();
+
+} // namespace vask

@@ -1,0 +1,197 @@
+#include "shell/saved_games.h"
+
+#include "cseries/errors.h"
+#include "cseries/text.h"
+#include "images/bitmaps.h"
+#include "not_built_yet.h"
+#include "render/observer.h"
+#include "render/renderer.h"
+#include "render/view.h"
+#include "shell/film_dialogs.h"
+#include "shell/recording.h"
+#include "tag_files/local_tags.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace vask {
+
+namespace {
+
+constexpr int16_t snapshot_width = 160, snapshot_height = 120;
+constexpr const char *unfinished_name = "unfinished"; // until all is written
+
+char last_saved_game[32] = ""; // its name; the tag is found by it
+
+tag_identifier find_local_tag(tag group, const char *name)
+{
+    tag_info wanted;
+    wanted.group = group;
+    copy_text(wanted.name, name);
+    const std::vector<tag_identifier> found = search_tags(wanted, 1);
+    return found.empty() ? no_tag_identifier : found.front();
+}
+
+bool read_tag_data(tag_identifier identifier, uint32_t offset, std::vector<uint8_t> &data)
+{
+    const int32_t size = get_tag_size(identifier) - static_cast<int32_t>(offset);
+    if (size < 0)
+        return false;
+    data.resize(static_cast<size_t>(size));
+    return tag_file_read(identifier, offset, static_cast<uint32_t>(size), data.data());
+}
+
+// Writes a tag that takes the place of the one with its name only when it is whole.
+tag_identifier write_new_recording(tag group, const char *name, const std::vector<uint8_t> &data)
+{
+    tag_identifier written = create_local_tag(group, unfinished_name, recording_version);
+    if (written == no_tag_identifier)
+        return no_tag_identifier;
+    if (!tag_file_write(written, 0, static_cast<uint32_t>(data.size()), data.data())) {
+        delete_local_tag(written);
+        return no_tag_identifier;
+    }
+    if (const tag_identifier old = find_local_tag(group, name); old != no_tag_identifier)
+        delete_local_tag(old);
+    return set_tag_name(written, name) ? written : no_tag_identifier;
+}
+
+saved_game_header describe_view(const game_snapshot &snapshot)
+{
+    saved_game_header header{};
+    const observer_location location = get_observer_location();
+    header.snapshot_width = static_cast<uint16_t>(snapshot.width);
+    header.snapshot_height = static_cast<uint16_t>(snapshot.height);
+    header.pixel_format = static_cast<uint16_t>(snapshot.pixel_format);
+    header.observer_x = static_cast<uint32_t>(location.x);
+    header.observer_y = static_cast<uint32_t>(location.y);
+    header.observer_facing = location.facing;
+    header.observer_zoom = get_observer_state()->zoom;
+    const std::span<const message_history_entry> messages = get_message_history();
+    std::copy(messages.begin(), messages.end(), header.messages);
+    header.message_count = static_cast<uint16_t>(messages.size());
+    return header;
+}
+
+template <class record>
+void append(std::vector<uint8_t> &data, const record *records, size_t count)
+{
+    const uint8_t *bytes = reinterpret_cast<const uint8_t *>(records);
+    data.insert(data.end(), bytes, bytes + count * sizeof(record));
+}
+
+// All of the saved game's tag: what was recorded so far, behind a header of its own.
+bool build_saved_game(const game_snapshot &snapshot, std::vector<uint8_t> &data)
+{
+    const tag_identifier recording = find_last_recording();
+    recording_header recorded;
+    std::vector<uint8_t> commands;
+    if (recording == no_tag_identifier || !read_recording_header(recording, recorded) ||
+        !read_tag_data(recording, recorded.initializer_offset, commands))
+        return report_error(error_file_read, __FILE__, __LINE__, "Unable to read the current recording for the save");
+
+    saved_game_header view = describe_view(snapshot);
+    game_snapshot picture = snapshot;
+    recording_header header = build_recording_header(recording_is_saved_game, recorded.setup, static_cast<uint32_t>(game_data->game_time),
+        recorded.initializer_size, static_cast<uint32_t>(sizeof(view) + picture.pixels.size() * 2));
+    byte_swap_recording_header(header);
+    byte_swap_saved_game_header(view);
+    byte_swap_snapshot_pixels(picture.pixels.data(), picture.width, picture.height);
+    append(data, &header, 1);
+    append(data, &view, 1);
+    append(data, picture.pixels.data(), picture.pixels.size());
+    append(data, commands.data(), commands.size());
+    const std::vector<uint8_t> unwritten = get_unwritten_commands();
+    append(data, unwritten.data(), unwritten.size());
+    return true;
+}
+
+} // namespace
+
+bool can_save_game() { return game_is_single_player() && get_game_setup()->map != tutorial_map; }
+
+tag_identifier write_saved_game(const char *name, const game_snapshot &snapshot)
+{
+    std::vector<uint8_t> data;
+    if (!build_saved_game(snapshot, data))
+        return no_tag_identifier;
+    const tag_identifier saved_game = write_new_recording(saved_game_group, name, data);
+    if (saved_game == no_tag_identifier)
+        report_error(error_file_write, __FILE__, __LINE__, "Unable to write the recording up to this point");
+    else
+        copy_text(last_saved_game, name);
+    return saved_game;
+}
+
+bool save_game()
+{
+    if (!can_save_game())
+        return false;
+    const game_snapshot snapshot = make_snapshot(snapshot_width, snapshot_height);
+    char name[32];
+    copy_text(name, last_saved_game);
+    return !run_save_dialog(snapshot, name) || write_saved_game(name, snapshot) != no_tag_identifier;
+}
+
+bool load_saved_game_data(tag_identifier saved_game, game_setup &setup, restored_game &restored)
+{
+    recording_header header;
+    saved_game_header view;
+    if (!read_recording_header(saved_game, header) || !read_saved_game_header(saved_game, view) || !open_recording_for_playback(saved_game, setup))
+        return false;
+    copy_text(last_saved_game, get_tag_name(saved_game));
+    restored.game_time = static_cast<int32_t>(header.game_time);
+    restored.location = {static_cast<int32_t>(view.observer_x), static_cast<int32_t>(view.observer_y), view.observer_facing};
+    restored.zoom = view.observer_zoom;
+    restored.message_count = view.message_count;
+    std::copy(std::begin(view.messages), std::end(view.messages), restored.messages);
+    return true;
+}
+
+bool load_saved_game(game_setup &setup, restored_game &restored)
+{
+    const tag_identifier saved_game = run_saved_game_list_dialog();
+    if (saved_game == no_tag_identifier)
+        return false;
+    stop_recording();
+    return load_saved_game_data(saved_game, setup, restored);
+}
+
+bool reload_last_saved_game(game_setup &setup, restored_game &restored)
+{
+    const tag_identifier saved_game = has_last_saved_game() ? find_local_tag(saved_game_group, last_saved_game) : no_tag_identifier;
+    if (saved_game == no_tag_identifier) {
+        start_single_player_map(first_map, false);
+        return false;
+    }
+    stop_recording();
+    return load_saved_game_data(saved_game, setup, restored);
+}
+
+bool has_last_saved_game() { return last_saved_game[0] != 0; }
+void forget_last_saved_game() { last_saved_game[0] = 0; }
+
+game_snapshot make_snapshot(int16_t width, int16_t height)
+{
+    owned_bitmap picture = new_bitmap(width, height, width * 2, pixel_format_565);
+    view_data view;
+    build_observer_view(view, 0);
+    view.destination = &picture;
+    view.flags |= view_filters_landscape | view_is_demo | view_is_preview;
+    render_view(view);
+
+    game_snapshot snapshot{width, height, picture.pixel_format, std::vector<uint16_t>(static_cast<size_t>(width) * height)};
+    for (int16_t row = 0; row < height; ++row)
+        std::memcpy(&snapshot.pixels[static_cast<size_t>(row) * width], picture.pixels + row * picture.bytes_per_row, static_cast<size_t>(width) * 2);
+    return snapshot;
+}
+
+bool copy_last_recording_to_replay(const char *name)
+{
+    const tag_identifier recording = find_last_recording();
+    std::vector<uint8_t> data;
+    return recording != no_tag_identifier && read_tag_data(recording, 0, data) &&
+        write_new_recording(film_group, name, data) != no_tag_identifier;
+}
+
+} // namespace vask

@@ -1,0 +1,174 @@
+#include "tests/support/soldiers.h"
+
+#include "shell/recording.h"
+#include "shell/saved_games.h"
+#include "shell/world_checksum.h"
+#include "tag_files/local_tags.h"
+
+#include <map>
+
+using namespace vask;
+
+namespace {
+
+struct recording : battlefield {
+    using story = std::map<int32_t, std::pair<uint32_t, uint32_t>>; // game time: seed and state
+
+    static void start_fight()
+    {
+        std::vector<placed_soldier> soldiers;
+        for (int32_t i = 0; i < 8; ++i) {
+            soldiers.push_back({i & 1 ? bowman : swordsman, 0, 40 + i / 4, 60 + i % 4});
+            soldiers.push_back({i & 1 ? bowman : swordsman, 1, 80 + i / 4, 60 + i % 4, 32768});
+        }
+        start_battle(soldiers, 5);
+    }
+
+    // What a player does now and then.
+    static void give_order(int32_t game_time)
+    {
+        std::vector<int16_t> own;
+        for (int16_t index = 0; index < monsters.high_water_count; ++index)
+            if (monsters.get(index) && monsters[index].player == 0)
+                own.push_back(index);
+        if (own.empty())
+            return;
+        const world_point2d goal{(50 + game_time / 40) * world_one, 64 * world_one};
+        issue_movement_command(issued_by_player, {movement_takes_formation, formation_box, 0, 0}, static_cast<int16_t>(own.size()), own.data(), 1, &goal);
+    }
+
+    static void watch(story &seen, int32_t until, bool gives_orders)
+    {
+        for (int32_t time = game_data->game_time / 64 * 64 + 64; time <= until; time += 64) {
+            run_to(time);
+            if (game_data->game_time == time)
+                seen[time] = {get_game_random_seed(), checksum_world()};
+            if (gives_orders && time % 256 == 0)
+                give_order(time);
+        }
+    }
+
+    // Where both were looked at, they are the same.
+    static void expect_same(const story &played, const story &seen)
+    {
+        int32_t compared = 0;
+        for (const auto &[time, state] : seen) {
+            const auto then = played.find(time);
+            if (then == played.end())
+                continue;
+            ++compared;
+            ASSERT_EQ(then->second, state) << "at " << time;
+        }
+        EXPECT_GT(compared, 8);
+    }
+
+    static void leave()
+    {
+        quit_game();
+        run_passes(1);
+    }
+
+    static tag_identifier copy_with(tag_identifier source, uint32_t offset, std::vector<uint8_t> bytes, uint32_t size = 0xFFFFFFFF)
+    {
+        std::string data = read_tag(source);
+        data.resize(std::min<size_t>(data.size(), size));
+        for (size_t i = 0; i < bytes.size() && offset + i < data.size(); ++i)
+            data[offset + i] = static_cast<char>(bytes[i]);
+        const tag_identifier copy = create_local_tag(get_tag_group(source), "damaged", recording_version);
+        EXPECT_TRUE(tag_file_write(const_cast<tag_identifier &>(copy), 0, static_cast<uint32_t>(data.size()), data.data()));
+        return copy;
+    }
+
+    static bool play(tag_identifier film)
+    {
+        if (!open_recording_for_playback(film, *get_game_setup()))
+            return false;
+        set_next_game_state(game_state_playing);
+        for (int32_t pass = 0; pass < 20 && game_data->state != game_state_playing; ++pass)
+            run_passes(1);
+        return game_data->state == game_state_playing;
+    }
+};
+
+}
+
+TEST_F(recording, a_film_plays_as_the_game_was_played)
+{
+    start_fight();
+    story played, seen;
+    watch(played, 1600, true);
+    leave();
+    ASSERT_TRUE(play(find_last_recording()));
+    EXPECT_EQ(game_data->type, game_type_replay);
+    watch(seen, 1600, false);
+    expect_same(played, seen);
+    leave();
+}
+
+TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
+{
+    start_fight();
+    story played, restored;
+    watch(played, 832, true);
+    const tag_identifier saved = write_saved_game("half way", make_snapshot(160, 120));
+    ASSERT_NE(saved, no_tag_identifier);
+    watch(played, 1600, true);
+    leave();
+
+    EXPECT_EQ(read_saved_game_snapshot(find_tag(saved_game_group, get_tag_subgroup(saved))).width, 160);
+    reload_game();
+    for (int32_t pass = 0; pass < 20 && game_data->state != game_state_playing; ++pass)
+        run_passes(1);
+    ASSERT_EQ(game_data->state, game_state_playing);
+    EXPECT_EQ(game_data->type, game_type_single_player);
+    EXPECT_GE(game_data->game_time, 832);
+    watch(restored, 1600, true);
+    expect_same(played, restored);
+    leave();
+
+    // Its recording holds the whole game, what came before the save too.
+    story seen;
+    ASSERT_TRUE(play(find_last_recording()));
+    watch(seen, 1600, false);
+    expect_same(played, seen);
+    leave();
+}
+
+TEST_F(recording, damaged_films_are_refused_or_end)
+{
+    start_fight();
+    story played;
+    watch(played, 900, true);
+    leave();
+    const std::string film = read_tag(find_last_recording());
+    const struct damage { const char *what; uint32_t offset; std::vector<uint8_t> bytes; } refused[] = {
+        {"a later version", 0, {0, 4}},
+        {"commands outside", 4, {0x7F, 0, 0, 0}},
+        {"no header", 12, {0, 0, 0, 0}},
+        {"veterans outside", 20, {0xFF, 0xFF, 0xFF, 0}},
+        {"half a veteran", 24, {0, 0, 0, 39}},
+        {"seventeen players", 592, {0, 17}},
+        {"a local player outside the list", 594, {0, 200}},
+    };
+    for (const damage &it : refused) {
+        EXPECT_FALSE(recording_tag_is_readable(copy_with(find_last_recording(), it.offset, it.bytes))) << it.what;
+        clear_pending_error();
+    }
+    const damage ended[] = {
+        {"a block of negative size", 2604, {0xFF, 0}},
+        {"more commands than fit", 2606, {0xFF, 0xFF}},
+        {"a command without a size", 2608, {0, 0}},
+        {"a command in a year", 2612, {0x7F, 0, 0, 0}},
+    };
+    for (const damage &it : ended) {
+        ASSERT_TRUE(play(copy_with(find_last_recording(), it.offset, it.bytes))) << it.what;
+        run_to(100);
+        EXPECT_TRUE(recorder_is_not_playing()) << it.what;
+        leave();
+    }
+    for (uint32_t size = 2600; size < film.size(); size += 37) {
+        ASSERT_TRUE(play(copy_with(find_last_recording(), 0, {}, size))) << size;
+        run_to(60);
+        leave();
+    }
+}
