@@ -83,6 +83,8 @@ int32_t load_map_actions(int32_t count, int32_t size, void *data, bool)
     return 0;
 }
 void postprocess_map_action_parameters() {}
+bool find_map_action_parameter(map_action_parameter_reference &, int16_t, uint16_t, tag, int16_t) { return false; }
+const int32_t *get_map_action_parameter_data(const map_action_parameter_reference &) { return nullptr; }
 int16_t find_map_action(int16_t) { return NONE; }
 void map_action_succeeded(int16_t) {}
 void map_action_failed(int16_t) {}

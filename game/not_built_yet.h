@@ -99,6 +99,8 @@ struct map_action_parameter_reference {
     uint16_t type, count;
     int16_t action, parameter;
 };
+bool find_map_action_parameter(map_action_parameter_reference &reference, int16_t action, uint16_t flags, tag name, int16_t type);
+const int32_t *get_map_action_parameter_data(const map_action_parameter_reference &reference);
 bool new_map_action_parameter(map_action_parameter_reference &reference, int16_t action, tag name, uint16_t type);
 bool append_map_action_parameter_values(map_action_parameter_reference &reference, uint16_t count, const void *values);
 void initialize_chic_ambient_state(int16_t monster); // they fill get_ambient_state(monster)

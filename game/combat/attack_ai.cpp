@@ -215,6 +215,18 @@ void request_attack_by_all_units(int16_t team)
 
 void initialize_attack_area(attack_area &area) { area = {attack_area_has_no_limit, {0, 0}, 0}; }
 
+// The action may limit the area by a radius; the centre is the caller's.
+void get_attack_area_from_action(attack_area &area, int16_t map_action)
+{
+    initialize_attack_area(area);
+    constexpr int16_t parameter_is_distance = 6;
+    map_action_parameter_reference radius;
+    if (map_action == NONE || !find_map_action_parameter(radius, map_action, 0, "radi"_tag, parameter_is_distance) || radius.count != 2)
+        return;
+    area.radius = get_map_action_parameter_data(radius)[1];
+    area.flags &= ~attack_area_has_no_limit;
+}
+
 void write_attack_requests_text(char *text, int32_t size)
 {
     copy_text(text, size, "");

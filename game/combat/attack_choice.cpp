@@ -46,7 +46,7 @@ attack_range get_attack_range(const monster &it, const monster_attack &attack, c
     const object_definition *body = projectile ? object_definitions.get(projectile->object_definition) : nullptr;
     const int32_t speed = attack.initial_velocity + attack.initial_velocity_range;
     const int32_t height = objects[it.object].location.z - aim.z;
-    if (body && !(projectile->flags & (projectile_is_melee_attack | projectile_is_lightning)) && !(body->flags & object_keeps_height) && speed)
+    if (body && !(projectile->flags & (projectile_is_melee_attack | projectile_is_lightning)) && !(body->flags & object_keeps_height))
         adjust_range_for_height(height, speed, range.minimum, &range.maximum);
     if (attack.flags & attack_lobs_at_lower_nearby_units && height < -768 && distance < 2048)
         range.minimum = 0;
@@ -176,7 +176,8 @@ void get_monster_aim_point(int16_t index, world_point3d *point, int16_t height_m
 
 void adjust_range_for_height(int32_t height_difference, int32_t speed, int32_t minimum, int32_t *maximum)
 {
-    *maximum = std::max(minimum, *maximum + static_cast<int32_t>(int64_t{13369344 / speed} * height_difference / 65536));
+    if (speed)
+        *maximum = std::max(minimum, *maximum + static_cast<int32_t>(int64_t{13369344 / speed} * height_difference / 65536));
 }
 
 int32_t get_monster_attack_distance(int16_t index)

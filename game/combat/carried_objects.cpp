@@ -5,6 +5,8 @@
 #include "units/monsters.h"
 #include "world/objects.h"
 
+#include <algorithm>
+
 namespace vask {
 
 namespace {
@@ -48,8 +50,8 @@ uint16_t monster_may_take_object(int16_t index, int16_t object_index, uint16_t o
         if (!definition)
             return 0;
         const monster_definition &unit = *get_definition_of(it);
-        const bool is_stone = (found->shading & 7) == 1;
-        if (definition_index == unit.ammunition_projectile && !is_stone && it.ammunition < unit.maximum_ammunition)
+        const bool is_stone = (found->shading & object_tint_mask) == object_tint_stone;
+        if (definition_index == unit.ammunition_projectile && !is_stone && it.ammunition < std::min<int16_t>(unit.maximum_ammunition, INT8_MAX))
             return answer | may_take | may_take_as_ammunition;
         if (may_carry(it, *definition))
             return answer | may_take;

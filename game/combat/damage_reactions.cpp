@@ -34,13 +34,14 @@ const int16_t *get_effect_modifiers(const monster &it)
     return artifact ? artifact->bonus_effect_modifiers : object_definitions.get(objects[it.object].definition)->effect_modifiers;
 }
 
-// False: the shot that went astray ended the unit itself.
-bool abort_attack(int16_t index)
+// A unit's reactions may start projectiles that end it. Its index tells: no unit comes into being
+// meanwhile, but a unit that is charmed or goes berserk changes its identifier.
+bool is_gone(int16_t index) { return !monsters.get(index); }
+
+void abort_attack(int16_t index)
 {
-    const uint16_t identifier = monsters[index].identifier;
     if (monsters[index].action == action_attacking)
         fire_monster_attack(index, static_cast<int8_t>(monsters[index].sub_action), fire_abort);
-    return monsters.get(index, identifier);
 }
 
 bool is_in_timed_state(const monster &it) { return it.action >= action_being_healed && it.action <= action_paralysed; }
@@ -82,21 +83,23 @@ struct hit {
     }
 };
 
-// Holding, healing and stoning replace the damage. True: that was all.
+// Holding, healing and stoning replace the damage. True: that was all. What is held already is hurt.
 bool enter_special_state(hit &it)
 {
     monster &victim = monsters[it.index];
     switch (it.damage.type) {
     case damage_holding:
-        if (victim.action != action_held) {
-            if (!abort_attack(it.index))
-                return true;
-            set_monster_action(it.index, action_held, 0);
-            victim.action_timer = static_cast<int16_t>(it.context.amount * 30 / 256);
-        }
+        if (victim.action == action_held)
+            return false;
+        abort_attack(it.index);
+        if (is_gone(it.index))
+            return true;
+        set_monster_action(it.index, action_held, 0);
+        victim.action_timer = static_cast<int16_t>(it.context.amount * 30 / 256);
         break;
     case damage_healing:
-        if (!abort_attack(it.index))
+        abort_attack(it.index);
+        if (is_gone(it.index))
             return true;
         set_monster_action(it.index, action_being_healed, 0);
         break;
@@ -199,8 +202,11 @@ void suffer(hit &it)
     it.is_stunned = result & damage_result_stuns;
     if (it.is_killed)
         return;
-    if (result & damage_result_paralyses && !is_in_timed_state(victim))
+    if (result & damage_result_paralyses && !is_in_timed_state(victim)) {
         set_monster_action(it.index, action_paralysed, sub_action_paralysis_begins);
+        if (is_gone(it.index))
+            return;
+    }
     if (it.was_absorbed)
         it.set_impact(get_definition_of(victim)->absorbed_impact_group);
     else if (!it.amount)
@@ -211,16 +217,16 @@ void suffer(hit &it)
         confuse(it);
 }
 
-bool must_flinch(const hit &it)
+void decide_flinch(hit &it)
 {
     const monster &victim = monsters[it.index];
     const bool is_frozen = victim.action == action_paralysed || victim.action == action_held || victim.action == action_stoned;
     const bool is_healing_in_vain = victim.action == action_being_healed && victim.flags & monster_healing_does_not_restore;
-    return (it.shock >= get_definition_of(victim)->flinch_system_shock || it.is_stunned) && !is_frozen && (it.amount || it.was_absorbed) &&
+    it.flinches = (it.shock >= get_definition_of(victim)->flinch_system_shock || it.is_stunned) && !is_frozen && (it.amount || it.was_absorbed) &&
         !is_healing_in_vain && !(it.damage.flags & damage_causes_no_flinch);
 }
 
-void go_berserk(const hit &it)
+void go_berserk(hit &it)
 {
     monster &victim = monsters[it.index];
     const monster_definition &definition = *get_definition_of(victim);
@@ -238,16 +244,16 @@ void go_berserk(const hit &it)
     start_monster_taunt(it.index);
 }
 
-// False: the interrupted shot ended the unit itself.
-bool interrupt_attack(hit &it)
+void interrupt_attack(hit &it)
 {
     const monster &victim = monsters[it.index];
     if (!it.flinches || victim.action != action_attacking)
-        return true;
+        return;
     const monster_attack *attack = get_monster_attack(it.index, static_cast<int8_t>(victim.sub_action));
     if ((attack && attack->flags & attack_cannot_be_aborted) || it.damage.flags & damage_does_not_interrupt)
         it.flinches = false;
-    return !it.flinches || abort_attack(it.index);
+    else
+        abort_attack(it.index);
 }
 
 void complain_about_friend(const hit &it)
@@ -372,12 +378,11 @@ damage_context &monster_hit_by_damage(const damage_definition &damage, damage_co
     it.amount = context.amount;
     it.shock = get_shock(it.amount, objects[victim.object].maximum_vitality);
     if (!block_blow(it)) {
-        adjust_for_stone_and_difficulty(it);
-        suffer(it);
-        if (!it.is_killed) {
-            it.flinches = must_flinch(it);
-            go_berserk(it);
-            if (!interrupt_attack(it))
+        // Whoever is killed in the middle of an attack still looses it, anywhere.
+        constexpr void (*reactions[])(hit &it) = {adjust_for_stone_and_difficulty, suffer, decide_flinch, go_berserk, interrupt_attack};
+        for (void (*react)(hit &it) : reactions) {
+            react(it);
+            if (is_gone(index))
                 return context;
         }
         react_to_attacker(it);
@@ -416,7 +421,7 @@ void update_healed_monster(int16_t index)
             body.vitality = static_cast<int16_t>(std::min(body.vitality + std::max(goal / 75, 1), goal));
     }
     start_built_in_effect(index, effect_healing);
-    if (!is_done || it.action_timer >= 0)
+    if (is_gone(index) || !is_done || it.action_timer >= 0)
         return;
     if (fraction)
         resume_monster(index);
@@ -427,7 +432,7 @@ void update_healed_monster(int16_t index)
 void update_held_monster(int16_t index)
 {
     start_built_in_effect(index, effect_held);
-    if (monsters[index].action_timer < 0)
+    if (!is_gone(index) && monsters[index].action_timer < 0)
         resume_monster(index);
 }
 
@@ -437,7 +442,7 @@ void update_stoned_monster(int16_t index)
     if (it.sub_action != sub_action_turning_to_stone)
         return;
     start_built_in_effect(index, effect_stoning);
-    if (it.action_timer < 0)
+    if (!is_gone(index) && it.action_timer < 0)
         it.sub_action = sub_action_stone;
 }
 
@@ -445,7 +450,7 @@ void update_paralysed_monster(int16_t index)
 {
     monster &it = monsters[index];
     start_built_in_effect(index, effect_paralysis);
-    if (it.action_timer >= 0)
+    if (is_gone(index) || it.action_timer >= 0)
         return;
     switch (it.sub_action) {
     case sub_action_paralysis_begins:
@@ -454,9 +459,9 @@ void update_paralysed_monster(int16_t index)
         break;
     case sub_action_paralysis_lasts:
         set_monster_tint(index, 0, 30);
-        start_built_in_effect(index, effect_paralysis_changes);
         it.sub_action = sub_action_paralysis_ends;
         it.action_timer = 30;
+        start_built_in_effect(index, effect_paralysis_changes);
         break;
     default: resume_monster(index);
     }
@@ -511,17 +516,24 @@ void start_built_in_effect(int16_t index, int16_t effect)
     new_projectile_group(request);
 }
 
+void delete_tint_overlay(int16_t object_index)
+{
+    object &body = objects[object_index];
+    const object *overlay = objects.get(body.attached_object);
+    if (!overlay)
+        return;
+    if (overlay->owner_kind == owner_expiring && projectiles.get(overlay->owner))
+        delete_datum(projectiles, overlay->owner);
+    delete_object(body.attached_object);
+    body.attached_object = NONE;
+}
+
 void set_monster_tint(int16_t index, int16_t tint, int16_t ticks)
 {
     monster &it = monsters[index];
     object &body = objects[it.object];
+    delete_tint_overlay(it.object);
     // The old look fades out over the new one.
-    if (const object *overlay = objects.get(body.attached_object)) {
-        if (overlay->owner_kind == owner_expiring && projectiles.get(overlay->owner))
-            delete_datum(projectiles, overlay->owner);
-        delete_object(body.attached_object);
-        body.attached_object = NONE;
-    }
     const int16_t copy = duplicate_object(it.object);
     if (copy != NONE) {
         if (new_expiring_object(1, copy, 0, ticks) == NONE)
@@ -530,7 +542,7 @@ void set_monster_tint(int16_t index, int16_t tint, int16_t ticks)
             attach_object(it.object, copy);
     }
     it.change_flags |= monster_tint_changed;
-    body.shading = static_cast<uint8_t>((body.shading & ~7) | tint);
+    body.shading = static_cast<uint8_t>((body.shading & ~object_tint_mask) | tint);
 }
 
 void set_monster_invisibility(int16_t index, bool is_invisible)

@@ -77,18 +77,6 @@ void drop_carried_object(monster &it, const projectile_group_request &request)
     objects[carried].charges = charges;
 }
 
-void delete_overlay(monster &it)
-{
-    object &body = objects[it.object];
-    const object *overlay = objects.get(body.attached_object);
-    if (!overlay)
-        return;
-    if (overlay->owner_kind == owner_expiring && projectiles.get(overlay->owner))
-        delete_datum(projectiles, overlay->owner);
-    delete_object(body.attached_object);
-    body.attached_object = NONE;
-}
-
 void start_death_groups(int16_t index, int16_t kind, projectile_group_request &request)
 {
     const monster_definition &definition = *get_definition_of(monsters[index]);
@@ -121,7 +109,7 @@ void kill_monster(int16_t index, const damage_definition *damage, damage_context
         }
     } else {
         if (it.action == action_paralysed)
-            set_monster_tint(index, 0, 30);
+            objects[it.object].shading &= ~object_tint_mask;
         projectile_group_request request = describe_death(it, damage, context);
         start_death_groups(index, kind, request);
         drop_ammunition(it, request);
@@ -130,7 +118,7 @@ void kill_monster(int16_t index, const damage_definition *damage, damage_context
     if (it.effect_group != NONE)
         stop_local_projectile_group(it.effect_group);
     it.effect_group = NONE;
-    delete_overlay(it);
+    delete_tint_overlay(it.object);
     delete_monster(index, true);
 }
 

@@ -70,7 +70,7 @@ void shoot_straight(const monster &it, shot &result, int16_t sequence)
         result.target.z = get_mesh_height(result.target, surface_top);
 }
 
-bool aim_ballistic(monster &it, shot &result, bool changes_speed)
+bool aim_ballistic(monster &it, shot &result)
 {
     const world_point3d &own = objects[it.object].location;
     const int32_t height = result.target.z - own.z, distance = distance2d(own, result.target);
@@ -83,7 +83,7 @@ bool aim_ballistic(monster &it, shot &result, bool changes_speed)
     int32_t speed = it.launch_speed;
     const bool has_solution =
         solve_fixed_pitch_shot(projectile, result.origin, result.target, &speed, &result.flight_time, result.elevation);
-    if (has_solution && changes_speed)
+    if (has_solution)
         it.launch_speed = static_cast<int16_t>(speed);
     return has_solution;
 }
@@ -110,7 +110,7 @@ bool aim_at_target(int16_t index, shot &result, int16_t sequence, int16_t mode)
         result.flight_time = distance2d(body.location, result.target) / std::max<int32_t>(attack.initial_velocity, 1);
         return true;
     }
-    return aim_ballistic(it, result, true);
+    return aim_ballistic(it, result);
 }
 
 bool aim(int16_t index, shot &result, int16_t mode)
@@ -126,14 +126,12 @@ bool aim(int16_t index, shot &result, int16_t mode)
     const bool has_target = it.flags & (monster_attacks_target | monster_attacks_location);
     if (mode == fire_abort || result.is_self_targeted || !has_target) {
         shoot_straight(it, result, sequence);
-        return true;
-    }
-    if (!aim_at_target(index, result, sequence, mode)) {
+    } else if (!aim_at_target(index, result, sequence, mode)) {
         it.flags |= monster_found_no_solution;
         if (!(result.attack->flags & attack_does_not_require_solution) || it.flags & monster_uses_secondary_attack)
             return false;
     }
-    return mode != fire_launch || !(it.flags & monster_target_changed);
+    return mode != fire_launch || !(it.flags & monster_target_changed); // what was aimed at is gone: shoot as planned
 }
 
 // A friend or a thing in the way: complain, or step aside.
@@ -263,11 +261,11 @@ void pay_for_shot(int16_t index, const monster_attack &attack, int16_t projectil
     it.mana = static_cast<int16_t>(std::max(it.mana - attack.mana_cost, 0));
 }
 
-// False: the shot ended the unit itself.
+// False: the shot ended the unit itself. Its index tells: no unit comes into being meanwhile, but a
+// unit that goes berserk changes its identifier.
 bool launch(int16_t index, shot &it, int16_t mode)
 {
     monster &unit = monsters[index];
-    const uint16_t identifier = unit.identifier;
     if (unit.flags & monster_attack_has_fired || game_random() < it.attack->miss_fraction)
         return true;
     unit.status_flags &= ~monster_attack_started;
@@ -286,7 +284,7 @@ bool launch(int16_t index, shot &it, int16_t mode)
     request.source_object = it.attack->flags & attack_uses_carried_projectile ? unit.carried_object : unit.object;
     request.target_point = it.target;
     const int16_t projectile = request.definition == NONE ? static_cast<int16_t>(NONE) : new_projectile(request);
-    if (!monsters.get(index, identifier))
+    if (!monsters.get(index))
         return false;
 
     pay_for_shot(index, *it.attack, projectile);
@@ -312,7 +310,6 @@ bool fire_monster_attack(int16_t index, int16_t attack_index, int16_t mode)
     if (!attack)
         return false;
     monster &it = monsters[index];
-    const uint16_t identifier = it.identifier;
     if (it.status_flags & monster_is_invisible)
         set_monster_invisibility(index, false);
     if (mode == fire_abort && it.flags & monster_attack_has_fired)
@@ -338,12 +335,10 @@ bool fire_monster_attack(int16_t index, int16_t attack_index, int16_t mode)
             return has_solution;
     }
 
-    if (monsters.get(index, identifier)) {
-        const int32_t recovery = attack->recovery_time - get_monster_experience_level(index) * attack->recovery_time_experience_delta;
-        it.action_timer = static_cast<int16_t>(it.action_timer + recovery + game_random_below(6));
-        if (has_solution)
-            end_alliance_with_victim(it);
-    }
+    const int32_t recovery = attack->recovery_time - get_monster_experience_level(index) * attack->recovery_time_experience_delta;
+    it.action_timer = static_cast<int16_t>(it.action_timer + recovery + game_random_below(6));
+    if (has_solution)
+        end_alliance_with_victim(it);
     return has_solution;
 }
 
@@ -414,8 +409,7 @@ bool solve_ballistic_shot(const projectile_definition &definition, const world_p
             *flight_time = static_cast<int32_t>(time);
             *elevation = 0;
             if (time && s)
-                *elevation = arcsine(static_cast<int16_t>(
-                    std::clamp<int64_t>((dz - squared_time * g / 2) * trig_one / (time * s), -trig_one, trig_one)));
+                *elevation = arcsine(static_cast<int16_t>((dz - squared_time * g / 2) * trig_one / (time * s)));
             return true;
         }
     }

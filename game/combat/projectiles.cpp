@@ -33,8 +33,6 @@ struct {
     int16_t electric = NONE; // 'inst'
 } built_in_projectiles;
 
-constexpr uint8_t look_mask = 0x07, stone_look = 0x01, electric_look = 0x04; // of an object's shading byte
-
 int16_t draw(const short_range &range) { return static_cast<int16_t>(range.lower + game_random_below(range.delta)); }
 
 bool is_gore_reduced() { return game_preference_is_set(preference_reduced_gore); }
@@ -143,11 +141,9 @@ void give_object_its_looks(projectile &it, const projectile_definition &definiti
     body.flags &= ~(object_is_at_rest | object_came_to_rest);
 
     const int16_t speed = draw(definition.animation_rate);
-    if (definition.flight_sequence != NONE) {
-        const bool starts_at_first_frame = definition.flags & projectile_detonates_when_animation_loops;
-        set_object_sequence(it.object, definition.flight_sequence, speed, 0, 0,
-            sequence_random_view | (starts_at_first_frame ? 0 : sequence_random_frame | sequence_random_frame_tick));
-    }
+    const bool starts_at_first_frame = definition.flags & projectile_detonates_when_animation_loops;
+    set_object_sequence(it.object, definition.flight_sequence, speed, 0, 0,
+        sequence_random_view | (starts_at_first_frame ? 0 : sequence_random_frame | sequence_random_frame_tick));
     if (it.delay_left)
         body.flags |= object_is_hidden;
     if (definition.flags & projectile_can_animate_backwards && game_random() & 1)
@@ -190,9 +186,9 @@ void inherit_from_others(projectile &it, const projectile_definition &definition
     if (const monster *target = monsters.get(it.target_monster); target && definition.flags & projectile_marks_target_as_chosen)
         objects[target->object].flags |= object_was_chosen;
     if (it.flags & projectile_has_stone_look)
-        body.shading = static_cast<uint8_t>((body.shading & ~look_mask) | stone_look);
+        body.shading = static_cast<uint8_t>((body.shading & ~object_tint_mask) | object_tint_stone);
     if (it.flags & projectile_has_electric_look)
-        body.shading = static_cast<uint8_t>((body.shading & ~look_mask) | electric_look);
+        body.shading = static_cast<uint8_t>((body.shading & ~object_tint_mask) | object_tint_electric);
     if (definition.flags & projectile_is_centered_on_target)
         it.flags |= projectile_detonation_pending;
 }
@@ -244,7 +240,8 @@ enum class outcome { none, detonates, is_promoted, ends };
 
 void start_delayed_projectile(int16_t index)
 {
-    projectile &it = projectiles[index];
+    const projectile &it = projectiles[index];
+    const uint16_t identifier = it.identifier;
     object &body = objects[it.object];
     if (it.delayed_group != NONE) {
         projectile_group_request request;
@@ -254,7 +251,7 @@ void start_delayed_projectile(int16_t index)
         request.point = {body.location.x, body.location.y, 0};
         new_projectile_group(request);
     }
-    if (!(body.keep_hidden & 1))
+    if (it.identifier == identifier && !(body.keep_hidden & 1))
         body.flags &= ~object_is_hidden;
 }
 
@@ -316,15 +313,14 @@ void leave_contrail(int16_t index, const projectile_definition &definition)
         return;
     ++it.contrails_made;
     it.contrail_ticks = 0;
-    new_projectile(launch_from(index, contrail));
-
     const int32_t step = definition.contrail_frequency_delta, wanted = definition.final_contrail_frequency, now = it.contrail_frequency;
     it.contrail_frequency = static_cast<uint16_t>(now < wanted ? std::min(now + step, wanted) : std::max(now - step, wanted));
+    new_projectile(launch_from(index, contrail));
 }
 
 void splash(int16_t index, const projectile_definition &definition)
 {
-    int16_t kind = definition.splash_type;
+    int16_t kind = definition.splash_type <= splash_large ? definition.splash_type : static_cast<int16_t>(NONE);
     if (definition.flags & projectile_bloodies_landscape)
         kind = splash_bloody;
     if (definition.flags & projectile_floats)
@@ -394,6 +390,7 @@ struct projectile_tick {
 void fly(int16_t index, const projectile_definition &definition, projectile_tick &tick)
 {
     projectile &it = projectiles[index];
+    const uint16_t identifier = it.identifier;
     object &body = objects[it.object];
     const bool was_at_rest = body.flags & object_came_to_rest;
     if (!was_at_rest)
@@ -403,6 +400,8 @@ void fly(int16_t index, const projectile_definition &definition, projectile_tick
 
     if (tick.moved & (object_entered_media | object_left_media)) {
         splash(index, definition);
+        if (it.identifier != identifier)
+            return;
         if (tick.moved & object_entered_media && game_random() <= definition.media_detonation_frequency)
             tick.result = outcome::detonates;
     }
@@ -496,13 +495,17 @@ void update_expiring_object(int16_t index)
     delete_projectile(index);
 }
 
+// What it starts on its way may end the projectile itself, and another one take its place.
 void update_projectile(int16_t index)
 {
     projectile &it = projectiles[index];
+    const uint16_t identifier = it.identifier;
     if (it.delay_left) {
         if (--it.delay_left)
             return;
         start_delayed_projectile(index);
+        if (it.identifier != identifier)
+            return;
     }
     if (it.definition == NONE) {
         update_expiring_object(index);
@@ -515,11 +518,14 @@ void update_projectile(int16_t index)
     projectile_tick tick;
     animate(it, definition, tick.result);
     leave_contrail(index, definition);
+    if (it.identifier != identifier)
+        return;
     if (definition.flags & projectile_is_lightning && it.lightning != NONE)
         move_lightning_projectile(it, tick);
     else
         fly(index, definition, tick);
-    finish_tick(index, definition, tick);
+    if (it.identifier == identifier)
+        finish_tick(index, definition, tick);
 }
 
 damage_context describe_detonation(const projectile &it, const projectile_definition &definition)
@@ -606,7 +612,9 @@ int16_t new_projectile(const new_projectile_request &given)
     }
     if (const monster *target = monsters.get(request.target_monster); target && definition->flags & projectile_is_centered_on_target)
         get_object_point(object_point_middle, target->object, &request.origin);
-    if (!point_is_on_mesh(request.origin.x, request.origin.y) || (definition->flags & projectile_is_on_fire && lies_under_media(request.origin)))
+    request.origin.x = std::clamp(request.origin.x, 0, loaded_mesh.columns * world_one - 1);
+    request.origin.y = std::clamp(request.origin.y, 0, loaded_mesh.rows * world_one - 1);
+    if (definition->flags & projectile_is_on_fire && lies_under_media(request.origin))
         return NONE;
 
     const int16_t index = new_datum(projectiles);
@@ -629,10 +637,10 @@ int16_t new_projectile(const new_projectile_request &given)
     if (definition->flight_sound != NONE)
         play_sound(definition->flight_sound, it.object, nullptr, 256);
 
-    const bool strikes_at_once = definition->flags & projectile_is_melee_attack && it.target_monster != NONE;
-    if (definition->flags & projectile_detonates_immediately || strikes_at_once) {
+    if (definition->flags & (projectile_detonates_immediately | projectile_is_melee_attack)) {
         const uint16_t identifier = it.identifier;
-        detonate_projectile(nullptr, 0, index, get_target_object(it), false);
+        if (definition->flags & projectile_detonates_immediately || it.target_monster != NONE) // else a blow into the air
+            detonate_projectile(nullptr, 0, index, get_target_object(it), false);
         if (projectiles.get(index, identifier))
             delete_projectile(index);
         return NONE;
@@ -693,9 +701,9 @@ int16_t new_projectile_group_element(const projectile_group_request &group, int1
             const int32_t part = position_lower + game_random_below(position_delta);
             request.origin.z += origin->lowest + (part * (origin->highest - origin->lowest) >> 8);
         }
-        if (element_flags & projectile_group_element_is_on_ground && point_is_on_mesh(request.origin.x, request.origin.y))
-            request.origin.z = get_mesh_height(request.origin, surface_ground);
     }
+    if (element_flags & projectile_group_element_is_on_ground && point_is_on_mesh(request.origin.x, request.origin.y))
+        request.origin.z = get_mesh_height(request.origin, surface_ground);
     if (group.flags & group_velocity_given)
         request.velocity = group.velocity;
     else
@@ -850,6 +858,7 @@ void damage_loose_object(const damage_definition &definition, damage_context &co
     }
     if (context.push <= 0)
         return;
+    const bool was_at_rest = objects[object_index].flags & object_came_to_rest;
     const int16_t index = get_flying();
     if (index == NONE || is_pending(index))
         return;
@@ -860,7 +869,7 @@ void damage_loose_object(const damage_definition &definition, damage_context &co
     build_vector3d_toward(push, body.location, below, context.push);
     body.velocity = {static_cast<int16_t>(body.velocity.i + push.i), static_cast<int16_t>(body.velocity.j + push.j),
         static_cast<int16_t>(body.velocity.k + push.k)};
-    if (body.flags & object_came_to_rest)
+    if (was_at_rest) // the ground is in the way of a push from above
         body.velocity.k = static_cast<int16_t>(std::abs(body.velocity.k));
     body.flags &= ~(object_is_at_rest | object_came_to_rest);
     if (damage_object(object_index, definition, context.amount, 0, &result, &damage_done))
@@ -878,7 +887,7 @@ int16_t make_loose_object_projectile(int16_t object_index, int16_t owner_unit_ty
     request.facing = loose.facing;
     request.spin = loose.spin;
     request.source_object = object_index;
-    if ((loose.shading & look_mask) == stone_look)
+    if ((loose.shading & object_tint_mask) == object_tint_stone)
         request.flags = projectile_is_harmless | projectile_has_stone_look;
     const int16_t index = new_projectile(request);
     if (index == NONE)

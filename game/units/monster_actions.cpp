@@ -424,6 +424,8 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
 
     const bool was_tinted = body.shading & 7;
     const action_entry entry = enter_action(index, action, parameter);
+    if (!monsters.get(index)) // the action's effect ended it
+        return;
     const bool ends_orders = action <= action_taunting || it.flags & monster_idles_after_attack;
     if (ends_orders || action == action_attacking)
         stop_movement(it);

@@ -61,6 +61,13 @@ enum object_owner_kind : uint8_t {
     owner_always_drawn,
 };
 
+enum object_tint : uint8_t { // bits 0 to 2 of the shading byte; 0: as its colours are
+    object_tint_stone = 1,
+    object_tint_paralysed = 2,
+    object_tint_electric = 4, // or burnt
+    object_tint_mask = 7,
+};
+
 enum object_action : uint8_t { // how a sprite fades while its action runs
     object_action_none = 0,
     object_action_turns_to_7 = 5,
