@@ -21,15 +21,39 @@ void canvas::fill(const area &a, material m, int32_t shade)
             set(x, y, get_color(m, shade));
 }
 
+namespace {
+
+// Wood and cloth run along, all else lies in patches.
+double get_grain(material m, double x, double y, int32_t seed)
+{
+    const double along = m == wood || m == linen ? 0.03 : 0.14, across = m == wood ? 0.55 : 0.14;
+    return rough_noise(x * along, y * across, 50 + static_cast<uint32_t>(seed)) - 0.5 + 0.12 * (noise(x * 0.9, y * 0.9, 60) - 0.5);
+}
+
+uint8_t get_grained_color(material m, int32_t shade, double change, int32_t x, int32_t y)
+{
+    const double here = shade + 2.4 * change + ((x ^ y) & 1 ? 0.25 : -0.25); // half shades are mixed like a chequerboard
+    return get_color(m, static_cast<int32_t>(std::clamp(here + 0.5, 0.0, 15.0)));
+}
+
+} // namespace
+
 void canvas::cover(const area &a, material m, int32_t shade, int32_t contrast, int32_t seed)
 {
-    // Wood and cloth run along, all else lies in patches. Half shades are mixed like a chequerboard.
-    const double along = m == wood || m == linen ? 0.03 : 0.14, across = m == wood ? 0.55 : 0.14;
     for (int32_t y = a.top; y < a.bottom; ++y)
-        for (int32_t x = a.left; x < a.right; ++x) {
-            const double grain = rough_noise(x * along, y * across, 50 + static_cast<uint32_t>(seed)) - 0.5 + 0.12 * (noise(x * 0.9, y * 0.9, 60) - 0.5);
-            const double here = shade + 2.4 * contrast * grain + ((x ^ y) & 1 ? 0.25 : -0.25);
-            set(x, y, get_color(m, static_cast<int32_t>(std::clamp(here + 0.5, 0.0, 15.0))));
+        for (int32_t x = a.left; x < a.right; ++x)
+            set(x, y, get_grained_color(m, shade, contrast * get_grain(m, x, y, seed), x, y));
+}
+
+void canvas::cover_as_tile(const area &a, material m, int32_t shade, int32_t contrast)
+{
+    const int32_t tile_width = a.right - a.left, tile_height = a.bottom - a.top;
+    for (int32_t y = 0; y < tile_height; ++y)
+        for (int32_t x = 0; x < tile_width; ++x) {
+            const double right = static_cast<double>(x) / tile_width, down = static_cast<double>(y) / tile_height;
+            const double upper = get_grain(m, x, y, 0) * (1 - right) + get_grain(m, x - tile_width, y, 0) * right;
+            const double lower = get_grain(m, x, y - tile_height, 0) * (1 - right) + get_grain(m, x - tile_width, y - tile_height, 0) * right;
+            set(a.left + x, a.top + y, get_grained_color(m, shade, 1.5 * contrast * (upper * (1 - down) + lower * down), x, y));
         }
 }
 

@@ -24,6 +24,7 @@ public:
     void set(int32_t x, int32_t y, uint8_t color);
     void fill(const area &a, material m, int32_t shade);
     void cover(const area &a, material m, int32_t shade, int32_t contrast, int32_t seed = 0); // with the material's own grain
+    void cover_as_tile(const area &a, material m, int32_t shade, int32_t contrast); // its edges fit together
     void frame(const area &a, material m, int32_t light_shade, int32_t dark_shade); // light from the upper left
     void raise(const area &a, int32_t by);                                          // edges lit as of something that stands out, or lies deep
     void shade(const area &a, int32_t by);

@@ -79,13 +79,13 @@ dialog make_unit_trading(tag code, const char *name, int32_t width)
     constexpr const char *headings[] = {"Unit", "Cost", "Range", "Number"};
     const int32_t column = width / 2;
     for (int32_t i = 0; i < 8; ++i)
-        trading.items.push_back(label(4 + i, (i / 4) * column + 20 + (i % 4 ? 70 + 60 * (i % 4) : 0), 10, i % 4 ? 60 : 120, headings[i % 4]));
+        trading.items.push_back(label(4 + i, (i / 4) * column + 20 + (i % 4 ? 70 + 55 * (i % 4) : 0), 10, i % 4 ? 60 : 120, headings[i % 4]));
     for (int32_t i = 0; i < 8; ++i) {
         const int32_t left = (i / 4) * column + 20, top = 36 + (i % 4) * 40;
         trading.items.push_back({"stat", 12 + 4 * i, left, top, 120, 16});
-        trading.items.push_back({"stat", 13 + 4 * i, left + 130, top, 50, 16});
-        trading.items.push_back({"stat", 14 + 4 * i, left + 190, top, 50, 16});
-        trading.items.push_back({"numb", 15 + 4 * i, left + 245, top - 2, 55, 20});
+        trading.items.push_back({"stat", 13 + 4 * i, left + 125, top, 50, 16});
+        trading.items.push_back({"stat", 14 + 4 * i, left + 180, top, 50, 16});
+        trading.items.push_back({"numb", 15 + 4 * i, left + 232, top - 2, 55, 20});
     }
     return trading;
 }

@@ -72,6 +72,7 @@ canvas_view make_box(int32_t shade)
 {
     constexpr int32_t size = 96, border = 8;
     canvas whole = make_wood(size, size, shade);
+    whole.cover_as_tile({border, border, size - border, size - border}, wood, shade, 1);
     whole.frame(whole.whole(), ink, 1, 1);
     whole.frame({1, 1, size - 1, size - 1}, gold, 11, 5);
     whole.frame({2, 2, size - 2, size - 2}, gold, 7, 3);
@@ -266,7 +267,10 @@ bool write_dialog_art()
     add_canvas_sequence(contents, "wide button", {make_button(120, 22)});
     add_unused_sequences(contents, 13);
     add_color_sequence(contents);
-    add_canvas_sequence(contents, "slider", {{make_small_plate(16, 16, false, nullptr)}, {make_small_plate(16, 16, true, nullptr)}});
+    canvas thumb = make_small_plate(16, 16, false, nullptr), held_thumb = make_small_plate(16, 16, true, nullptr);
+    thumb.put_origin_in_the_middle();
+    held_thumb.put_origin_in_the_middle();
+    add_canvas_sequence(contents, "slider", {{thumb}, {held_thumb}});
     canvas_view arrows;
     for (int32_t held = 0; held < 3; ++held) {
         canvas &both = arrows.emplace_back(16, 20);

@@ -173,10 +173,29 @@ bool write_quit_dialog()
     return write_interface_collection("ingp"_tag, "quit", contents);
 }
 
+// The tracks of its sliders are part of the background.
+bool write_preferences_background()
+{
+    constexpr int32_t width = 520, height = 400;
+    canvas whole(width, height);
+    whole.cover(whole.whole(), wood, 4, 1, 7);
+    whole.frame(whole.whole(), ink, 1, 1);
+    whole.frame({1, 1, width - 1, height - 1}, gold, 11, 5);
+    whole.frame({2, 2, width - 2, height - 2}, gold, 7, 3);
+    whole.raise({4, 4, width - 4, height - 4}, 2);
+    for (int32_t y : {50, 146}) {
+        whole.fill({104, y, 246, y + 7}, ink, 3);
+        whole.frame({103, y - 1, 247, y + 8}, gold, 4, 9);
+    }
+    collection_contents contents = make_interface_collection();
+    add_canvas_sequence(contents, "background", {{whole}});
+    return write_interface_collection("inmp"_tag, "preferences", contents);
+}
+
 bool write_backgrounds()
 {
     constexpr struct { tag code; const char *name; int32_t shade; } backgrounds[] = {
-        {"innb"_tag, "questions", 4}, {"inbp"_tag, "progress", 4}, {"inmp"_tag, "preferences", 4}, {"incp"_tag, "keys", 4}, {"insh"_tag, "file names", 4},
+        {"innb"_tag, "questions", 4}, {"inbp"_tag, "progress", 4}, {"incp"_tag, "keys", 4}, {"insh"_tag, "file names", 4},
         {"inut"_tag, "unit trading 640", 3}, {"inuu"_tag, "unit trading 800", 3}, {"inuv"_tag, "unit trading 1024", 3},
     };
     for (const auto &background : backgrounds) {
@@ -193,7 +212,7 @@ bool write_backgrounds()
 bool write_menu_art()
 {
     const poster evening = {draw_panorama(land(get_valley()), screen_width, screen_height)};
-    return write_main_menu(evening) && write_end(evening) && write_quit_dialog() && write_backgrounds();
+    return write_main_menu(evening) && write_end(evening) && write_quit_dialog() && write_preferences_background() && write_backgrounds();
 }
 
 } // namespace starter_game
