@@ -1,4 +1,7 @@
-// Makes the starter game: build_starter_game FOLDER writes its tags into the folder.
+// Makes the starter game: build_starter_game FOLDER writes its data files into the folder.
+//
+// The tags are made in a folder of their own and packed, so that what the player has in local tags
+// and plug-ins stays as it is.
 
 #include "cseries/errors.h"
 #include "platform/files.h"
@@ -13,23 +16,55 @@
 #include "starter_game/rules.h"
 #include "starter_game/texts.h"
 #include "starter_game/weapons.h"
-#include "tag_files/tag_files.h"
+#include "tag_files/data_file_builds.h"
+#include "tag_files/tag_groups.h"
 
 #include <cstdio>
+#include <filesystem>
 
-int main(int argument_count, char **arguments)
+namespace {
+
+bool write_all_tags()
 {
-    if (argument_count != 2 || !platform::set_game_folder(arguments[1])) {
-        fprintf(stderr, "usage: %s FOLDER\n", arguments[0]);
-        return 2;
-    }
+    using namespace starter_game;
+    return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_menu_art() && write_dialogs() &&
+        write_art_tags() && write_landmark_tags() && write_weapon_tags() && write_army_tags() && write_map_tags();
+}
+
+bool build_data_files(const std::filesystem::path &workshop)
+{
+    if (!platform::set_game_folder(workshop.c_str()))
+        return false;
     vask::initialize_error_manager("starter game");
     vask::initialize_tag_files();
     vask::open_tag_files();
-    using namespace starter_game;
-    const bool is_written = write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_menu_art() && write_dialogs() && write_art_tags() &&
-        write_landmark_tags() && write_weapon_tags() && write_army_tags() && write_map_tags();
+    const bool is_built = write_all_tags() && vask::build_install_files();
     vask::close_tag_files();
     vask::close_error_log();
-    return is_written ? 0 : 1;
+    return is_built;
+}
+
+} // namespace
+
+int main(int argument_count, char **arguments)
+{
+    if (argument_count != 2) {
+        fprintf(stderr, "usage: %s FOLDER\n", arguments[0]);
+        return 2;
+    }
+    namespace files = std::filesystem;
+    const files::path folder = files::absolute(arguments[1]), workshop = folder / "starter game";
+    files::remove_all(workshop);
+    if (!build_data_files(workshop)) {
+        fprintf(stderr, "couldn't build the starter game; %s says why\n", (workshop / "vask_log.txt").c_str());
+        return 1;
+    }
+    const files::path installed = folder / vask::installed_tags_folder;
+    if (!files::exists(installed / "small install"))
+        files::remove_all(folder / vask::local_tags_folder); // the tags lay there once
+    files::create_directories(installed);
+    for (const files::directory_entry &file : files::directory_iterator(workshop / vask::installed_tags_folder))
+        files::rename(file.path(), installed / file.path().filename());
+    files::remove_all(workshop);
+    return 0;
 }
