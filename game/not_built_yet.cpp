@@ -12,6 +12,7 @@
 #include "effects/fire.h"
 #include "effects/lightning.h"
 #include "effects/mesh_effects.h"
+#include "effects/mirror_groups.h"
 #include "hardware/hardware_drawing.h"
 #include "images/drawing.h"
 #include "interface/overhead_map.h"
@@ -22,6 +23,7 @@
 #include "units/monster_initializers.h"
 #include "units/monsters.h"
 #include "units/unit_commands.h"
+#include "world/connectors.h"
 #include "world/markers.h"
 #include "world/mesh_file.h"
 #include "world/objects.h"
@@ -43,11 +45,6 @@ int32_t get_sound_volume() { return 256; }
 void stop_cd_audio(int16_t, bool) {}
 
 // render/
-void draw_mesh_stain(const mesh_stain_request &) {}
-void invalidate_volatile_maps() {}
-void render_view(view_data &view) { fill_rect(*view.destination, black_color, {0, 0, view.destination->height, view.destination->width}, nullptr); }
-const view_data *get_current_view() { return nullptr; }
-const render_list *get_current_render_list() { return nullptr; }
 
 // interface/
 bool get_selection_drag_box(rectangle &) { return false; }
@@ -101,6 +98,11 @@ std::vector<uint8_t> pack_map_actions(int32_t *count) { *count = stored_map_acti
 void dispose_map_actions() {}
 
 // effects/
+void update_particle_ground_effects(const view_data &, const visible_cell_rows &) {}
+void render_mesh_effects(const view_data &, const visible_cell_rows &) {}
+void render_lightning(const view_data &, const visible_cell_rows &) {}
+void render_local_projectiles(const view_data &, const visible_cell_rows &) {}
+void render_mirror_groups(const view_data &, const visible_cell_rows &) {}
 bool fire_at_cell(int16_t, int16_t) { return false; }
 void try_ignite_cell(int16_t, int16_t, uint16_t, int16_t, int16_t) {}
 data_array_of<lightning_bolt> lightning_bolts{"lightning data", 32};
@@ -178,6 +180,11 @@ const char *get_network_message(int16_t) { return ""; }
 // hardware/: software drawing keeps the screen's format.
 void get_hardware_shading_pixel_format(int16_t *, int16_t *) {}
 bool device_needs_square_textures() { return false; }
+void start_hardware_renderer() {}
+void stop_hardware_renderer() {}
+void begin_hardware_scene() {}
+void end_hardware_scene() {}
+void draw_frame_on_hardware(const view_data &, const render_list &) {}
 void draw_hardware_line(bitmap &, uint32_t, const point2d &, const point2d &) {}
 void fill_hardware_rect(bitmap &, uint32_t, int32_t, int32_t, int32_t, int32_t) {}
 void fill_hardware_polygon(bitmap &, uint32_t, std::span<const point2d>) {}

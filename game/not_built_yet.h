@@ -42,13 +42,7 @@ int32_t get_sound_volume();             // of the player's settings, 0 to 256
 void stop_cd_audio(int16_t fade_ticks, bool at_once);
 
 // render/
-struct mesh_stain_request {
-    int16_t collection, sequence;
-    uint16_t random;
-    int16_t x, y; // texels of the whole map
-};
-void draw_mesh_stain(const mesh_stain_request &request);
-void invalidate_volatile_maps();
+void show_map_description(bool show);
 
 // interface/
 void sniff_input_sample(const input_sample &sample);

@@ -7,8 +7,8 @@
 namespace vask {
 
 enum model_effect_flags : uint8_t {
-    model_effect_fades_out = 0x1,
-    model_effect_fades_in = 0x2,
+    model_effect_fades_in = 0x1, // the model's transparency falls to 0
+    model_effect_fades_out = 0x2,
     model_effect_deletes_model = 0x4,
     model_effect_scales = 0x8,
     model_effect_fires_projectile = 0x10,

@@ -6,6 +6,7 @@
 
 #include "images/bitmaps.h"
 #include "images/fonts.h"
+#include "render/render_list.h"
 
 #include <cstdint>
 #include <span>
@@ -13,6 +14,13 @@
 namespace vask {
 
 bool device_needs_square_textures();
+
+// The 3D view.
+void start_hardware_renderer(); // for a map
+void stop_hardware_renderer();
+void begin_hardware_scene();
+void end_hardware_scene();
+void draw_frame_on_hardware(const view_data &view, const render_list &list);
 
 void draw_hardware_line(bitmap &destination, uint32_t color, const point2d &a, const point2d &b);
 void fill_hardware_rect(bitmap &destination, uint32_t color, int32_t left, int32_t right, int32_t top, int32_t bottom);

@@ -95,7 +95,7 @@ void cull_render_items(const view_data &view, render_list &list);
 
 // Shadows and lights that the frame lays on the ground.
 struct shadow_splat {
-    int16_t x, y; // world units from the first visible column and row
+    int32_t x, y; // world units from the corner of the view's first column and row
     int16_t collection, bitmap;
     uint16_t intensity;
 };

@@ -20,6 +20,17 @@ view_point transform_world_point_to_view(const view_data &view, const world_poin
             component(m[0].k, m[1].k, m[2].k, depth_height)};
 }
 
+bool transform_nearby_point_to_view(const view_data &view, const world_point3d &point, view_point &result)
+{
+    const int64_t dx = int64_t{point.x} - view.camera.x, dy = int64_t{point.y} - view.camera.y, dz = int64_t{point.z} - view.camera.z;
+    const world_vector3d *m = view.matrix.rows;
+    const int64_t x = (m[0].i * dx + m[1].i * dy + m[2].i * dz) >> 14;
+    const int64_t y = (m[0].j * dx + m[1].j * dy + m[2].j * dz) >> 14;
+    const int64_t z = (m[0].k * dx + m[1].k * dy + m[2].k * dz) >> 14;
+    result = {static_cast<int16_t>(x), static_cast<int16_t>(y), static_cast<int16_t>(z)};
+    return result.x == x && result.y == y && result.z == z;
+}
+
 void project_view_vertex(const view_data &view, view_vertex &vertex)
 {
     vertex.flags |= vertex_is_projected;

@@ -44,7 +44,7 @@ struct view_data {
     angle half_field_of_view = 0;
     world_matrix matrix{};
     int16_t camera_cell_x = 0, camera_cell_y = 0; // under the camera
-    int16_t first_column = 0, first_row = 0;  // smallest ones of the visible cells
+    int16_t first_column = 0, first_row = 0;      // of the visible cells; both even
     depth_buckets *buckets = nullptr;         // null outside a frame, as the next two
     shadow_splats *shadows = nullptr, *lights = nullptr;
 };
@@ -75,6 +75,9 @@ struct view_vertex {
 
 // A reflected point is mirrored about height 0: subtract twice the media height from it first.
 view_point transform_world_point_to_view(const view_data &view, const world_point3d &point, bool is_reflected = false);
+
+// False when the point is too far away for view coordinates.
+bool transform_nearby_point_to_view(const view_data &view, const world_point3d &point, view_point &result);
 
 void project_view_vertex(const view_data &view, view_vertex &vertex);
 

@@ -30,6 +30,7 @@
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"
+#include "render/renderer.h"
 #include "shell/commands.h"
 #include "shell/game_preferences.h"
 #include "shell/recording.h"
@@ -98,7 +99,7 @@ constexpr void (*start_up[])() = {
     initialize_keyboard_configurations,
     initialize_world_math,
     initialize_vector_math,
-    not_built_yet, // initialize_renderer
+    initialize_renderer,
     initialize_interface,
     initialize_drag_display,
     initialize_screen_overlays,
@@ -257,7 +258,7 @@ bool remember_reached_level(game_setup *setup)
 }
 
 constexpr map_start_step world_steps[] = {
-    not_built_yet, // initialize_renderer_for_new_map
+    initialize_renderer_for_new_map,
     open_progress_dialog,
         step_loading_progress,
     not_built_yet, // set_sound_suspended(true)
@@ -366,7 +367,7 @@ constexpr void (*map_end[])() = {
     dispose_shapes,
     dispose_interface,
     dispose_screen_overlays_for_map,
-    not_built_yet, // dispose_renderer_map
+    dispose_renderer_for_map,
     not_built_yet, // dispose_status_bar_map
     not_built_yet, // dispose_control_panel
     not_built_yet, // dispose_dialogs_map

@@ -49,12 +49,6 @@ bool postprocess_media_definition(int16_t, media_definition &definition)
     return succeeded;
 }
 
-const media_definition *get_map_media()
-{
-    const mesh_header *map = get_mesh_header();
-    return map ? media_definitions.get_usable(map->media) : nullptr;
-}
-
 void add_surface_effects(const media_definition &media, int32_t x, int32_t y)
 {
     const mesh_cell &cell = *get_mesh_cell(x, y);
@@ -97,6 +91,12 @@ void initialize_media_for_new_map()
 void dispose_media()
 {
     dispose_definition_group(media_definitions);
+}
+
+const media_definition *get_map_media()
+{
+    const mesh_header *map = get_mesh_header();
+    return map ? media_definitions.get_usable(map->media) : nullptr;
 }
 
 int16_t get_media_projectile_group(int16_t splash)

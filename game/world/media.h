@@ -57,6 +57,7 @@ extern const media_definition default_media_definition;
 void initialize_media();
 void initialize_media_for_new_map();
 void dispose_media();
+const media_definition *get_map_media(); // of the running map; null: none
 int16_t get_media_projectile_group(int16_t splash); // of the running map; NONE
 void initialize_media_surface_effects(int16_t media);
 void update_media_surface_effects(int16_t elapsed_ticks, const visible_cell_rows &rows); // once a frame

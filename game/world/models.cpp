@@ -224,7 +224,7 @@ int16_t new_model(const model_placement &placement)
     const int16_t permutation_count = model_definitions.get(placement.definition)->permutation_count;
     it.definition = placement.definition;
     it.permutation = it.target_permutation = std::clamp<int16_t>(placement.permutation, 0, static_cast<int16_t>(permutation_count - 1));
-    it.opacity = 65535;
+    it.transparency = 0;
     it.animation = placement.animation;
     it.location = placement.location;
     std::fill(std::begin(it.scale), std::end(it.scale), static_cast<int16_t>(512));

@@ -24,8 +24,8 @@ struct model {
     int16_t definition;
     int16_t permutation; // shown; differs from the target while an effect changes it
     int16_t target_permutation;
-    uint16_t opacity;  // of 65535
-    uint16_t progress; // of the change to the target, of 65535
+    uint16_t transparency; // of the target permutation; 0 opaque to 65535
+    uint16_t progress;     // of the change to it, of 65535: the old one fades away over it
     int16_t animation; // model animation that it is a frame of; NONE
     world_point3d location;
     angle facing, elevation;

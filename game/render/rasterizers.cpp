@@ -1,0 +1,354 @@
+#include "render/rasterizers.h"
+
+#include "images/collections.h"
+#include "images/drawing.h"
+#include "images/pixel_blending.h"
+#include "render/view.h"
+#include "render/volatile_maps.h"
+#include "world/mesh.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <vector>
+
+namespace vask {
+
+namespace {
+
+// Texture coordinates are 32-bit parts of a repeat: they wrap by themselves.
+struct texture_position { uint32_t u, v; };
+
+uint32_t wrap_to_32_bits(double value) { return static_cast<uint32_t>(static_cast<int64_t>(value)); }
+
+struct screen_triangle {
+    struct corner { int32_t x, y; int64_t u, v; };
+
+    screen_triangle(const render_item &item, int coordinate_bits)
+    {
+        for (int i = 0; i < 3; ++i) {
+            const vertex_entry &entry = item.corners[i];
+            corners[i] = {entry.vertex->screen_x, entry.vertex->screen_y, entry.u, entry.v};
+        }
+        const corner &a = corners[0], &b = corners[1], &c = corners[2];
+        const int64_t bx = b.x - a.x, by = b.y - a.y, cx = c.x - a.x, cy = c.y - a.y;
+        const int64_t area = bx * cy - cx * by;
+        if (area == 0)
+            return;
+        const double scale = static_cast<double>(int64_t{1} << (32 - coordinate_bits)) / static_cast<double>(area);
+        const int64_t bu = b.u - a.u, bv = b.v - a.v, cu = c.u - a.u, cv = c.v - a.v;
+        column_step = {wrap_to_32_bits(static_cast<double>(bu * cy - cu * by) * scale), wrap_to_32_bits(static_cast<double>(bv * cy - cv * by) * scale)};
+        row_step = {wrap_to_32_bits(static_cast<double>(cu * bx - bu * cx) * scale), wrap_to_32_bits(static_cast<double>(cv * bx - bv * cx) * scale)};
+        origin_x = a.x;
+        origin_y = a.y;
+        origin = {static_cast<uint32_t>(a.u << (32 - coordinate_bits)), static_cast<uint32_t>(a.v << (32 - coordinate_bits))};
+        std::sort(std::begin(corners), std::end(corners), [](const corner &p, const corner &q) { return p.y < q.y; });
+    }
+
+    texture_position at(int32_t x, int32_t y) const
+    {
+        const uint32_t dx = static_cast<uint32_t>(x - origin_x), dy = static_cast<uint32_t>(y - origin_y);
+        return {origin.u + dx * column_step.u + dy * row_step.u, origin.v + dx * column_step.v + dy * row_step.v};
+    }
+
+    corner corners[3]; // from top to bottom
+    int32_t origin_x = 0, origin_y = 0;
+    texture_position origin{}, column_step{}, row_step{};
+};
+
+struct triangle_edge {
+    triangle_edge(const screen_triangle::corner &from, const screen_triangle::corner &to)
+        : x(static_cast<uint32_t>(from.x) << 16), y(from.y)
+    {
+        if (to.y != from.y)
+            step = static_cast<uint32_t>(int64_t{to.x - from.x} * 65536 / (to.y - from.y));
+    }
+    uint32_t at(int32_t row) const { return x + static_cast<uint32_t>(row - y) * step; }
+
+    uint32_t x;
+    int32_t y;
+    uint32_t step = 0;
+};
+
+// Calls draw_row(y, first column, end column) for the triangle's rows on the bitmap.
+template <class row_drawer>
+inline void scan_triangle(const bitmap &destination, const screen_triangle &triangle, row_drawer &&draw_row)
+{
+    const auto &[top, middle, bottom] = triangle.corners;
+    const int64_t side = int64_t{middle.x - top.x} * (bottom.y - top.y) - int64_t{bottom.x - top.x} * (middle.y - top.y);
+    const triangle_edge long_edge(top, bottom);
+    for (const auto &[from, to] : {std::pair{&top, &middle}, std::pair{&middle, &bottom}}) {
+        const int32_t first = std::max(from->y, 0), end = std::min<int32_t>(to->y, destination.height);
+        if (first >= end)
+            continue;
+        const triangle_edge short_edge(*from, *to);
+        const triangle_edge &left_edge = side > 0 ? long_edge : short_edge, &right_edge = side > 0 ? short_edge : long_edge;
+        uint32_t left = left_edge.at(first), right = right_edge.at(first);
+        for (int32_t y = first; y < end; ++y, left += left_edge.step, right += right_edge.step) {
+            const int32_t first_x = std::max(static_cast<int32_t>(left) >> 16, 0);
+            const int32_t end_x = std::min<int32_t>(static_cast<int32_t>(right) >> 16, destination.width);
+            if (first_x < end_x)
+                draw_row(y, first_x, end_x);
+        }
+    }
+}
+
+uint16_t *get_pixels(const bitmap &destination, int32_t y) { return reinterpret_cast<uint16_t *>(get_bitmap_row(destination, y)); }
+
+// Landscape.
+
+constexpr int cell_bits = 6; // 64 cells are a repeat
+
+inline uint32_t get_texel_index(texture_position p) { return (p.v >> 14 & 0x3FE00) | p.u >> 23; }
+
+struct plain_sampler {
+    uint16_t operator()(texture_position p) const { return shading[texels[get_texel_index(p)]]; }
+
+    const uint16_t *texels, *shading;
+};
+
+// Where in its texel a sample lies decides which neighbour it is blended with.
+struct filtering_sampler {
+    uint16_t operator()(texture_position p) const
+    {
+        constexpr int16_t neighbours[16] = {-1, -512, -511, -512, -513, 0, 0, 1, -1, 0, 0, 513, 512, 511, 512, 1};
+        const uint16_t *texel = texels + get_texel_index(p);
+        const uint32_t neighbour = texel[neighbours[(p.u >> 21 & 3) | (p.v >> 19 & 12)]];
+        return shading[(neighbour & 0xFF00) | blend[(neighbour & 255) << 8 | (*texel & 255)]];
+    }
+
+    const uint16_t *texels, *shading;
+    const uint8_t *blend;
+};
+
+// Two pixels share a sample. Pairs start at even columns, so that they stay where they are from row to row.
+template <class sampler>
+inline void draw_landscape_row(uint16_t *pixels, int32_t x, int32_t end, texture_position p, texture_position step,
+    const plain_sampler &plain, const sampler &sample)
+{
+    uint16_t pixel = 0;
+    if (x & 1 || x + 1 == end) {
+        pixels[x++] = pixel = plain(p);
+        p = {p.u + step.u, p.v + step.v};
+    }
+    const texture_position pair_step = {2 * step.u, 2 * step.v};
+    for (; x + 1 < end; x += 2) {
+        pixel = sample(p);
+        const uint32_t pair = pixel * 0x10001u;
+        std::memcpy(pixels + x, &pair, sizeof(pair));
+        p = {p.u + pair_step.u, p.v + pair_step.v};
+    }
+    if (x < end)
+        pixels[x] = pixel;
+}
+
+// Textures of models and effects.
+
+int32_t get_log2(int32_t power_of_two) { return std::countr_zero(static_cast<uint32_t>(power_of_two)); }
+
+bool is_usable_texture(const bitmap *texture)
+{
+    return texture && texture->pixels && !texture->is_run_length() && texture->width > 0 && texture->height > 0 &&
+        std::has_single_bit(static_cast<uint32_t>(texture->width)) && std::has_single_bit(static_cast<uint32_t>(texture->height)) &&
+        texture->bits_per_pixel == 8 << texture->pixel_shift && texture->pixel_shift <= 1 &&
+        texture->bytes_per_row == texture->width << texture->pixel_shift;
+}
+
+// How the pixels of a textured triangle or of a sprite get to the screen.
+struct pixel_writer {
+    pixel_writer(const bitmap &destination, const render_item &item, const bitmap &source)
+        : shading(static_cast<const uint16_t *>(get_collection_shading_table(item.collection, item.shading_table, item.shade_level))),
+          format(destination.pixel_format)
+    {
+        const bool has_alpha_index = source.flags & bitmap_has_alpha_index;
+        is_blended = item.transparency != 0 || item.flags & render_item_is_translucent;
+        table = is_blended && item.flags & render_item_glows && !has_alpha_index ? glow_transparency : plain_transparency;
+        item_level = transparency_level(item.transparency);
+        base_level = has_alpha_index || !is_blended ? 0 : item_level;
+    }
+
+    void write(uint16_t *pixels, const uint8_t *indexes, int32_t count, bool leaves_out_0) const
+    {
+        if (!is_blended || (item_level == 0 && table == plain_transparency)) {
+            shade_run(pixels, indexes, count, shading, leaves_out_0);
+            return;
+        }
+        if (item_level == transparency_levels - 1)
+            return;
+        uint16_t source[64];
+        for (int32_t x = 0; x < count; x += 64) {
+            const int32_t part = std::min(count - x, 64);
+            for (int32_t i = 0; i < part; ++i)
+                source[i] = shading[indexes[x + i]];
+            blend_run(pixels + x, source, part, format, table, item_level, leaves_out_0 ? indexes + x : nullptr);
+        }
+    }
+
+    // A colour index, and above it a level of its own.
+    void write_alpha_pixel(uint16_t &pixel, uint16_t texel) const
+    {
+        const int32_t level = std::min(base_level + std::max(item_level, texel >> 8 & 15), transparency_levels - 1);
+        const uint8_t *blend = get_transparency_level(table, level);
+        const uint16_t source = shading[texel & 255];
+        pixel = format == pixel_format_555 ? blend_pixel<pixel_format_555>(blend, pixel, source)
+                                           : blend_pixel<pixel_format_565>(blend, pixel, source);
+    }
+
+    const uint16_t *shading;
+    int16_t format, table;
+    bool is_blended;
+    int32_t item_level, base_level;
+};
+
+constexpr int32_t row_buffer_size = 4096;
+
+void rasterize_textured_triangle(bitmap &destination, const render_item &item, const bitmap &texture)
+{
+    const pixel_writer writer(destination, item, texture);
+    if (!writer.shading || destination.width > row_buffer_size)
+        return;
+    const screen_triangle triangle(item, 16);
+    const texture_position step = triangle.column_step;
+    const int32_t log2_width = get_log2(texture.width), log2_height = get_log2(texture.height);
+    // In 64 bits a texture one texel wide needs no case of its own.
+    auto get_index = [&](texture_position p) {
+        return static_cast<size_t>((uint64_t{p.v} << log2_height >> 32) << log2_width | uint64_t{p.u} << log2_width >> 32);
+    };
+    if (texture.pixel_shift == 1) {
+        const auto *texels = reinterpret_cast<const uint16_t *>(texture.pixels);
+        scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
+            uint16_t *pixels = get_pixels(destination, y);
+            for (texture_position p = triangle.at(x, y); x < end; ++x, p = {p.u + step.u, p.v + step.v})
+                writer.write_alpha_pixel(pixels[x], texels[get_index(p)]);
+        });
+        return;
+    }
+    scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
+        uint8_t indexes[row_buffer_size];
+        texture_position p = triangle.at(x, y);
+        const int32_t count = end - x;
+        for (int32_t i = 0; i < count; ++i, p = {p.u + step.u, p.v + step.v})
+            indexes[i] = texture.pixels[get_index(p)];
+        writer.write(get_pixels(destination, y) + x, indexes, count, true);
+    });
+}
+
+// Sprites.
+
+// Where a sprite's columns fall on the screen.
+struct column_map {
+    std::vector<int16_t> sources;       // of each drawn screen column
+    std::vector<int16_t> first_columns; // for each source column in drawing order, and one behind: the first that shows it or a later one
+};
+
+void map_columns(column_map &map, int32_t first, int32_t end, int32_t left, int32_t step, int32_t width)
+{
+    map.sources.resize(static_cast<size_t>(end - first));
+    map.first_columns.resize(static_cast<size_t>(width) + 1);
+    int32_t next = 0;
+    int64_t position = int64_t{first - left} * step;
+    for (int32_t x = first; x < end; ++x, position += step) {
+        const int32_t source = std::min(static_cast<int32_t>(position >> 16), width - 1);
+        map.sources[static_cast<size_t>(x - first)] = static_cast<int16_t>(source);
+        while (next <= source)
+            map.first_columns[static_cast<size_t>(next++)] = static_cast<int16_t>(x);
+    }
+    while (next <= width)
+        map.first_columns[static_cast<size_t>(next++)] = static_cast<int16_t>(end);
+}
+
+} // namespace
+
+void rasterize_landscape_triangle(bitmap &destination, const render_item &item)
+{
+    const plain_sampler plain = {get_volatile_texels(), get_volatile_texel_shading()};
+    if (!plain.shading)
+        return;
+    const screen_triangle triangle(item, cell_bits);
+    const uint8_t *blend = item.flags & render_item_is_filtered ? get_landscape_blend_table() : nullptr;
+    if (blend) {
+        const filtering_sampler filtering = {plain.texels, plain.shading, blend};
+        scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
+            draw_landscape_row(get_pixels(destination, y), x, end, triangle.at(x, y), triangle.column_step, plain, filtering);
+        });
+    } else {
+        scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
+            draw_landscape_row(get_pixels(destination, y), x, end, triangle.at(x, y), triangle.column_step, plain, plain);
+        });
+    }
+}
+
+void rasterize_model_triangle(bitmap &destination, const render_item &item)
+{
+    const bitmap *texture = get_collection_bitmap(item.collection, item.bitmap);
+    if (is_usable_texture(texture))
+        rasterize_textured_triangle(destination, item, *texture);
+}
+
+void rasterize_sprite_triangle(bitmap &destination, const render_item &item)
+{
+    const bitmap *texture = get_collection_bitmap(item.collection, item.bitmap);
+    if (is_usable_texture(texture) && (texture->pixel_shift == 0 || texture->flags & bitmap_has_alpha_index))
+        rasterize_textured_triangle(destination, item, *texture);
+}
+
+void rasterize_bitmap_rectangle(bitmap &destination, const render_item &item)
+{
+    const bitmap *image = get_collection_bitmap(item.collection, item.bitmap);
+    const item_rectangle &r = item.rectangle;
+    const int32_t width = r.right - r.left, height = r.bottom - r.top;
+    if (!image || !image->is_run_length() || image->width < 1 || image->height < 1 || width < 1 || height < 1)
+        return;
+    const int32_t first_x = std::max<int32_t>(r.left, 0), end_x = std::min(r.right, destination.width);
+    const int32_t first_y = std::max<int32_t>({r.top, r.first_row, 0}), end_y = std::min({r.bottom, r.end_row, destination.height});
+    const pixel_writer writer(destination, item, *image);
+    if (first_x >= end_x || first_y >= end_y || !writer.shading || destination.width > row_buffer_size)
+        return;
+
+    static column_map map;
+    const bool is_mirrored = item.flags & render_item_is_mirrored;
+    map_columns(map, first_x, end_x, r.left, (image->width << 16) / width, image->width);
+    const int32_t row_step = (image->height << 16) / height;
+    for (int32_t y = first_y; y < end_y; ++y) {
+        int32_t source_y = std::min(static_cast<int32_t>(int64_t{y - r.top} * row_step >> 16), image->height - 1);
+        if (item.flags & render_item_is_upside_down)
+            source_y = image->height - 1 - source_y;
+        const uint8_t *row = get_bitmap_row(*image, source_y);
+        span_header header;
+        std::memcpy(&header, row, sizeof(header));
+        const uint8_t *spans = row + sizeof(header), *source = spans + header.span_count * sizeof(encoded_span);
+        uint16_t *pixels = get_pixels(destination, y);
+        for (int32_t i = 0; i < header.span_count; ++i) {
+            encoded_span span;
+            std::memcpy(&span, spans + i * sizeof(span), sizeof(span));
+            // In drawing order the columns of a mirrored sprite run backwards.
+            const int32_t first = is_mirrored ? image->width - span.end : span.first, end = is_mirrored ? image->width - span.first : span.end;
+            const int32_t x = map.first_columns[static_cast<size_t>(first)], run_end = map.first_columns[static_cast<size_t>(end)];
+            const int16_t *sources = map.sources.data() + (x - first_x);
+            const int32_t count = run_end - x, direction = is_mirrored ? -1 : 1, base = is_mirrored ? end - 1 : -first;
+            if (image->pixel_shift == 1) {
+                for (int32_t k = 0; k < count; ++k) {
+                    uint16_t texel;
+                    std::memcpy(&texel, source + 2 * (base + direction * sources[k]), sizeof(texel));
+                    writer.write_alpha_pixel(pixels[x + k], texel);
+                }
+            } else {
+                uint8_t indexes[row_buffer_size];
+                for (int32_t k = 0; k < count; ++k)
+                    indexes[k] = source[base + direction * sources[k]];
+                writer.write(pixels + x, indexes, count, false);
+            }
+            source += (span.end - span.first) << image->pixel_shift;
+        }
+    }
+}
+
+void rasterize_filled_rectangle(bitmap &destination, const render_item &item)
+{
+    const item_rectangle &r = item.rectangle;
+    const rectangle area = {std::max(r.top, r.first_row), r.left, std::min(r.bottom, r.end_row), r.right};
+    if (area.top < area.bottom && area.left < area.right)
+        fill_rect(destination, r.color, area, nullptr, item.transparency);
+}
+
+} // namespace vask
