@@ -1,6 +1,7 @@
 #include "starter_game/landmarks.h"
 
 #include "starter_game/art.h"
+#include "starter_game/weapons.h"
 #include "world/media.h"
 #include "world/scenery.h"
 
@@ -47,6 +48,8 @@ bool write_landmark(landmark kind)
     scenery.object_tag = landmark_tags[kind];
     scenery.undamaged_sequence = it.stands;
     scenery.ruined_sequence = it.ruined;
+    if (it.ruined != NONE)
+        scenery.damaged_group_tag = scenery.destroyed_group_tag = "spli"_tag;
     return write_tag("obje"_tag, landmark_tags[kind], it.name, 1, encode_definition(object_definitions, body)) &&
         write_tag("scen"_tag, landmark_tags[kind], it.name, 2, encode_definition(scenery_definitions, scenery));
 }
@@ -55,6 +58,8 @@ bool write_water()
 {
     media_definition water = default_media_definition;
     water.collection_reference_tag = scenery_art;
+    for (media_splash splash : {splash_small, splash_medium, splash_large, splash_bloody, splash_floating, splash_disturbance})
+        water.splash_tags[splash] = splash_group;
     water.tint_fraction = 110;
     water.tint_color = {0x2800, 0x4800, 0x5800, 0};
     water.wobble_magnitude[2] = 8;
