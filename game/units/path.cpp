@@ -11,12 +11,14 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstring>
 
 namespace vask {
 
 // Diagonal steps first; fire spreads and cells look at their neighbours through the same table.
-const cell_step cell_steps[9] = {{1, 1}, {1, -1}, {-1, -1}, {-1, 1}, {0, 1}, {1, 0}, {0, -1}, {-1, 0}, {0, 0}};
+constexpr cell_step steps[9] = {{1, 1}, {1, -1}, {-1, -1}, {-1, 1}, {0, 1}, {1, 0}, {0, -1}, {-1, 0}, {0, 0}};
+const cell_step cell_steps[9] = {steps[0], steps[1], steps[2], steps[3], steps[4], steps[5], steps[6], steps[7], steps[8]};
 
 data_array_of<path> paths{"path", maximum_monsters};
 
@@ -32,33 +34,82 @@ constexpr int16_t first_straight_direction = 4;
 
 struct path_node {
     uint16_t parent;
-    int8_t direction; // it was entered by
-    uint8_t mask;     // directions that may be taken
-    uint8_t x, y;     // in the window
     int16_t cost;     // from the start
-    int16_t estimate; // of the whole route
-    int16_t steps;
+    uint8_t x, y;     // in the window, counted from 1
+    int8_t direction; // it was entered by
+    uint8_t terrain;  // of the cell's two halves
 };
 
-// The cheapest node is expanded first, of equal ones the newest.
+// The cheapest node is expanded first, of equal ones the newest: a pile for each estimate.
 class open_nodes {
 public:
-    void clear() { count = 0; }
-    bool is_empty() const { return count == 0; }
-    void insert(int32_t estimate, uint32_t node)
+    void clear()
     {
-        keys[count++] = static_cast<uint32_t>(estimate) << 10 | (maximum_nodes - 1 - node);
-        std::push_heap(keys.begin(), keys.begin() + count, std::greater<>());
+        std::memset(has_pile, 0, sizeof(has_pile));
+        lowest = number_of_words;
+        count = 0;
     }
-    uint32_t take()
+    bool is_empty() const { return count == 0; }
+    void insert(int32_t estimate, uint16_t node)
     {
-        std::pop_heap(keys.begin(), keys.begin() + count, std::greater<>());
-        return maximum_nodes - 1 - (keys[--count] & (maximum_nodes - 1));
+        const int32_t word = estimate >> 6;
+        const uint64_t bit = uint64_t{1} << (estimate & 63);
+        below[node] = has_pile[word] & bit ? top[estimate] : bottom;
+        top[estimate] = node;
+        has_pile[word] |= bit;
+        lowest = std::min(lowest, word);
+        ++count;
+    }
+    uint16_t take()
+    {
+        while (!has_pile[lowest])
+            ++lowest;
+        const int32_t estimate = lowest * 64 + std::countr_zero(has_pile[lowest]);
+        const uint16_t node = top[estimate];
+        top[estimate] = below[node];
+        if (below[node] == bottom)
+            has_pile[lowest] &= has_pile[lowest] - 1;
+        --count;
+        return node;
     }
 
 private:
-    std::array<uint32_t, maximum_nodes> keys;
-    int32_t count = 0;
+    static constexpr int32_t number_of_words = 32768 / 64;
+    static constexpr uint16_t bottom = 0xFFFF;
+    uint64_t has_pile[number_of_words];
+    uint16_t top[32768];
+    uint16_t below[maximum_nodes];
+    int32_t lowest, count;
+};
+
+// The cells of the window, and one more on each side, that need no second look: the search has been
+// there, or nobody may.
+class closed_cells {
+public:
+    void clear() { std::memset(bits, 0, sizeof(bits)); }
+    void close(uint32_t x, uint32_t y) { bits[y][x / 8] |= 1 << x % 8; }
+    uint8_t get_open_neighbors(int32_t x, int32_t y) const // a bit a direction
+    {
+        return open_directions[get_three(x, y - 1) | get_three(x, y) << 3 | get_three(x, y + 1) << 6];
+    }
+
+private:
+    uint32_t get_three(int32_t x, int32_t y) const // the cells x - 1 to x + 1
+    {
+        const uint32_t first = static_cast<uint32_t>(x - 1);
+        const uint8_t *byte = &bits[y][first / 8];
+        return static_cast<uint32_t>(byte[0] | byte[1] << 8) >> first % 8 & 7;
+    }
+
+    static constexpr std::array<uint8_t, 512> open_directions = [] {
+        std::array<uint8_t, 512> result{};
+        for (int32_t closed = 0; closed < 512; ++closed)
+            for (int32_t direction = 0; direction < 8; ++direction)
+                if (!(closed >> ((steps[direction].y + 1) * 3 + steps[direction].x + 1) & 1))
+                    result[closed] |= 1 << direction;
+        return result;
+    }();
+    uint8_t bits[window_size + 2][window_size / 8 + 2];
 };
 
 enum obstacle_flags : uint16_t {
@@ -75,9 +126,8 @@ struct path_obstacle {
 // Scratch space of one search or one refresh. Nothing in it survives the call.
 struct {
     path_node nodes[maximum_nodes];
-    int32_t node_count;
     open_nodes open;
-    uint32_t visited[window_size][window_size / 32];
+    closed_cells closed;
 
     path_obstacle obstacles[maximum_path_obstacles];
     int32_t obstacle_count;
@@ -87,15 +137,12 @@ struct {
     int32_t detour_depth;
 } scratch;
 
-bool is_visited(int32_t x, int32_t y) { return scratch.visited[y][x >> 5] >> (x & 31) & 1; }
-void mark_visited(int32_t x, int32_t y) { scratch.visited[y][x >> 5] |= 1u << (x & 31); }
-
 int16_t saturate(int32_t value) { return static_cast<int16_t>(std::min(value, 32767)); }
 
 bool is_blocked(uint16_t impassable_mask, int32_t terrain) { return impassable_mask >> terrain & 1; }
 bool is_blocked(uint16_t impassable_mask, const mesh_cell &cell)
 {
-    return is_blocked(impassable_mask, cell.flags >> 4 & 15) || is_blocked(impassable_mask, cell.flags & 15);
+    return (impassable_mask >> (cell.flags >> 4 & 15) | impassable_mask >> (cell.flags & 15)) & 1;
 }
 
 world_point2d clamp_to_mesh(const world_point2d &point)
@@ -111,105 +158,116 @@ int32_t get_fire_modifier(int16_t monster)
     return definition ? definition->effect_modifiers[fire_modifier] : 0;
 }
 
+int32_t estimate_way(int32_t dx, int32_t dy)
+{
+    const int32_t x = std::abs(dx), y = std::abs(dy);
+    return 16 * std::max(x, y) + 8 * std::min(x, y);
+}
+
+bool is_at_window_edge(const path_node &it) { return it.x == 1 || it.x == window_size || it.y == 1 || it.y == window_size; }
+
 int32_t get_window_origin(int32_t start_cell, int32_t map_size)
 {
     const int32_t origin = start_cell - window_size / 2;
     return origin < 0 ? 0 : std::min(origin, map_size - window_size);
 }
 
-uint32_t add_node(const path_node &node)
+// The directions that a cell's own halves leave: which neighbours they lie towards depends on the diagonal.
+uint8_t get_ways_out(int32_t cell_x, int32_t cell_y, uint8_t terrain, uint16_t impassable_mask)
 {
-    scratch.nodes[scratch.node_count] = node;
-    return scratch.node_count++;
+    constexpr uint8_t high_half[2] = {1 << 3 | 1 << 4 | 1 << 7, 1 << 2 | 1 << 6 | 1 << 7};
+    constexpr uint8_t low_half[2] = {1 << 1 | 1 << 5 | 1 << 6, 1 << 0 | 1 << 4 | 1 << 5};
+    const int32_t parity = (cell_x + cell_y) & 1;
+    return static_cast<uint8_t>(~((is_blocked(impassable_mask, terrain >> 4) ? high_half[parity] : 0) |
+        (is_blocked(impassable_mask, terrain & 15) ? low_half[parity] : 0)));
 }
 
-// The node nearest to the goal, when the goal was not reached.
-int32_t find_nearest_node()
+bool can_be_entered(int32_t cell_x, int32_t cell_y, uint16_t impassable_mask)
 {
-    int32_t nearest = 0;
-    auto distance_left = [](int32_t node) { return scratch.nodes[node].estimate - scratch.nodes[node].cost; };
-    for (int32_t node = 1; node < scratch.node_count; ++node)
-        if (distance_left(node) < distance_left(nearest))
-            nearest = node;
-    return nearest;
+    return cell_is_on_mesh(cell_x, cell_y) && !is_blocked(impassable_mask, *get_mesh_cell(cell_x, cell_y));
 }
 
 // Best first over the eight neighbours of each cell. NONE: no route at all.
 int32_t search_path(int16_t monster, path_request &request)
 {
     const int32_t fire_cost = get_fire_modifier(monster);
-    const int32_t origin_x = get_window_origin(request.start_cell_x, loaded_mesh.columns);
-    const int32_t origin_y = get_window_origin(request.start_cell_y, loaded_mesh.rows);
-    auto estimate_from = [&](int32_t x, int32_t y) {
-        return path_distance_estimate(static_cast<int16_t>(x - request.goal_cell_x), static_cast<int16_t>(y - request.goal_cell_y));
-    };
+    const uint16_t mask = request.impassable_mask;
+    // Window coordinates count from 1.
+    const int32_t origin_x = get_window_origin(request.start_cell_x, loaded_mesh.columns) - 1;
+    const int32_t origin_y = get_window_origin(request.start_cell_y, loaded_mesh.rows) - 1;
+    path_node *nodes = scratch.nodes;
 
-    std::memset(scratch.visited, 0, sizeof(scratch.visited));
-    scratch.node_count = 0;
     scratch.open.clear();
-    const int16_t start_estimate = estimate_from(request.start_cell_x, request.start_cell_y);
-    scratch.open.insert(start_estimate,
-        add_node({0, no_direction, cell_neighbor_mask(request.start_cell_x, request.start_cell_y, request.impassable_mask),
-            static_cast<uint8_t>(request.start_cell_x - origin_x), static_cast<uint8_t>(request.start_cell_y - origin_y), 0,
-            start_estimate, 0}));
+    scratch.closed.clear();
+    nodes[0] = {0, 0, static_cast<uint8_t>(request.start_cell_x - origin_x), static_cast<uint8_t>(request.start_cell_y - origin_y), no_direction,
+        static_cast<uint8_t>(get_mesh_cell(request.start_cell_x, request.start_cell_y)->flags)};
+    int32_t count = 1, nearest = 0;
+    int32_t shortest_way_left = estimate_way(request.start_cell_x - request.goal_cell_x, request.start_cell_y - request.goal_cell_y);
+    scratch.open.insert(shortest_way_left, 0);
 
-    while (!scratch.open.is_empty()) {
-        const uint32_t from = scratch.open.take();
-        const path_node node = scratch.nodes[from];
+    // Without room for nodes the search only goes on to see whether it leaves the window.
+    bool can_leave_window = true;
+    while (!scratch.open.is_empty() && (count < maximum_nodes || can_leave_window)) {
+        const uint16_t from = scratch.open.take();
+        const path_node node = nodes[from];
         // What a step costs depends on how its first cell was entered.
         const int32_t step_cost = node.direction >= first_straight_direction ? 16 : 22;
+        uint32_t ways = get_ways_out(origin_x + node.x, origin_y + node.y, node.terrain, mask) & scratch.closed.get_open_neighbors(node.x, node.y);
 
-        for (int8_t direction = 0; direction < 8; ++direction) {
-            if (!(node.mask >> direction & 1))
-                continue;
-            const int32_t x = node.x + cell_steps[direction].x, y = node.y + cell_steps[direction].y;
-            if (x < 0 || x >= window_size || y < 0 || y >= window_size) {
-                request.flags |= path_is_partial;
-                return static_cast<int32_t>(from);
-            }
-            if (is_visited(x, y))
-                continue;
-            mark_visited(x, y);
-            if (scratch.node_count == maximum_nodes)
-                continue;
-
+        for (; ways; ways &= ways - 1) {
+            const int32_t direction = std::countr_zero(ways);
+            const int32_t x = node.x + steps[direction].x, y = node.y + steps[direction].y;
             const int32_t cell_x = origin_x + x, cell_y = origin_y + y;
-            int32_t cost = step_cost;
-            if (fire_cost && get_mesh_cell(cell_x, cell_y)->flags & cell_is_burning &&
-                fire_at_cell(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y)))
-                cost += fire_cost * cost * 5 >> 8;
+            scratch.closed.close(x, y);
+            if (!can_be_entered(cell_x, cell_y, mask))
+                continue;
+            if (x < 1 || x > window_size || y < 1 || y > window_size) {
+                request.flags |= path_is_partial;
+                return from;
+            }
+            if (count == maximum_nodes)
+                continue;
 
-            const int32_t cost_here = std::max(node.cost + cost, 0);
-            const int16_t estimate = saturate(std::max(cost_here + estimate_from(cell_x, cell_y), 0));
-            const uint32_t added = add_node({static_cast<uint16_t>(from), direction,
-                cell_neighbor_mask(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y), request.impassable_mask),
-                static_cast<uint8_t>(x), static_cast<uint8_t>(y), saturate(cost_here), estimate,
-                static_cast<int16_t>(node.steps + 1)});
-            if (cell_x == request.goal_cell_x && cell_y == request.goal_cell_y)
-                return static_cast<int32_t>(added);
-            scratch.open.insert(estimate, added);
+            const uint16_t flags = get_mesh_cell(cell_x, cell_y)->flags;
+            int32_t cost = step_cost;
+            if (flags & cell_is_burning && fire_cost && fire_at_cell(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y)))
+                cost += fire_cost * cost * 5 >> 8;
+            cost = saturate(std::max(node.cost + cost, 0));
+            nodes[count] = {from, static_cast<int16_t>(cost), static_cast<uint8_t>(x), static_cast<uint8_t>(y), static_cast<int8_t>(direction),
+                static_cast<uint8_t>(flags)};
+
+            const int32_t way_left = estimate_way(cell_x - request.goal_cell_x, cell_y - request.goal_cell_y);
+            if (way_left == 0)
+                return count;
+            if (way_left < shortest_way_left) {
+                shortest_way_left = way_left;
+                nearest = count;
+            }
+            scratch.open.insert(saturate(cost + way_left), static_cast<uint16_t>(count));
+            ++count;
         }
+        if (count == maximum_nodes && can_leave_window)
+            can_leave_window = std::any_of(nodes, nodes + count, [](const path_node &it) { return is_at_window_edge(it); });
     }
 
     request.flags |= path_is_partial;
-    const int32_t nearest = find_nearest_node();
-    return nearest ? nearest : NONE;
+    return nearest ? nearest : NONE; // the start is no route
 }
 
 // The cells where the route turns, its end among them.
 int32_t collect_corners(int32_t node, const path_request &request, world_point2d *corners)
 {
-    int8_t directions[maximum_nodes];
-    const int32_t steps = scratch.nodes[node].steps;
-    for (int32_t step = steps; step > 0; node = scratch.nodes[node].parent)
-        directions[--step] = scratch.nodes[node].direction;
+    static int8_t directions[maximum_nodes]; // the last step first
+    int32_t length = 0;
+    for (; node; node = scratch.nodes[node].parent)
+        directions[length++] = scratch.nodes[node].direction;
 
     int32_t count = 0;
     int32_t x = request.start_cell_x, y = request.start_cell_y;
-    for (int32_t step = 0; step < steps; ++step) {
-        x += cell_steps[directions[step]].x;
-        y += cell_steps[directions[step]].y;
-        if (step > 0 && directions[step] == directions[step - 1])
+    for (int32_t step = length - 1; step >= 0; --step) {
+        x += steps[directions[step]].x;
+        y += steps[directions[step]].y;
+        if (step < length - 1 && directions[step] == directions[step + 1])
             --count;
         if (count < maximum_corners)
             corners[count++] = {x * world_one + world_one / 2, y * world_one + world_one / 2};
@@ -564,29 +622,13 @@ bool line_is_passable(const world_point2d &from, const world_point2d &to, int16_
 
 uint8_t cell_neighbor_mask(int16_t cell_x, int16_t cell_y, uint16_t impassable_mask)
 {
-    uint8_t mask = 0xFF;
-    for (int32_t direction = 0; direction < 8; ++direction) {
-        const int32_t x = cell_x + cell_steps[direction].x, y = cell_y + cell_steps[direction].y;
-        if (!cell_is_on_mesh(x, y) || is_blocked(impassable_mask, *get_mesh_cell(x, y)))
+    uint8_t mask = get_ways_out(cell_x, cell_y, static_cast<uint8_t>(get_mesh_cell(cell_x, cell_y)->flags), impassable_mask);
+    for (int32_t direction = 0; direction < 8; ++direction)
+        if (!can_be_entered(cell_x + steps[direction].x, cell_y + steps[direction].y, impassable_mask))
             mask &= ~(1 << direction);
-    }
-
-    // The cell's own halves: which neighbours they lie towards depends on the diagonal.
-    constexpr uint8_t high_half[2] = {1 << 3 | 1 << 4 | 1 << 7, 1 << 2 | 1 << 6 | 1 << 7};
-    constexpr uint8_t low_half[2] = {1 << 1 | 1 << 5 | 1 << 6, 1 << 0 | 1 << 4 | 1 << 5};
-    const uint16_t flags = get_mesh_cell(cell_x, cell_y)->flags;
-    const int32_t parity = (cell_x + cell_y) & 1;
-    if (is_blocked(impassable_mask, flags >> 4 & 15))
-        mask &= ~high_half[parity];
-    if (is_blocked(impassable_mask, flags & 15))
-        mask &= ~low_half[parity];
     return mask;
 }
 
-int16_t path_distance_estimate(int16_t dx, int16_t dy)
-{
-    const int32_t x = std::abs(dx), y = std::abs(dy);
-    return saturate(16 * std::max(x, y) + 8 * std::min(x, y));
-}
+int16_t path_distance_estimate(int16_t dx, int16_t dy) { return saturate(estimate_way(dx, dy)); }
 
 } // namespace vask

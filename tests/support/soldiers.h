@@ -24,6 +24,7 @@ struct placed_soldier {
 struct battlefield : running_game {
     static constexpr vask::tag map = vask::operator""_tag("fght", 4);
     static inline std::vector<placed_soldier> army;
+    static inline int16_t map_submeshes = 4; // of 32 cells, along each side
     static inline void (*shape_land)(vask::mesh_file &mesh) = nullptr;
 
     battlefield()
@@ -161,7 +162,7 @@ struct battlefield : running_game {
         for (tag group : {"mesh"_tag, collection_group})
             if (const tag_identifier old = find_tag(group, map); old != no_tag_identifier)
                 delete_local_tag(old);
-        make_map_tags(map, 4, fill_map);
+        make_map_tags(map, map_submeshes, fill_map);
         ASSERT_TRUE(start_single_player_map(map, false));
         get_game_setup()->random_seed = seed;
         get_game_setup()->first_team_offset = 0;
