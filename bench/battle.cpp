@@ -106,11 +106,13 @@ bool open_last_film()
     if (film == no_tag_identifier || !open_recording_for_playback(film, *get_game_setup()))
         return false;
     set_next_game_state(game_state_playing);
+    run_main_loop_pass();
     return true;
 }
 
 // Each army goes for the other: the player's own through the queue, as its player would order it. In a
 // film these orders stand already.
+constexpr int32_t ticks_between_orders = 512;
 void order_armies_to_attack()
 {
     for (int16_t team = 0; team < teams.high_water_count; ++team) {
@@ -125,7 +127,7 @@ void order_armies_to_attack()
             const size_t count = std::min<size_t>(own.size() - first, maximum_commanded_monsters);
             const size_t first_enemy = std::min(first, enemies.size() - std::min(enemies.size(), count));
             const size_t enemy_count = std::min<size_t>(enemies.size() - first_enemy, maximum_commanded_monsters);
-            issue_attack_command(issuer, {0}, static_cast<int16_t>(count), &own[first], static_cast<int16_t>(enemy_count), &enemies[first_enemy]);
+            issue_attack_command(issuer, {attack_keeps_orders}, static_cast<int16_t>(count), &own[first], static_cast<int16_t>(enemy_count), &enemies[first_enemy]);
         }
     }
 }
@@ -167,11 +169,12 @@ int main(int count, char **words)
         exit_program(1);
     }
 
-    order_armies_to_attack();
     const int32_t placed = count_units_in_play();
     timing tick, frame;
-    while (game_data->state == game_state_playing && game_data->game_time < battle.ticks) {
+    while (game_data->game_time < battle.ticks && !(game_data->flags & game_has_ended)) {
         const int32_t before = game_data->game_time;
+        if (before % ticks_between_orders == 0)
+            order_armies_to_attack();
         run_main_loop_pass();
         if (const int32_t ticks = game_data->game_time - before; ticks > 0)
             tick.add(get_last_frame_times().world_milliseconds, ticks);

@@ -141,6 +141,22 @@ data_array_of<flag> flags{"flag", 32};
 bool run_save_dialog(const game_snapshot &, char (&)[32]) { return true; }
 tag_identifier run_saved_game_list_dialog() { return no_tag_identifier; }
 void queue_announcement(int16_t) {}
+// Scripted maps say when their battle is over; without a script it is when one of the two sides is gone.
+void update_statistics()
+{
+    static bool is_contested;
+    bool lives[2] = {};
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *it = monsters.get(index); it && is_in_play(*it) && (it->team == 0 || it->team == 1))
+            lives[it->team] = true;
+    if (game_data->game_time == 0)
+        is_contested = lives[0] && lives[1];
+    if (!is_contested || lives[0] == lives[1] || game_data->flags & game_has_ended)
+        return;
+    game_data->winning_team = lives[1];
+    end_game();
+    game_data->end_state = lives[0] ? end_state_success : end_state_failure;
+}
 void record_unit_statistics(int16_t, int32_t, int32_t) {}
 void record_damage_statistics(int16_t, int16_t, int16_t, bool, bool, bool, int16_t) {}
 void eliminate_team(int16_t) {}

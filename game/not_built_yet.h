@@ -111,6 +111,7 @@ void remove_monster_from_selection_and_groups(int16_t monster, bool is_death);
 
 // shell/
 void queue_announcement(int16_t number);
+void update_statistics();
 void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t vitality_delta);
 void record_damage_statistics(int16_t attacker_unit_definition, int16_t victim_unit_definition, int16_t damage, bool is_killed,
     bool victim_is_key_unit, bool victim_is_unscored, int16_t victim_player);

@@ -307,7 +307,7 @@ constexpr map_start_step world_steps[] = {
     step_loading_progress,
     not_built_yet, // preload_submesh_textures
     step_loading_progress,
-    not_built_yet, // update_statistics
+    update_statistics,
     not_built_yet, // update_map_actions
     [] { initialize_formations_for_new_map("info"_tag); },
     not_built_yet, // initialize_status_bar_for_new_map

@@ -47,7 +47,7 @@ constexpr void (*tick_updates[])() = {
     not_built_yet, // update_map_actions
     update_explosions,
     not_built_yet, // update_particle_system_state
-    not_built_yet, // update_statistics
+    update_statistics,
     not_built_yet, // update_model_effects
     not_built_yet, // update_fire
     not_built_yet, // update_mirror_groups

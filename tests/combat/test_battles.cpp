@@ -23,7 +23,8 @@ struct battles : battlefield {
 TEST_F(battles, swordsmen_fight_until_one_side_is_gone)
 {
     start_battle(line_up(swordsman, 5, 6));
-    run_to(6000);
+    for (int32_t time = 100; time < 6000 && count_team(0) && count_team(1); time += 20)
+        run_to(time);
     EXPECT_TRUE(count_team(0) == 0 || count_team(1) == 0) << count_team(0) << " against " << count_team(1);
     EXPECT_GT(count_team(0) + count_team(1), 0);
 }
