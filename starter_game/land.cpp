@@ -9,15 +9,14 @@ namespace starter_game {
 
 using namespace vask;
 
+const vector3 sun = normalize({-0.45, 0.6, 0.62});
+
 namespace {
 
 constexpr int32_t texels_per_cell = 8, texture_size = 256;
 constexpr double cell_size = 512;
 
-// The sun stands behind the player's left shoulder, as it does for the figures.
-const vector3 sun = normalize({-0.45, 0.6, 0.62});
-
-constexpr paint lush_grass = {86, 106, 56}, dry_grass = {130, 126, 76}, leaf_litter = {66, 66, 38}, earth = {122, 96, 66},
+constexpr paint lush_grass = {86, 106, 56}, dry_grass = {130, 126, 76}, leaf_litter = {84, 82, 48}, earth = {122, 96, 66},
                 dark_earth = {92, 68, 46}, gravel = {140, 132, 118}, rock = {122, 114, 108}, dark_rock = {78, 72, 74},
                 sand = {158, 142, 102}, shallow_water = {104, 122, 98}, deep_water = {38, 62, 74}, foam = {158, 170, 156};
 
@@ -182,12 +181,12 @@ lit_paint land::look_at(double x, double y) const
     color = mix(color, leaf_litter, cover.forest * std::clamp(0.5 + speckle, 0.0, 1.0));
     if (cover.field > 0)
         color = mix(color, mix(dark_earth, dry_grass, 0.5 + 0.5 * sine(y * 600)), cover.field);
-    color = mix(color, mix(earth, gravel, 0.6 * speckle), cover.road);
+    color = mix(color, mix(earth, gravel, 0.2 + 0.35 * speckle), cover.road);
     color = mix(color, gravel, cover.stones);
     const double slope = get_slope(x, y) + 0.25 * (speckle - 0.5);
     color = mix(color, mix(dark_rock, rock, rough_noise(x * 0.9, y * 0.9, 5, 3) * 1.6 - 0.3), std::max(cover.rock, smooth_step(0.5, 0.85, slope)));
 
-    double light_here = get_smooth(light, x, y) * (0.94 + 0.12 * speckle);
+    double light_here = get_smooth(light, x, y) * (0.94 + 0.12 * speckle) * (1 - 0.36 * cover.shade);
     const double depth = plan.water_level - get_height(x, y);
     color = mix(color, mix(sand, gravel, speckle), smooth_step(-45, -8, depth + 30 * (speckle - 0.5)));
     if (depth > 0) {
@@ -210,7 +209,7 @@ collection_contents land::paint() const
             const lit_paint seen = look_at((tx + 0.5) / texels_per_cell, (ty + 0.5) / texels_per_cell);
             const auto texel = static_cast<size_t>(ty * width + tx);
             colors[texel] = to_sample(seen.color);
-            shadows[texel] = static_cast<uint8_t>(std::clamp(seen.light * 228, 0.0, 255.0));
+            shadows[texel] = static_cast<uint8_t>(std::clamp(seen.light * 238, 0.0, 255.0));
         }
 
     collection_contents contents;
@@ -236,6 +235,37 @@ collection_contents land::paint() const
         add_collection_bitmap(contents, "light", std::move(shaded));
     }
     add_mixing_tables(contents);
+    return contents;
+}
+
+collection_contents land::draw_overview(int32_t size) const
+{
+    constexpr int32_t colors_used = 200; // the map's symbols take others
+    constexpr starter_game::paint treetops = {48, 70, 34};
+    std::vector<color_sample> colors;
+    for (int32_t py = 0; py < size; ++py)
+        for (int32_t px = 0; px < size; ++px) { // east lies to the left
+            starter_game::paint sum = {};
+            for (const double dy : {0.25, 0.75})
+                for (const double dx : {0.25, 0.75}) {
+                    const double x = columns() - 1 - (px + dx) * (columns() - 1) / size, y = (py + dy) * (rows() - 1) / size;
+                    const lit_paint seen = look_at(x, y);
+                    sum = sum + mix(seen.color, treetops, 0.65 * plan.get_cover(x, y).forest) * (seen.light * 0.29);
+                }
+            colors.push_back(to_sample(sum));
+        }
+    collection_contents contents;
+    std::vector<color_sample> samples = colors;
+    fill_palette(samples, contents.color_tables.emplace_back(), 1, colors_used);
+    color_finder find(contents.color_tables[0]);
+    owned_bitmap picture = new_bitmap(static_cast<int16_t>(size), static_cast<int16_t>(size), 0, pixel_format_8_bit);
+    for (int32_t y = 0; y < size; ++y)
+        for (int32_t x = 0; x < size; ++x)
+            get_bitmap_row(picture, y)[x] = find(colors[static_cast<size_t>(y * size + x)]);
+    const int16_t bitmap = add_collection_bitmap(contents, "overview", std::move(picture));
+    sequence_header header;
+    header.view_count = header.frame_count = 1;
+    add_collection_sequence(contents, "overview", header, std::array{add_bitmap_instance(contents, bitmap, 0, 0)});
     return contents;
 }
 

@@ -6,6 +6,7 @@
 
 #include "images/collection_encoder.h"
 #include "starter_game/palettes.h"
+#include "starter_game/solids.h"
 #include "world/mesh_file.h"
 
 #include <vector>
@@ -14,6 +15,7 @@ namespace starter_game {
 
 struct ground_cover { // how much of each there is, 0 to 1; the rest is meadow
     double road = 0, forest = 0, field = 0, stones = 0, rock = 0;
+    double shade = 0; // cast by what stands there
 };
 
 struct land_plan {
@@ -39,6 +41,7 @@ public:
     void shape_mesh(vask::mesh_file &mesh) const; // cells and water of a new mesh
     lit_paint look_at(double x, double y) const;
     vask::collection_contents paint() const;
+    vask::collection_contents draw_overview(int32_t size) const; // for the overhead map, with as many pixels to a side
 
 private:
     land_plan plan;
@@ -48,6 +51,9 @@ private:
     double get_smooth(const std::vector<double> &values, double x, double y) const;
     void shine();
 };
+
+// Where the sun stands: behind the player's left shoulder, as it does for the figures.
+extern const vector3 sun;
 
 // Smooth chance, 0 to 1, the same on every machine. The second adds finer and finer detail.
 double noise(double x, double y, uint32_t seed);

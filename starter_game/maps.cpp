@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 
 namespace starter_game {
 
@@ -60,6 +61,24 @@ double get_village(double x, double y)
     return near;
 }
 
+// How much of the sun the houses take.
+double get_house_shade(double x, double y)
+{
+    constexpr struct { double width, depth, height; } sizes[] = {{2, 2, 1.5}, {4, 2, 1.5}, {1.9, 1.9, 3.4}, {}};
+    double shade = 0;
+    for (const site &it : sites) {
+        const auto &size = sizes[it.kind];
+        if (std::abs(x - it.x) > 7 || std::abs(y - it.y) > 7)
+            continue;
+        for (const double ray : {0.1, 0.3, 0.5, 0.7, 0.9}) { // from the foot to where the ray passes over the roof
+            const double up = ray * size.height, toward_x = x + sun.x / sun.z * up - it.x, toward_y = y + sun.y / sun.z * up - it.y;
+            const double inside = std::min(size.width / 2 - std::abs(toward_x), size.depth / 2 - std::abs(toward_y));
+            shade = std::max(shade, smooth_step(-0.25, 0.15, inside));
+        }
+    }
+    return shade;
+}
+
 double get_rim(double x, double y, double size) // 0 inside, 1 at the map's edge
 {
     const double to_edge = std::min({x, y, size - x, size - y}) + 4 * (noise(x * 0.25, y * 0.25, 40) - 0.5);
@@ -87,10 +106,16 @@ double get_river_height(double x, double y)
     return bed + (height - bed) * smooth_step(width - 1.2, width + 1.3 + 2.5 * ford, from_river);
 }
 
+double get_camp(double x, double y) // where the armies gather, no tree stands
+{
+    const auto gather = [&](double camp_x, double camp_y) { return smooth_step(15, 11, std::abs(y - camp_y)) * smooth_step(10, 6, std::abs(x - camp_x)); };
+    return std::max(gather(42, 63), gather(87, 64));
+}
+
 double get_forest(double x, double y)
 {
     return smooth_step(0.5, 0.6, rough_noise(x * 0.09, y * 0.09, 21, 3)) * smooth_step(2.5, 6, get_way_distance(x, y)) *
-        smooth_step(6, 10, std::abs(x - get_river_x(y))) * (1 - get_village(x, y));
+        smooth_step(6, 10, std::abs(x - get_river_x(y))) * (1 - get_village(x, y)) * (1 - get_camp(x, y));
 }
 
 ground_cover get_river_cover(double x, double y)
@@ -98,6 +123,7 @@ ground_cover get_river_cover(double x, double y)
     ground_cover cover;
     cover.road = std::max(get_way(x, y), 0.5 * smooth_step(0.75, 1, get_village(x, y) + 0.25 * (noise(x * 1.3, y * 1.3, 42) - 0.5)));
     cover.forest = get_forest(x, y);
+    cover.shade = get_house_shade(x, y);
     cover.field = 0.85 * smooth_step(0, 0.4, std::min({x - 34, 42 - x, y - 36, 43 - y}) + 0.3 * noise(x * 2, y * 2, 43));
     cover.rock = get_rim(x, y, 128) * smooth_step(0.3, 0.6, rough_noise(x * 0.3, y * 0.3, 44, 3));
     cover.stones = 0.8 * smooth_step(5, 2, std::abs(y - ford_y)) * smooth_step(8, 4, std::abs(x - get_river_x(y)));
@@ -120,12 +146,15 @@ ground_cover get_plain_cover(double x, double y)
 
 constexpr land_plan plain_plan = {8, 8, 0, get_plain_height, get_plain_cover};
 
+constexpr tag get_overview(tag landscape) { return (landscape & 0xFFFFFF00) | 'o'; }
+
 // A map under construction.
 class map_maker {
 public:
     map_maker(tag map_code, const char *map_name, const land &map_ground, tag landscape) : code(map_code), name(map_name), ground(map_ground)
     {
         build_new_mesh(mesh, landscape, "wate"_tag, static_cast<int16_t>(ground.columns() / submesh_cells), static_cast<int16_t>(ground.rows() / submesh_cells));
+        mesh.header.overhead_map_collection_tag = get_overview(landscape);
         ground.shape_mesh(mesh);
         mesh.header.flags = map_is_single_player | map_is_complete | 1u << scoring_body_count | 1u << scoring_last_man_on_the_hill;
         mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 9;
@@ -163,7 +192,7 @@ public:
         for (const row &it : rows)
             for (int32_t i = 0; i < it.count; ++i)
                 add(marker_unit, team, unit_tags[it.kind][team], x - forward * it.distance, y + (i - (it.count - 1) / 2.0) * 1.5, facing);
-        add(marker_observer, team, no_tag, x - forward * 3, y, facing);
+        add(marker_observer, team, no_tag, x - forward * 11, y, facing);
     }
 
     void add_scenery(landmark kind, double x, double y, angle facing = 0) { add(marker_scenery, 0, landmark_tags[kind], x, y, facing); }
@@ -208,7 +237,7 @@ void add_woods(map_maker &map)
             const double here_x = x + roll(0.2, 0.8), here_y = y + roll(0.2, 0.8), chance = roll(0, 1);
             const auto facing = static_cast<angle>(roll(0, 65535));
             const double slope = map.get_land().get_slope(here_x, here_y), from_river = std::abs(here_x - get_river_x(here_y)) - get_river_width(here_y);
-            if (slope > 0.6 || get_way(here_x, here_y) > 0 || get_village(here_x, here_y) > 0.3)
+            if (slope > 0.6 || get_way(here_x, here_y) > 0 || std::max(get_village(here_x, here_y), get_camp(here_x, here_y)) > 0.3)
                 continue;
             const double wood = get_forest(here_x, here_y);
             if (from_river > 0.3 && from_river < 1.3 && chance < 0.3 && std::abs(here_y - ford_y) > 6)
@@ -236,7 +265,10 @@ void add_household(map_maker &map)
 
 bool write_landscape(tag code, const char *name, const land &ground)
 {
-    return write_tag(collection_group, code, name, collection_version, encode_collection(ground.paint()));
+    constexpr int32_t overview_size = 160;
+    return write_tag(collection_group, code, name, collection_version, encode_collection(ground.paint())) &&
+        write_tag(collection_group, get_overview(code), (std::string(name) + " overview").c_str(), collection_version,
+            encode_collection(ground.draw_overview(overview_size)));
 }
 
 constexpr tag river_landscape = "rive"_tag, plain_landscape = "plai"_tag;
