@@ -16,6 +16,7 @@
 #include "hardware/hardware_drawing.h"
 #include "images/drawing.h"
 #include "interface/overhead_map.h"
+#include "render/object_rendering.h"
 #include "render/renderer.h"
 #include "shell/announcements.h"
 #include "shell/flags.h"
@@ -46,24 +47,23 @@ void stop_cd_audio(int16_t, bool) {}
 
 // render/
 
+void reset_command_markers() {}
+void add_command_marker(const object_location &, int16_t, int16_t) {}
+void stamp_command_markers() {}
+void drop_unstamped_command_markers() {}
 // interface/
-bool get_selection_drag_box(rectangle &) { return false; }
-bool get_selection_order_drag(selection_order_drag &) { return false; }
-void draw_selection_order_markers(const view_data &, angle) {}
 void sniff_input_sample(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }
-void highlight_local_player_monsters(bool) {}
 void update_status_bar() {}
 void set_status_bar_visible(bool) {}
 void set_status_bar_map_button(map_button_mode mode) { show_overhead_map(mode == map_button_on || (mode == map_button_toggle && !overhead_map_is_shown())); }
-void set_selection_group(int16_t, int16_t, const uint16_t *) {}
 bool status_bar_is_visible(rectangle *) { return false; }
 bool get_control_panel_rectangle(rectangle *) { return false; }
 bool get_unit_trading_dialog_rectangle(rectangle *) { return false; }
-void initialize_selection() {}
 bool toggle_status_bar_quit_button() { return false; }
 void toggle_status_bar_tabbed_dialog_button() {}
 void close_quit_dialog() {}
+bool quit_dialog_is_open() { return false; }
 void run_pregame_narration(tag) {}
 
 // bitmap_dialogs/
@@ -134,7 +134,6 @@ bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 // units/
 
 // interface/
-void remove_monster_from_selection_and_groups(int16_t, bool) {}
 
 // shell/
 data_array_of<flag> flags{"flag", 32};

@@ -47,26 +47,17 @@ void show_map_description(bool show);
 // interface/
 void sniff_input_sample(const input_sample &sample);
 bool tutorial_allows_command(const command_header &command);
-void highlight_local_player_monsters(bool is_on);
 void update_status_bar();
 void set_status_bar_visible(bool is_visible);
 enum map_button_mode : int16_t { map_button_toggle, map_button_on, map_button_off };
 void set_status_bar_map_button(map_button_mode mode);
-void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers);
 bool status_bar_is_visible(rectangle *area);
 bool get_control_panel_rectangle(rectangle *area);
 bool get_unit_trading_dialog_rectangle(rectangle *area);
-void initialize_selection();
-bool get_selection_drag_box(rectangle &box); // false: none is dragged
-struct selection_order_drag {
-    bool is_on_object;
-    world_point3d start, end;
-};
-bool get_selection_order_drag(selection_order_drag &drag);
-void draw_selection_order_markers(const view_data &view, angle facing);
 bool toggle_status_bar_quit_button();
 void toggle_status_bar_tabbed_dialog_button();
 void close_quit_dialog();
+bool quit_dialog_is_open();
 void run_pregame_narration(tag map);
 
 // bitmap_dialogs/
@@ -107,7 +98,6 @@ void dispose_map_actions();
 // units/
 
 // interface/
-void remove_monster_from_selection_and_groups(int16_t monster, bool is_death);
 
 // shell/
 void queue_announcement(int16_t number);

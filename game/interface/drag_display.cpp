@@ -3,7 +3,8 @@
 #include "cseries/world_math.h"
 #include "images/drawing.h"
 #include "images/interface_definition.h"
-#include "not_built_yet.h"
+#include "interface/selection.h"
+#include "interface/selection_orders.h"
 #include "render/scene.h"
 
 #include <algorithm>
@@ -60,18 +61,6 @@ void fill_world_polygon(const view_data &view, const rgb_color &color, std::span
     fill_polygon(*view.destination, color, {corners, points.size()}, nullptr);
 }
 
-void draw_facing_arrow(const view_data &view, const world_point3d &start, angle facing)
-{
-    rgb_color color;
-    get_interface_color(selection_color, color);
-    const world_point3d left = move_point(start, 32, facing + quarter_circle), right = move_point(start, 32, facing - quarter_circle);
-    const world_point3d shaft[] = {left, move_point(left, 768, facing), move_point(right, 768, facing), right};
-    fill_world_polygon(view, color, shaft);
-    const world_point3d tip = move_point(start, 896, facing);
-    const world_point3d head[] = {tip, move_point(tip, 256, facing + half_circle + 4096), move_point(tip, 256, facing + half_circle - 4096)};
-    fill_world_polygon(view, color, head);
-}
-
 void draw_order_drag(const view_data &view)
 {
     selection_order_drag drag;
@@ -85,6 +74,18 @@ void draw_order_drag(const view_data &view)
 }
 
 } // namespace
+
+void draw_facing_arrow(const view_data &view, const world_point3d &start, angle facing)
+{
+    rgb_color color;
+    get_interface_color(selection_color, color);
+    const world_point3d left = move_point(start, 32, facing + quarter_circle), right = move_point(start, 32, facing - quarter_circle);
+    const world_point3d shaft[] = {left, move_point(left, 768, facing), move_point(right, 768, facing), right};
+    fill_world_polygon(view, color, shaft);
+    const world_point3d tip = move_point(start, 896, facing);
+    const world_point3d head[] = {tip, move_point(tip, 256, facing + half_circle + 4096), move_point(tip, 256, facing + half_circle - 4096)};
+    fill_world_polygon(view, color, head);
+}
 
 int32_t split_selection_box(const rectangle &box, int16_t view_width, int16_t view_height, int16_t border, bool has_inside,
     box_part (&parts)[5])

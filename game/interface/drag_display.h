@@ -2,13 +2,17 @@
 // ordered units will face.
 #pragma once
 
+#include "cseries/world_math.h"
 #include "images/rectangles.h"
 
 #include <cstdint>
 
 namespace vask {
 
+struct view_data;
+
 void initialize_drag_display(); // at start-up, after the renderer
+void draw_facing_arrow(const view_data &view, const world_point3d &start, angle facing);
 
 // The box as up to five rectangles: a frame, and where it is asked for a dark inside; solid when it is
 // too thin for a frame.

@@ -186,6 +186,8 @@ pick_result pick_next(pick_query &query)
             if (query.flags & vertex && find_vertex(query, item))
                 return query.result = vertex; // further corners of this triangle may follow
             query.result = find_triangle_hit(query, item, *view);
+            if (query.result && near_object != NONE)
+                break; // what is behind is for the next call
         } else if (query.flags & pick_objects && item.kind != filled_rectangle_item) {
             const int32_t distance = get_distance_to_object(query, item, *view, tolerance);
             const auto index = static_cast<int16_t>(item.flags >> render_item_identifier_shift);

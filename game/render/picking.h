@@ -17,7 +17,7 @@
 namespace vask {
 
 enum pick_flags : uint32_t {
-    pick_is_tolerant = 0x4,        // sprites close to the point count; the nearest, after all direct hits
+    pick_is_tolerant = 0x4,        // sprites close to the point count: the nearest of those before the next hit
     pick_solid_objects_only = 0x8,
     pick_ground_vertices = 0x10,
     pick_ground_point = 0x20,

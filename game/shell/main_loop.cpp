@@ -12,6 +12,7 @@
 #include "input/input_devices.h"
 #include "input/key_codes.h"
 #include "interface/overhead_map.h"
+#include "interface/selected_units.h"
 #include "interface/selection.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"

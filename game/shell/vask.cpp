@@ -26,6 +26,7 @@
 #include "interface/drag_display.h"
 #include "interface/overhead_map.h"
 #include "interface/screen_overlays.h"
+#include "interface/selection.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
@@ -293,6 +294,7 @@ constexpr map_start_step world_steps[] = {
     [] { set_error_manager_map_loaded(true); },
     initialize_screen_overlays_for_new_map,
     initialize_observer_for_new_map,
+    initialize_selection_for_new_map,
     initialize_overhead_map_for_new_map,
     [] { initialize_wind_for_new_map(get_mesh_header()->wind_tag); },
     not_built_yet, // initialize_particle_systems_for_new_map
@@ -332,6 +334,7 @@ constexpr void (*map_end[])() = {
     not_built_yet, // dispose_sound_map
     not_built_yet, // close_unit_trading_dialog
     dispose_observer_for_map,
+    dispose_selection_for_map,
     dispose_formations,
     dispose_camera_for_map,
     dispose_media,

@@ -6,6 +6,7 @@
 #include "combat/projectiles.h"
 #include "cseries/errors.h"
 #include "definitions/string_definitions.h"
+#include "interface/selected_units.h"
 #include "not_built_yet.h"
 #include "shell/alliances.h"
 #include "shell/game_data.h"

@@ -5,6 +5,7 @@
 #include "cseries/text.h"
 #include "interface/overhead_map.h"
 #include "interface/screen_messages.h"
+#include "interface/selected_units.h"
 #include "not_built_yet.h"
 #include "shell/alliances.h"
 #include "shell/commands.h"

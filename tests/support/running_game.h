@@ -26,6 +26,7 @@ inline void make_interface_tags()
     make_tag("stli"_tag, "in#1"_tag, "language", "0\r...\r ,\r -\r|\r!\r1\r");
     make_tag("stli"_tag, "in05"_tag, "progress", "Loading\rRestoring\rCopying\r");
     make_tag("stli"_tag, "ince"_tag, "connection errors", "Out of step\rLost\r");
+    make_tag("stli"_tag, "infn"_tag, "formations", "Line\r");
     make_tag("stli"_tag, "insm"_tag, "command modes", "Group\r...\r");
     make_tag("stli"_tag, "insp"_tag, "stored groups", "Stored\r");
     make_tag("stli"_tag, "inrs"_tag, "speeds", "Speed\r0\r1\r2\r3\r4\r5\r6\r7\r8\r9\r");

@@ -1,0 +1,62 @@
+// The units that the local player has selected, and the groups kept for later.
+//
+// Nothing here changes the battle. What the renderer shows of it (selected, under the mouse, target) is
+// kept in flags of the units' objects that the simulation never reads.
+#pragma once
+
+#include "units/monsters.h"
+
+#include <cstdint>
+#include <functional>
+#include <span>
+
+namespace vask {
+
+enum selection_edit : int16_t { selection_add, selection_remove, selection_toggle };
+
+struct selection_list {
+    int16_t count = 0;
+    int16_t units[maximum_commanded_monsters];
+
+    std::span<const int16_t> get() const { return {units, static_cast<size_t>(count)}; }
+    bool contains(int16_t unit) const;
+    void edit(int16_t unit, selection_edit edit); // further units than it holds are left out
+};
+
+const selection_list &get_selection();
+bool selection_takes_orders();  // someone is selected, and not only looked at
+bool selection_is_foreign();    // one unit that the player does not command
+void edit_selection(int16_t unit, selection_edit edit);
+void select_alone(int16_t unit);
+void select_all(const selection_list &units);
+void inspect_unit(int16_t unit); // alone, as foreign
+void deselect_all(); // also leaves the command mode and forgets the waypoints
+void drop_unseen_foreign_unit();
+
+void select_similar_units(int16_t unit, bool adds);
+void select_all_visible(); // or nobody, when all of them are selected
+void center_camera_on_selection();
+
+// What the selection tells the status bar.
+bool take_selection_change(); // true: something about it changed since the last call
+
+// Groups 0 to 15; the keys 1 to 0 reach the first ten.
+constexpr int32_t number_of_groups = 16;
+void assign_selection_group(int16_t group);
+void recall_group(int16_t group);
+void select_next_group(bool backward);
+void clear_selected_group();
+void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers); // a film's
+
+// From a unit on, those that belong to it: each one found is a new start, that many cells wide.
+void gather_units_near(int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs);
+
+void show_selected(bool is_on); // the selected units' marks; they blink when an order is given
+void set_unit_highlight(int16_t unit, uint32_t object_flag, bool is_on);
+void highlight_local_player_monsters(bool is_on);
+void update_hovered_unit(int16_t unit); // NONE: nobody
+
+void initialize_selected_units_for_new_map();
+void remove_monster_from_selection_and_groups(int16_t unit, bool is_death); // it leaves play, or the player
+
+} // namespace vask

@@ -1,0 +1,345 @@
+#include "interface/selection_orders.h"
+
+#include "combat/carried_objects.h"
+#include "combat/monster_sounds.h"
+#include "images/interface_definition.h"
+#include "interface/command_modes.h"
+#include "interface/drag_display.h"
+#include "render/object_rendering.h"
+#include "render/view.h"
+#include "shell/alliances.h"
+#include "shell/players.h"
+#include "world/mesh.h"
+#include "world/objects.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vask {
+
+namespace {
+
+constexpr int16_t feedback_samples = 7;
+constexpr int32_t target_radius = 2; // cells
+constexpr int32_t cluster_step = 5120;
+constexpr int32_t marker_range = 30720;
+
+enum command_marker_sequence : int16_t { marker_goal = 0, marker_waypoint = 1, marker_attack = 2, marker_impassable = 4 };
+
+struct {
+    int16_t current_formation;
+    int16_t selection_countdown, target_countdown; // samples
+    selection_list targets;
+    int16_t picked_object;
+    uint16_t picked_identifier;
+    int16_t waypoint_count;
+    world_point2d waypoints[maximum_waypoints];
+} orders;
+
+const object &get_body(int16_t unit) { return objects[monsters[unit].object]; }
+
+world_point2d get_position(int16_t unit)
+{
+    const object &body = get_body(unit);
+    return {body.location.x, body.location.y};
+}
+
+const monster_definition &get_definition(int16_t unit) { return *get_definition_of(monsters[unit]); }
+
+void answer_order(monster_sound_kind sound)
+{
+    const selection_list &selection = get_selection();
+    play_unit_response_sound(selection.units, selection.count, sound);
+}
+
+// Marks on the ground.
+
+void add_marker(const world_point2d &point, int16_t sequence)
+{
+    if (!point_is_on_mesh(point.x, point.y))
+        return;
+    object_location location{};
+    location.location = {point.x, point.y, get_mesh_height(point, surface_top)};
+    add_command_marker(location, get_interface_collection(), sequence);
+}
+
+bool nobody_can_stand_at(const world_point2d &point)
+{
+    const std::span<const int16_t> units = get_selection().get();
+    return point_is_on_mesh(point.x, point.y) &&
+        std::all_of(units.begin(), units.end(), [&](int16_t unit) { return monsters[unit].impassable_mask >> get_terrain_type(point) & 1; });
+}
+
+void mark_path(const movement_payload &payload, bool is_final)
+{
+    const selection_list &selection = get_selection();
+    world_point2d points[maximum_waypoints][maximum_commanded_monsters];
+    angle facings[maximum_commanded_monsters];
+    layout_movement_targets(payload, get_local_player_index(), selection.units, selection.count, orders.waypoints, orders.waypoint_count, points,
+        facings);
+    for (int32_t waypoint = 0; waypoint < orders.waypoint_count; ++waypoint) {
+        const bool is_goal = is_final && waypoint == orders.waypoint_count - 1;
+        for (int32_t i = 0; i < selection.count; ++i)
+            add_marker(points[waypoint][i], nobody_can_stand_at(points[waypoint][i]) ? marker_impassable : is_goal ? marker_goal : marker_waypoint);
+    }
+}
+
+// Formations.
+
+bool units_stand_together() // each within reach of another
+{
+    const std::span<const int16_t> units = get_selection().get();
+    selection_list found;
+    found.units[found.count++] = units[0];
+    for (int16_t i = 0; i < found.count; ++i)
+        for (int16_t unit : units)
+            if (!found.contains(unit) && distance2d(get_position(found.units[i]), get_position(unit)) < cluster_step)
+                found.units[found.count++] = unit;
+    return found.count == static_cast<int16_t>(units.size());
+}
+
+int16_t get_shared_formation() // NONE: they differ
+{
+    int16_t shared = NONE;
+    for (int16_t unit : get_selection().get()) {
+        constexpr uint16_t commanded = monster_is_commandable | monster_is_owned;
+        if ((get_monster_control_flags(unit) & commanded) != commanded)
+            continue;
+        const auto type = static_cast<int16_t>(monsters[unit].formation_type);
+        if (shared != NONE && type != shared)
+            return NONE;
+        shared = type;
+    }
+    return shared;
+}
+
+movement_payload build_movement(uint16_t options, angle facing)
+{
+    movement_payload payload = {options, 0, facing, 0};
+    const int16_t shared = get_shared_formation();
+    if (shared != NONE || !units_stand_together()) {
+        payload.options |= movement_takes_formation;
+        payload.formation_type = static_cast<uint16_t>(shared != NONE ? shared : get_default_formation());
+    }
+    return payload;
+}
+
+void collect_targets(const selection_list &attackers, int16_t target, bool spreads, selection_list &targets)
+{
+    targets.count = 1;
+    targets.units[0] = target;
+    const auto shoots = [](int16_t unit) { return get_definition(unit).monster_class == class_missile; };
+    if (attackers.count <= 2 || (!spreads && std::any_of(attackers.get().begin(), attackers.get().end(), shoots)))
+        return;
+    const monster &model = monsters[target];
+    const bool is_inanimate = get_definition(target).flags & monster_is_inanimate;
+    gather_units_near(target, target_radius, targets, [&](const monster &it) {
+        const monster_definition *definition = get_definition_of(it);
+        if (!definition || static_cast<bool>(definition->flags & monster_is_inanimate) != is_inanimate)
+            return false;
+        return spreads ? !teams_are_allied(monsters[attackers.units[0]].team, it.team)
+                       : it.team == model.team && it.unit_definition == model.unit_definition;
+    });
+}
+
+void show_targets(bool is_on)
+{
+    for (int16_t unit : orders.targets.get())
+        set_unit_highlight(unit, object_shows_vitality, is_on);
+    if (object *picked = objects.get(orders.picked_object, orders.picked_identifier))
+        picked->flags = is_on ? picked->flags | object_shows_vitality : picked->flags & ~object_shows_vitality;
+}
+
+} // namespace
+
+void close_selection_order(bool deselects)
+{
+    set_command_mode(no_command_mode);
+    if (deselects)
+        deselect_all();
+    show_selected(false);
+    orders.selection_countdown = feedback_samples;
+}
+
+void order_selection(monster_order order)
+{
+    if (!selection_takes_orders())
+        return;
+    const selection_list &selection = get_selection();
+    issue_monster_order(issued_by_player, {0, order}, selection.count, selection.units);
+    close_selection_order();
+}
+
+void rotate_selection(angle rotation)
+{
+    const selection_list &selection = get_selection();
+    if (!selection_takes_orders() || selection.count < 2)
+        return;
+    const auto get_goal = [](int16_t unit) {
+        const monster &it = monsters[unit];
+        return it.waypoint_count > 0 ? it.waypoints[std::clamp<int32_t>(it.waypoint_index, 0, it.waypoint_count - 1)] : get_position(unit);
+    };
+    world_point2d pivot = {0, 0};
+    for (int16_t unit : selection.get()) {
+        const world_point2d goal = get_goal(unit);
+        pivot.x += goal.x / selection.count;
+        pivot.y += goal.y / selection.count;
+    }
+    issue_rotation_command(issued_by_player, {0, rotation, pivot}, selection.count, selection.units);
+
+    forget_waypoints();
+    for (int16_t unit : selection.get()) {
+        const world_point2d from = get_goal(unit);
+        const int32_t distance = distance2d(pivot, from), direction = arctangent(from.x - pivot.x, from.y - pivot.y) + rotation;
+        const world_point2d goal = {pivot.x + cosine_of(direction) * distance / trig_one, pivot.y + sine_of(direction) * distance / trig_one};
+        const bool is_impassable = point_is_on_mesh(goal.x, goal.y) && monsters[unit].impassable_mask >> get_terrain_type(goal) & 1;
+        add_marker(goal, is_impassable ? marker_impassable : marker_goal);
+    }
+    stamp_command_markers();
+    answer_order(sound_move_order);
+    close_selection_order();
+}
+
+bool selection_can_pick_up(int16_t index)
+{
+    const object *it = objects.get(index);
+    const std::span<const int16_t> units = get_selection().get();
+    return it && selection_takes_orders() &&
+        std::all_of(units.begin(), units.end(), [&](int16_t unit) { return monster_may_take_object(unit, index, it->identifier); });
+}
+
+void order_pick_up(int16_t index)
+{
+    const selection_list &selection = get_selection();
+    const uint16_t identifier = objects[index].identifier;
+    issue_pick_up_command(issued_by_player, {0, 0, index, identifier}, selection.count, selection.units);
+    clear_target_highlights();
+    orders.picked_object = index;
+    orders.picked_identifier = identifier;
+    orders.target_countdown = feedback_samples;
+    show_targets(true);
+    close_selection_order();
+}
+
+void set_selection_formation(int16_t type)
+{
+    orders.current_formation = type;
+    for (int16_t unit : get_selection().get())
+        if (get_monster_control_flags(unit) & monster_is_commandable && monsters[unit].team == get_local_team_index())
+            monsters[unit].formation_type = static_cast<uint16_t>(type);
+    set_command_mode(formation_mode);
+}
+
+int16_t get_current_formation() { return orders.current_formation; }
+
+monster_class get_selection_dominant_class()
+{
+    int32_t counts[class_ambient_life + 2] = {};
+    for (int16_t unit : get_selection().get())
+        ++counts[std::clamp<int16_t>(get_definition(unit).monster_class, 0, class_ambient_life + 1)];
+    return static_cast<monster_class>(std::max_element(counts, std::end(counts)) - counts);
+}
+
+void attack_with_units(const selection_list &attackers, int16_t target, uint16_t options, bool spreads)
+{
+    selection_list targets;
+    collect_targets(attackers, target, spreads, targets);
+    issue_attack_command(issued_by_player, {options}, attackers.count, attackers.units, targets.count, targets.units);
+    highlight_targets(targets);
+}
+
+void attack_location_with_selection(const world_point3d &location, uint16_t options)
+{
+    const selection_list &selection = get_selection();
+    issue_attack_location_command(issued_by_player, {options, 0, location}, selection.count, selection.units);
+    forget_waypoints();
+    object_location place{};
+    place.location = location;
+    add_command_marker(place, get_interface_collection(), marker_attack);
+    stamp_command_markers();
+    close_selection_order();
+}
+
+waypoint_answer add_waypoint(const world_point2d &point)
+{
+    for (int32_t i = 0; i < orders.waypoint_count; ++i)
+        if (distance2d(orders.waypoints[i], point) < world_one)
+            return i == 0 ? waypoint_closes_loop : waypoint_turns_back;
+    if (orders.waypoint_count < maximum_waypoints)
+        orders.waypoints[orders.waypoint_count++] = point;
+    return waypoint_added;
+}
+
+void forget_waypoints()
+{
+    orders.waypoint_count = 0;
+    drop_unstamped_command_markers();
+}
+
+bool has_waypoints() { return orders.waypoint_count; }
+
+void preview_movement()
+{
+    drop_unstamped_command_markers();
+    mark_path(build_movement(0, 0), false);
+}
+
+void move_selection(uint16_t options, angle facing)
+{
+    const selection_list &selection = get_selection();
+    const movement_payload payload = orders.waypoint_count ? build_movement(options, facing) : movement_payload{options, 0, facing, 0};
+    issue_movement_command(issued_by_player, payload, selection.count, selection.units, orders.waypoint_count, orders.waypoints);
+    drop_unstamped_command_markers();
+    mark_path(payload, true);
+    stamp_command_markers();
+    answer_order(sound_move_order);
+    close_selection_order();
+}
+
+void draw_selection_order_markers(const view_data &view, angle facing)
+{
+    for (int16_t unit : get_selection().get()) {
+        const world_point3d &location = get_body(unit).location;
+        if (distance2d(location, view.camera) < marker_range)
+            draw_facing_arrow(view, location, facing);
+    }
+}
+
+void highlight_targets(const selection_list &targets)
+{
+    clear_target_highlights();
+    orders.targets = targets;
+    orders.target_countdown = feedback_samples;
+    show_targets(true);
+}
+
+void clear_target_highlights()
+{
+    show_targets(false);
+    orders.targets.count = 0;
+    orders.picked_object = NONE;
+    orders.target_countdown = 0;
+}
+
+void remove_target_highlight(int16_t unit) { orders.targets.edit(unit, selection_remove); }
+
+void update_order_feedback_before_input()
+{
+    if (orders.selection_countdown && --orders.selection_countdown == 0)
+        show_selected(true);
+}
+
+void update_order_feedback_after_input()
+{
+    if (orders.target_countdown && --orders.target_countdown == 0)
+        clear_target_highlights();
+}
+
+void initialize_selection_orders_for_new_map()
+{
+    orders = {};
+    orders.current_formation = get_default_formation();
+    orders.picked_object = NONE;
+}
+
+} // namespace vask
