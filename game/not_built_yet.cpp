@@ -47,10 +47,6 @@ void stop_cd_audio(int16_t, bool) {}
 
 // render/
 
-void reset_command_markers() {}
-void add_command_marker(const object_location &, int16_t, int16_t) {}
-void stamp_command_markers() {}
-void drop_unstamped_command_markers() {}
 // interface/
 void sniff_input_sample(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }
