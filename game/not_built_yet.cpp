@@ -45,6 +45,11 @@ void adjust_sound_volume(int16_t) {}
 int32_t get_sound_volume() { return 256; }
 void stop_cd_audio(int16_t, bool) {}
 
+sound_preferences *get_sound_preferences() { return nullptr; }
+void reapply_sound_parameters() {}
+bool sound_is_playing(int16_t) { return false; }
+void play_exclusive_sound(int16_t) {}
+
 // render/
 
 // interface/
@@ -64,7 +69,6 @@ void run_pregame_narration(tag) {}
 
 // bitmap_dialogs/
 rgb_color get_dialog_background_color() { return black_color; }
-void run_preferences_dialog() {}
 
 // map_actions/: kept as they are stored, so that a map written again has them.
 static std::vector<uint8_t> stored_map_actions;
@@ -124,7 +128,6 @@ void update_particles(int16_t) {}
 bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { return false; }
 
 // bitmap_dialogs/
-bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 
 
 // units/
@@ -135,6 +138,9 @@ bool handle_progress_dialog(int16_t, const char *, int32_t) { return false; }
 data_array_of<flag> flags{"flag", 32};
 bool run_save_dialog(const game_snapshot &, char (&)[32]) { return true; }
 tag_identifier run_saved_game_list_dialog() { return no_tag_identifier; }
+int16_t count_replays() { return 0; }
+int16_t count_saved_games() { return 0; }
+bool run_film_dialog(game_setup &) { return false; }
 void queue_announcement(int16_t) {}
 // Scripted maps say when their battle is over; without a script it is when one of the two sides is gone.
 void update_statistics()
@@ -179,6 +185,7 @@ void accept_unit_trading() {}
 
 
 // networking/
+bool get_network_status_text(std::string &) { return false; }
 void initialize_network_modules() {}
 int32_t setup_network_game(bool, game_setup &) { return 0; }
 bool synchronize_network_game_start() { return false; }
@@ -201,5 +208,9 @@ void fill_hardware_rect(bitmap &, uint32_t, int32_t, int32_t, int32_t, int32_t) 
 void fill_hardware_polygon(bitmap &, uint32_t, std::span<const point2d>) {}
 void draw_hardware_bitmap(bitmap &, const bitmap &, const void *, const rectangle &, const point2d &, uint16_t) {}
 void draw_hardware_character(bitmap &, const font_character &, uint32_t, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t) {}
+
+// hardware/
+bool hardware_device_supports_fog(const screen_device &) { return false; }
+bool hardware_device_supports_gamma(const screen_device &) { return false; }
 
 } // namespace vask

@@ -25,6 +25,7 @@ struct damage_context;
 struct damage_definition;
 struct marker_palette_entry;
 struct restored_game;
+struct screen_device;
 struct view_data;
 
 // sound/
@@ -40,6 +41,12 @@ void update_sound(int16_t ticks);
 void adjust_sound_volume(int16_t mode); // 0 louder, 1 softer, 2 silent, 3 loudest
 int32_t get_sound_volume();             // of the player's settings, 0 to 256
 void stop_cd_audio(int16_t fade_ticks, bool at_once);
+
+struct sound_preferences { uint16_t flags, reserved, volume, pitch_scale; }; // 1 3D sound, 2 ambient sounds; 256 is full
+sound_preferences *get_sound_preferences(); // null: no sound
+void reapply_sound_parameters();
+bool sound_is_playing(int16_t sound); // NONE: any
+void play_exclusive_sound(int16_t sound);
 
 // render/
 void show_map_description(bool show);
@@ -62,7 +69,6 @@ void run_pregame_narration(tag map);
 
 // bitmap_dialogs/
 rgb_color get_dialog_background_color();
-void run_preferences_dialog();
 
 // map_actions/
 int32_t load_map_actions(int32_t count, int32_t size, void *data, bool swap);
@@ -100,6 +106,9 @@ void dispose_map_actions();
 // interface/
 
 // shell/
+int16_t count_replays();
+int16_t count_saved_games();
+bool run_film_dialog(game_setup &setup);
 void queue_announcement(int16_t number);
 void update_statistics();
 void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t vitality_delta);
@@ -129,6 +138,7 @@ void close_tabbed_dialog();
 void accept_unit_trading();
 
 // networking/
+bool get_network_status_text(std::string &text); // true: network play is available
 void initialize_network_modules();
 int32_t setup_network_game(bool through_service, game_setup &setup); // 0: back to the menu, 1: play, 2: quit
 bool synchronize_network_game_start();
@@ -140,6 +150,8 @@ constexpr int16_t network_message_captain = 34;
 const char *get_network_message(int16_t index);
 
 // hardware/
+bool hardware_device_supports_fog(const screen_device &device);
+bool hardware_device_supports_gamma(const screen_device &device);
 void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_format);
 
 } // namespace vask

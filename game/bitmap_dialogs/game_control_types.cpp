@@ -2,11 +2,13 @@
 
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/list_control.h"
+#include "bitmap_dialogs/map_lists.h"
 #include "bitmap_dialogs/pictures.h"
 #include "bitmap_dialogs/popups.h"
 #include "bitmap_dialogs/scrolling_text.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
+#include "bitmap_dialogs/tag_lists.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
 
@@ -44,6 +46,8 @@ constexpr control_type_row game_types[] = {
     {"popm"_tag, popup_menu_handler},
     {"prol"_tag, scrolling_text_handler},
     {"keyb"_tag, key_field_handler},
+    {"lstg"_tag, tag_list_handler},
+    {"lstm"_tag, map_list_handler},
 };
 
 bool register_types(const control_type_row *first, const control_type_row *last)

@@ -1,14 +1,12 @@
 // Asking for films and saved games: their names, a choice among them, and whether to replace or delete.
 #pragma once
 
-#include "tag_files/tag_files.h"
+#include "bitmap_dialogs/tag_lists.h"
 
 namespace vask {
 
 constexpr tag film_group = "reco"_tag;
 constexpr tag saved_game_group = "save"_tag;
-
-using tag_filter_procedure = bool (*)(tag_identifier identifier, void *argument);
 
 void rename_tag_prompt(tag_identifier &identifier, const char *title, tag group);
 tag_identifier save_tag_as_prompt(const char *title, tag group, const char *default_name, int16_t version); // a new local tag; NONE

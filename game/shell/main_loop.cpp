@@ -165,7 +165,7 @@ void quit_program() { exit_program(exit_code_player_quit); }
 
 void run_main_loop_pass()
 {
-    if (!loop.is_inactive)
+    if (!loop.is_inactive && !modal_dialog_is_running()) // it stands on the state below it
         run_state_transitions();
     wait_for_input_sample(); // also takes what the system has to say
     if (loop.is_inactive)

@@ -1,5 +1,6 @@
 #include "shell/shell.h"
 
+#include "bitmap_dialogs/preferences_dialog.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
