@@ -138,8 +138,6 @@ bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { retur
 data_array_of<flag> flags{"flag", 32};
 bool run_save_dialog(const game_snapshot &, char (&)[32]) { return true; }
 tag_identifier run_saved_game_list_dialog() { return no_tag_identifier; }
-int16_t count_replays() { return 0; }
-int16_t count_saved_games() { return 0; }
 bool run_film_dialog(game_setup &) { return false; }
 void queue_announcement(int16_t) {}
 // Scripted maps say when their battle is over; without a script it is when one of the two sides is gone.
