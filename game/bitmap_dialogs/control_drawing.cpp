@@ -20,7 +20,7 @@ void draw_focus_frame(bitmap &destination, const control_event &event)
     if (event.item->flags & item_erases_background)
         return; // the item is redrawn alone: the frame is there, and would darken with each blink
     rectangle frame = event.item->bounds;
-    frame_rect(destination, black_color, inset_rect(frame, -4, -4), nullptr, half_transparency);
+    frame_rect(destination, black_color, inset_rect(frame, -focus_frame_width, -focus_frame_width), nullptr, half_transparency);
     frame_rect(destination, black_color, inset_rect(frame, 1, 1), nullptr);
 }
 

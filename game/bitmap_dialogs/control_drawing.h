@@ -7,6 +7,7 @@ namespace vask {
 
 constexpr uint16_t half_transparency = 32768, third_transparency = 21845;
 constexpr int16_t scroll_bar_width = 16;
+constexpr int16_t focus_frame_width = 4;
 
 int16_t load_dialog_collection(); // the pictures and colours of all dialogs
 

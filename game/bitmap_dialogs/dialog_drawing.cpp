@@ -3,6 +3,7 @@
 // A dirty area is drawn with its background and all items that it touches. An item that changed alone is
 // flagged, and only that one is drawn.
 
+#include "bitmap_dialogs/control_drawing.h"
 #include "bitmap_dialogs/open_dialogs.h"
 #include "hardware/screen.h"
 #include "hardware/screen_windows.h"
@@ -20,6 +21,13 @@ rectangle move_rect(rectangle r, int32_t dx, int32_t dy)
     return offset_rect(r, static_cast<int16_t>(dx), static_cast<int16_t>(dy));
 }
 
+// A frame around the item shows that it has the focus.
+rectangle get_drawn_area(const dialog *owner, const dialog_item &item)
+{
+    rectangle area = item.bounds;
+    return item.id == owner->focus_item ? inset_rect(area, -focus_frame_width, -focus_frame_width) : area;
+}
+
 void add_dialog_dirty_area(dialog *owner, const rectangle &area)
 {
     rectangle touched;
@@ -31,10 +39,10 @@ void add_dialog_dirty_area(dialog *owner, const rectangle &area)
         goes_on = false;
         for (const std::unique_ptr<dialog_item> &item : owner->items) {
             const bool is_covered = item->flags & item_needs_redraw && !(item->flags & item_erases_background);
-            if (!item->is_visible() || is_covered || !rects_meet(item->bounds, grown))
+            if (!item->is_visible() || is_covered || !rects_meet(get_drawn_area(owner, *item), grown))
                 continue;
             item->flags = static_cast<uint16_t>((item->flags | item_needs_redraw) & ~item_erases_background);
-            include_rect(grown, item->bounds);
+            include_rect(grown, get_drawn_area(owner, *item));
             goes_on = true;
         }
     }
@@ -98,31 +106,31 @@ rectangle get_item_area(const dialog *owner, const dialog_item &item)
 
 // Invalidation.
 
-void invalidate_dialogs_from(const dialog *first, const rectangle &area)
+namespace {
+
+// What a dialog draws anew covers those above it.
+void invalidate_dialogs_after(size_t first, rectangle area)
 {
-    bool is_reached = false;
-    for (const std::unique_ptr<dialog> &it : open_dialogs.dialogs) {
-        is_reached = is_reached || it.get() == first;
-        if (is_reached)
-            add_dialog_dirty_area(it.get(), area);
+    for (size_t i = first; i < open_dialogs.dialogs.size(); ++i) {
+        dialog *owner = open_dialogs.dialogs[i].get();
+        add_dialog_dirty_area(owner, area);
+        if (!rect_is_empty(owner->dirty_area))
+            include_rect(area, owner->dirty_area);
     }
 }
 
-void invalidate_dialogs_above(const dialog *below, const rectangle &area)
+size_t find_open_dialog(const dialog *owner)
 {
-    bool is_reached = false;
-    for (const std::unique_ptr<dialog> &it : open_dialogs.dialogs) {
-        if (is_reached)
-            add_dialog_dirty_area(it.get(), area);
-        is_reached = is_reached || it.get() == below;
-    }
+    size_t i = 0;
+    while (i < open_dialogs.dialogs.size() && open_dialogs.dialogs[i].get() != owner)
+        ++i;
+    return i;
 }
 
-void invalidate_dialogs_area(const rectangle &area)
-{
-    for (const std::unique_ptr<dialog> &it : open_dialogs.dialogs)
-        add_dialog_dirty_area(it.get(), area);
-}
+} // namespace
+
+void invalidate_dialogs_from(const dialog *first, const rectangle &area) { invalidate_dialogs_after(find_open_dialog(first), area); }
+void invalidate_dialogs_area(const rectangle &area) { invalidate_dialogs_after(0, area); }
 
 void invalidate_dialog(dialog *owner)
 {
@@ -139,9 +147,10 @@ void invalidate_all_dialogs()
 
 void redraw_item(dialog *owner, dialog_item &item)
 {
-    item.flags |= item_needs_redraw | item_erases_background;
+    if (!(item.flags & item_needs_redraw)) // else its background will be new anyway
+        item.flags |= item_needs_redraw | item_erases_background;
     owner->state |= dialog_has_flagged_items;
-    invalidate_dialogs_above(owner, get_item_area(owner, item));
+    invalidate_dialogs_after(find_open_dialog(owner) + 1, get_item_area(owner, item));
 }
 
 void redraw_control(dialog *owner, uint16_t item)

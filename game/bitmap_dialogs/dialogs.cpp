@@ -6,7 +6,6 @@
 #include "images/collections.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
-#include "shell/game_data.h"
 
 #include <algorithm>
 
@@ -174,7 +173,6 @@ dialog *new_dialog(tag layout, item_hit_procedure item_hit, item_filter_procedur
     owner->item_hit = item_hit;
     owner->item_filter = item_filter;
     owner->flags = flags;
-    owner->creation_time = game_data->real_time_ticks;
     owner->dirty_area = empty_area;
     load_dialog_definition(owner, layout, &owner->bounds, 0);
     if (flags & dialog_is_centered)

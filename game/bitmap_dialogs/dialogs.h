@@ -151,7 +151,6 @@ struct dialog {
     int16_t idle_period = no_idle_period, idle_countdown = no_idle_period; // input samples
     item_hit_procedure item_hit = nullptr;
     item_filter_procedure item_filter = nullptr;
-    uint32_t creation_time = 0; // real-time ticks
     std::vector<std::unique_ptr<dialog_item>> items; // newest first
     owned_bitmap image; // on hardware devices
     bool image_has_changed = false; // whoever shows it clears this

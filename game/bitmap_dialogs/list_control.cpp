@@ -153,6 +153,7 @@ int32_t list_control_handler(const control_event &event)
     auto *data = dynamic_cast<list_control_data *>(event.item->data.get());
     if (!data)
         return 0;
+    data->list.bounds = event.item->bounds;
     switch (event.message) {
     case control_track_click: return track_click(event, data->list);
     case control_key: return handle_key(data->list, *event.sample);

@@ -39,6 +39,5 @@ void load_dialog_definition(dialog *owner, tag layout, rectangle *bounds, int16_
 
 void redraw_item(dialog *owner, dialog_item &item);
 void invalidate_dialogs_from(const dialog *first, const rectangle &area); // it and those above it
-void invalidate_dialogs_above(const dialog *below, const rectangle &area);
 
 } // namespace vask

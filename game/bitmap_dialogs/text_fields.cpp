@@ -272,6 +272,7 @@ int32_t edit_control_handler(const control_event &event)
     text_edit *edit = get_edit(*event.item);
     if (!edit)
         return 0;
+    edit->bounds = event.item->bounds;
     switch (event.message) {
     case control_track_click:
         track_press(event, *edit);

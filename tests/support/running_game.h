@@ -51,7 +51,8 @@ inline void make_interface_tags()
     // What all dialogs are made of: every sequence shows the palette.
     for (int sequence = 4; sequence < 21; ++sequence)
         add_collection_sequence(pictures, "dialog part", header, {&instance, 1});
-    make_tag(collection_group, "baie"_tag, "dialogs", to_text(encode_collection(pictures)), collection_version);
+    for (tag dialogs : {"baie"_tag, "imm6"_tag, "inbp"_tag, "innb"_tag})
+        make_tag(collection_group, dialogs, tag_to_string(dialogs), to_text(encode_collection(pictures)), collection_version);
 
     std::string interface(256, 0);
     const tag parts[] = {"stin"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, no_tag, no_tag};
@@ -111,6 +112,8 @@ struct running_game : testing::Test {
         make_map_tags(vask::first_map);
         vask::close_tag_files();
         vask::start_program("");
+        run_passes(1); // the main menu
+        vask::start_single_player_map(vask::first_map, false);
         run_passes(1);
     }
 

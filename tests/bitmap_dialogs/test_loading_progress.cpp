@@ -1,11 +1,11 @@
 #include "definitions/loading_progress.h"
-#include "tests/support/tag_store.h"
+#include "tests/support/running_game.h"
 
 using namespace vask;
 
 namespace {
 
-using loading_progress = tag_store_test;
+struct loading_progress : running_game {};
 
 int32_t get_stored_steps()
 {

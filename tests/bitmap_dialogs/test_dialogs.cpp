@@ -1,0 +1,193 @@
+#include "tests/bitmap_dialogs/dialog_test.h"
+
+#include "bitmap_dialogs/buttons.h"
+#include "bitmap_dialogs/static_text.h"
+#include "bitmap_dialogs/text_fields.h"
+#include "images/drawing.h"
+
+using namespace vask;
+
+namespace {
+
+struct dialogs : dialog_test {};
+
+constexpr rectangle first_place = {10, 10, 30, 60}, second_place = {40, 10, 60, 60}, third_place = {70, 10, 90, 60};
+
+TEST_F(dialogs, keep_the_sound_items_of_damaged_layouts)
+{
+    const std::string sound = encode_layout({{"butt"_tag, 1, first_place, "a"}, {"none"_tag, 2, second_place, "b"}, {"stat"_tag, 3, third_place, "c"}});
+    auto with_count = [&sound](uint16_t count) {
+        std::string data = sound;
+        write_big_endian_16(&data[2], count);
+        return data;
+    };
+    const struct { std::string data; int32_t items; } cases[] = {
+        {sound, 3},
+        {sound.substr(0, sound.size() - 1), 3}, // the last text lacks its end
+        {sound.substr(0, 12 + 3 * 24), 3},      // no texts at all
+        {sound.substr(0, 12 + 3 * 24 - 1), 0},
+        {sound.substr(0, 11), 0},
+        {"", 0},
+        {with_count(0), 0},
+        {with_count(4), 0},
+        {with_count(0xFFFF), 0},
+        {with_count(0x7FFF), 0},
+    };
+    for (const auto &it : cases) {
+        dialog *owner = open_data(it.data);
+        EXPECT_EQ(count_dialog_items(owner), it.items) << it.data.size();
+        click(20, 50); // on the item of an unknown type
+        run_passes(1);
+        dispose_dialog(owner);
+        clear_pending_error();
+    }
+}
+
+TEST_F(dialogs, report_a_click_once_after_the_flash)
+{
+    dialog *owner = open({{"butt"_tag, 1, first_place, "push"}, {"stat"_tag, 2, second_place, "text"}});
+    dialogs_handle_action(mouse(20, 20, pressed));
+    EXPECT_TRUE(find_dialog_item(owner, 1)->hilite);
+    dialogs_handle_action(mouse(20, 100, held));
+    EXPECT_FALSE(find_dialog_item(owner, 1)->hilite);
+    dialogs_handle_action(mouse(20, 20, held));
+    EXPECT_TRUE(find_dialog_item(owner, 1)->hilite);
+    dialogs_handle_action(mouse(20, 20, released));
+    EXPECT_EQ(count_samples_until_hit(), 9);
+    click(20, 50);
+    hits.clear();
+    EXPECT_EQ(count_samples_until_hit(), 1);
+    EXPECT_EQ(hits, (std::vector<int16_t>{2}));
+
+    hits.clear();
+    dialogs_handle_action(mouse(20, 20, pressed));
+    EXPECT_TRUE(dialogs_handle_action(mouse(20, 100, released)));
+    EXPECT_TRUE(dialogs_handle_action(mouse(100, 100, pressed))); // inside the dialog, on nothing
+    EXPECT_FALSE(dialogs_handle_action(mouse(300, 300, pressed)));
+    EXPECT_EQ(count_samples_until_hit(), 0);
+    dispose_dialog(owner);
+}
+
+TEST_F(dialogs, may_be_closed_by_their_item_hit_procedure)
+{
+    static dialog *other;
+    auto close_both = [](dialog *owner, int16_t item) {
+        hits.push_back(item);
+        dispose_dialog(other);
+        dispose_dialog(owner);
+    };
+    const input_sample samples[] = {mouse(20, 20, pressed), key(key_enter), key(key_a, 'a'), no_input()};
+    const int16_t reported[] = {1, 1, 2, NONE};
+    for (size_t i = 0; i < std::size(samples); ++i) {
+        hits.clear();
+        other = open({{"butt"_tag, 1, first_place}});
+        dialog *owner = open({{"butt"_tag, 1, first_place}, {"edit"_tag, 2, second_place}}, close_both, reported[i] == NONE ? int16_t{1} : no_idle_period);
+        set_dialog_default_item(owner, 1);
+        dialogs_handle_action(samples[i]);
+        if (i == 0)
+            dialogs_handle_action(mouse(20, 20, released));
+        if (hits.empty())
+            count_samples_until_hit();
+        EXPECT_EQ(hits, (std::vector<int16_t>{reported[i]}));
+        EXPECT_FALSE(rectangle_touches_dialogs({0, 0, 200, 200}));
+    }
+}
+
+TEST_F(dialogs, run_modally_within_each_other)
+{
+    const int16_t state = game_data->state;
+    dialog *outer = open({{"stat"_tag, 1, first_place}}, nullptr, 0);
+    EXPECT_EQ(run_modal_dialog(), no_item); // the time is over
+
+    static uint16_t inner_result;
+    outer->idle_period = no_idle_period;
+    outer->item_hit = [](dialog *, int16_t) {
+        dialog *inner = open({{"stat"_tag, 7, second_place}}, nullptr);
+        enqueue_input_sample(mouse(20, 50, pressed));
+        enqueue_input_sample(mouse(20, 50, released));
+        inner_result = run_modal_dialog();
+        EXPECT_EQ(game_data->state, game_state_modal_dialog);
+        dispose_dialog(inner);
+    };
+    enqueue_input_sample(mouse(20, 20, pressed));
+    enqueue_input_sample(mouse(20, 20, released));
+    EXPECT_EQ(run_modal_dialog(), 1);
+    EXPECT_EQ(inner_result, 7);
+    EXPECT_EQ(game_data->state, state);
+
+    outer->item_hit = [](dialog *owner, int16_t) { dispose_dialog(owner); };
+    enqueue_input_sample(mouse(20, 20, pressed));
+    enqueue_input_sample(mouse(20, 20, released));
+    EXPECT_EQ(run_modal_dialog(), no_item);
+    EXPECT_EQ(game_data->state, state);
+    EXPECT_FALSE(modal_dialog_is_running());
+}
+
+TEST_F(dialogs, give_keys_to_the_focus_and_to_enabled_equivalents)
+{
+    dialog *owner = open({{"edit"_tag, 1, first_place}, {"butt"_tag, 2, second_place}, {"edit"_tag, 3, third_place}, {"butt"_tag, 4, {100, 10, 120, 60}}});
+    EXPECT_EQ(get_dialog_focus(owner), 3);
+    const struct { bool is_backwards; uint16_t focus; } steps[] = {{false, 1}, {false, 3}, {true, 1}, {true, 3}};
+    for (const auto &step : steps) {
+        dialogs_handle_action(step.is_backwards ? key(key_tab, NONE, {action_shift_key}) : key(key_tab));
+        EXPECT_EQ(get_dialog_focus(owner), step.focus);
+    }
+
+    EXPECT_FALSE(dialogs_handle_action(key(key_enter)));
+    set_dialog_default_item(owner, 2);
+    set_dialog_cancel_item(owner, 4);
+    set_dialog_item_key(owner, 4, 'q', action_command_key);
+    const struct { input_sample sample; int16_t hit; } keys[] = {
+        {key(key_enter), 2}, {key(key_escape), 4}, {key(key_period, '.', {action_command_key}), 4}, {key(key_q, 'Q', {action_command_key}), 4}};
+    for (const auto &it : keys) {
+        hits.clear();
+        EXPECT_TRUE(dialogs_handle_action(it.sample));
+        count_samples_until_hit();
+        EXPECT_EQ(hits, (std::vector<int16_t>{it.hit}));
+    }
+    hits.clear();
+    set_dialog_item_enabled(owner, 2, false);
+    set_dialog_item_visible(owner, 4, false);
+    dialogs_handle_action(key(key_enter));
+    dialogs_handle_action(key(key_escape));
+    EXPECT_EQ(count_samples_until_hit(), 0);
+    dispose_dialog(owner);
+}
+
+// Whatever changed, the screen is what drawing everything anew gives.
+TEST_F(dialogs, draw_what_changed_and_what_it_covers)
+{
+    owned_bitmap screen = new_bitmap(300, 300, 0, pixel_format_565);
+    dialog *below = open({{"stat"_tag, 1, {0, 0, 60, 60}, "aaaa"}, {"edit"_tag, 2, {40, 40, 80, 120}}, {"slid"_tag, 3, {70, 100, 90, 180}}}, nullptr);
+    dialog *above = open({{"edit"_tag, 1, {0, 0, 30, 30}}}, nullptr);
+    set_dialog_bounds(above, {50, 50, 100, 100});
+    for (dialog *owner : {below, above}) {
+        set_dialog_background(owner, int16_t{NONE}, 0);
+        set_dialog_fill_color(owner, {40000, 50000, 60000, 0});
+    }
+    auto check = [&](const char *what) {
+        draw_dialogs(screen);
+        const std::vector<uint8_t> changed(screen.pixels, screen.pixels + screen.bytes_per_row * screen.height);
+        invalidate_all_dialogs();
+        draw_dialogs(screen);
+        EXPECT_TRUE(std::equal(changed.begin(), changed.end(), screen.pixels)) << what;
+        EXPECT_FALSE(draw_dialogs(screen)) << what;
+    };
+    check("first");
+    set_dialog_item_visible(below, 2, false);
+    check("hidden");
+    set_dialog_item_visible(below, 2, true);
+    check("shown");
+    set_dialog_item_bounds(below, 2, {20, 100, 60, 180});
+    check("moved");
+    static_text_set_text(below, 1, "a\ra");
+    check("another text");
+    set_dialog_focus(below, 2);
+    edit_control_set_text(below, 2, "aaa");
+    check("focus");
+    dispose_dialog(above);
+    check("closed above");
+    dispose_dialog(below);
+}
+
+} // namespace
