@@ -4,6 +4,7 @@
 #include "starter_game/dice.h"
 #include "starter_game/land.h"
 #include "starter_game/landmarks.h"
+#include "starter_game/script.h"
 #include "starter_game/solids.h"
 #include "starter_game/texts.h"
 #include "tag_files/local_tags.h"
@@ -199,8 +200,26 @@ public:
     void set_flags(uint32_t flags) { mesh.header.flags = flags; }
     const land &get_land() const { return ground; }
 
+    // The battle ends as soon as one side is gone.
+    void end_with_last_unit()
+    {
+        map_script script;
+        for (int32_t team : {1, 0}) {
+            const int32_t ending = map_script::get_identifier(script.count() + 2);
+            script.add("geom"_tag, map_script::starts_with_map, map_script::stops_after_failure,
+                {{"team"_tag, map_script::integer, {team}}, {"insi"_tag, map_script::name, {"live"_tag}}, {"acof"_tag, map_script::action, {ending}}});
+            if (team)
+                script.add("endg"_tag, map_script::starts_when_called, map_script::stops_at_once, {{"ligh"_tag, map_script::flag, {1}}});
+            else
+                script.add("endg"_tag, map_script::starts_when_called, map_script::stops_at_once, {});
+        }
+        mesh.header.map_action_count = script.count();
+        mesh.map_actions = script.encode();
+    }
+
     bool write(const char *texts)
     {
+        end_with_last_unit();
         mesh.header.description_tag = code;
         build_normal_table();
         mesh.lod_data.resize(mesh.cells.size() / 4);
