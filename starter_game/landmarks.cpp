@@ -58,7 +58,7 @@ bool write_water()
 {
     media_definition water = default_media_definition;
     water.collection_reference_tag = scenery_art;
-    for (media_splash splash : {splash_small, splash_medium, splash_large, splash_bloody, splash_floating, splash_disturbance})
+    for (media_splash splash : {splash_small, splash_medium, splash_large})
         water.splash_tags[splash] = splash_group;
     water.tint_fraction = 110;
     water.tint_color = {0x2800, 0x4800, 0x5800, 0};

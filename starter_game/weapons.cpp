@@ -13,7 +13,7 @@ using namespace vask;
 namespace {
 
 // How projectiles move.
-constexpr tag thrown_body = "thro"_tag, floating_body = "floa"_tag, rising_body = "risi"_tag;
+constexpr tag thrown_body = "thro"_tag, floating_body = "floa"_tag, rising_body = "risi"_tag, small_rising_body = "puff"_tag;
 
 bool write_projectile(tag code, const char *name, const projectile_definition &projectile)
 {
@@ -46,7 +46,11 @@ bool write_bodies()
     floating.gravity = 0;
     rising.gravity = 1;
     rising.terminal_velocity = 9;
-    return write_tag("obje"_tag, thrown_body, "thrown things", 1, encode_definition(object_definitions, thrown)) &&
+    object_definition puff = rising;
+    puff.scale = 110;
+    puff.scale_range = 60;
+    return write_tag("obje"_tag, small_rising_body, "small rising things", 1, encode_definition(object_definitions, puff)) &&
+        write_tag("obje"_tag, thrown_body, "thrown things", 1, encode_definition(object_definitions, thrown)) &&
         write_tag("obje"_tag, floating_body, "floating things", 1, encode_definition(object_definitions, floating)) &&
         write_tag("obje"_tag, rising_body, "rising things", 1, encode_definition(object_definitions, rising));
 }
@@ -78,6 +82,7 @@ bool write_sights()
     stain.flags = projectile_is_bloody | projectile_bloodies_landscape | projectile_cannot_be_accelerated;
     stain.detonation_frequency = 65535;
     stain.lifespan = {60, 0};
+    stain.splash_type = NONE;
 
     projectile_definition splinter = make_flying(splinter_flies), stone = make_flying(stone_flies);
     for (projectile_definition *it : {&splinter, &stone}) {
@@ -99,6 +104,7 @@ bool write_sights()
         write_projectile("spar"_tag, "spark", make_sight(spark_glows, thrown_body, 12)) &&
         write_projectile("dust"_tag, "dust", make_sight(dust_rises, rising_body, 3)) &&
         write_projectile("smok"_tag, "smoke", make_sight(smoke_rises, rising_body, 5)) &&
+        write_projectile("puff"_tag, "puff", make_sight(smoke_rises, small_rising_body, 2)) &&
         write_projectile("fire"_tag, "fireball", make_sight(explosion_bursts, floating_body, 0)) &&
         write_projectile("wave"_tag, "splash", make_sight(water_splashes, floating_body, 0)) &&
         write_projectile("glow"_tag, "healing light", make_sight(healing_light_shines, floating_body, 2)) &&
@@ -120,6 +126,7 @@ bool write_weapons()
     projectile_definition blow = get_default_projectile_definition();
     blow.flags = projectile_is_melee_attack;
     blow.object_tag = floating_body;
+    blow.splash_type = NONE;
     blow.damage = {.type = damage_slashing_metal, .flags = 0, .damage = 76, .damage_range = 70, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
 
     projectile_definition arrow = make_flying(arrow_flies);
@@ -130,7 +137,7 @@ bool write_weapons()
     bomb.tracking_priority = 3;
     bomb.detonation_tag = burst_group;
     bomb.debris_sequence = scorch_mark;
-    bomb.contrail_tag = "smok"_tag;
+    bomb.contrail_tag = "puff"_tag;
     bomb.ticks_between_contrails = 5;
     bomb.splash_type = 1;
     bomb.damage = {.type = damage_explosion, .flags = damage_has_area | damage_can_stun, .damage = 330, .damage_range = 120,
@@ -138,6 +145,7 @@ bool write_weapons()
 
     projectile_definition healing = make_flying(healing_light_shines, floating_body);
     healing.flags = projectile_is_centered_on_target;
+    healing.splash_type = NONE;
     healing.detonation_tag = "heal"_tag;
     healing.damage = {.type = damage_healing, .flags = 0, .damage = 256, .damage_range = 0, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
     return write_projectile(sword_blow, "sword blow", blow) && write_projectile(flying_arrow, "arrow", arrow) &&
@@ -156,6 +164,7 @@ bool write_death(figure_kind kind)
     corpse.collection_tag = art.collection;
     corpse.flight_sequence = figure_lies_dead;
     corpse.object_tag = thrown_body;
+    corpse.splash_type = NONE;
     corpse.detonation_frequency = corpse.media_detonation_frequency = 0;
 
     projectile_definition fall = corpse;
