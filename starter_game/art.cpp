@@ -37,11 +37,11 @@ bool write_reference(tag code, const char *name, tag collection, const army_colo
     return write_tag("core"_tag, code, name, 1, encode_definition(collection_reference_definitions, reference));
 }
 
-bool write_figure(figure_kind kind)
+bool write_figure(figure_kind kind, const collection_contents &drawn)
 {
     const figure_art &art = figure_arts[kind];
     const std::string name = art.name;
-    return write_collection(art.collection, art.name, make_figure_collection(kind)) &&
+    return write_collection(art.collection, art.name, drawn) &&
         write_reference(art.references[0], (name + " 1").c_str(), art.collection, &armies[0]) &&
         write_reference(art.references[1], (name + " 2").c_str(), art.collection, &armies[1]);
 }
@@ -61,17 +61,28 @@ bool write_tag(tag group, tag code, const char *name, int16_t version, const std
     return written != no_tag_identifier && tag_file_write(written, 0, static_cast<uint32_t>(data.size()), data.data());
 }
 
-bool write_art_tags()
+art_in_work start_drawing_art()
+{
+    art_in_work art;
+    for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
+        art.figures[kind] = std::async(std::launch::async, make_figure_collection, static_cast<figure_kind>(kind));
+    art.scenery = std::async(std::launch::async, make_scenery_collection);
+    art.effects = std::async(std::launch::async, make_effect_collection);
+    art.buildings = std::async(std::launch::async, make_building_collection);
+    return art;
+}
+
+bool write_art_tags(art_in_work &art)
 {
     for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
-        if (!write_figure(static_cast<figure_kind>(kind)))
+        if (!write_figure(static_cast<figure_kind>(kind), art.figures[kind].get()))
             return false;
     for (int32_t kind = 0; kind < number_of_building_kinds; ++kind)
         if (!write_building(static_cast<building_kind>(kind)))
             return false;
-    return write_collection(scenery_art, "scenery", make_scenery_collection()) && write_reference(scenery_art, "scenery", scenery_art) &&
-        write_collection(effect_art, "effects", make_effect_collection()) && write_reference(effect_art, "effects", effect_art) &&
-        write_collection(building_surface_art, "buildings", make_building_collection()) &&
+    return write_collection(scenery_art, "scenery", art.scenery.get()) && write_reference(scenery_art, "scenery", scenery_art) &&
+        write_collection(effect_art, "effects", art.effects.get()) && write_reference(effect_art, "effects", effect_art) &&
+        write_collection(building_surface_art, "buildings", art.buildings.get()) &&
         write_reference(building_surface_art, "buildings", building_surface_art);
 }
 

@@ -6,6 +6,8 @@
 #include "starter_game/figures.h"
 #include "starter_game/trees.h"
 
+#include <future>
+
 namespace starter_game {
 
 using vask::operator""_tag;
@@ -33,7 +35,12 @@ constexpr vask::tag scenery_art = "scen"_tag;
 constexpr vask::tag effect_art = "effe"_tag;
 constexpr vask::tag building_surface_art = "buil"_tag;
 
-bool write_art_tags(); // into the open tag store
+// The pictures take their time, so all are drawn at once.
+struct art_in_work {
+    std::future<vask::collection_contents> figures[number_of_figure_kinds], scenery, effects, buildings;
+};
+art_in_work start_drawing_art();
+bool write_art_tags(art_in_work &art); // into the open tag store
 
 // A new local tag with this data; what was there is replaced.
 bool write_tag(vask::tag group, vask::tag code, const char *name, int16_t version, const std::vector<uint8_t> &data);

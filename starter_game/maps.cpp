@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <future>
 #include <string>
 
 namespace starter_game {
@@ -282,10 +283,10 @@ void add_household(map_maker &map)
     }
 }
 
-bool write_landscape(tag code, const char *name, const land &ground)
+bool write_landscape(tag code, const char *name, const land &ground, const collection_contents &painted)
 {
     constexpr int32_t overview_size = 160;
-    return write_tag(collection_group, code, name, collection_version, encode_collection(ground.paint())) &&
+    return write_tag(collection_group, code, name, collection_version, encode_collection(painted)) &&
         write_tag(collection_group, get_overview(code), (std::string(name) + " overview").c_str(), collection_version,
             encode_collection(ground.draw_overview(overview_size)));
 }
@@ -334,9 +335,12 @@ const land_plan &get_valley() { return river_plan; }
 bool write_map_tags()
 {
     const land valley(river_plan), plain(plain_plan);
-    return write_landscape(river_landscape, "river", valley) && write_river("rive"_tag, "river", valley, "The River\nDefeat the army on the far bank.") &&
+    const auto paint = [](const land &ground) { return std::async(std::launch::async, [&ground] { return ground.paint(); }); };
+    std::future<collection_contents> painted_valley = paint(valley), painted_plain = paint(plain);
+    return write_river("rive"_tag, "river", valley, "The River\nDefeat the army on the far bank.") &&
         write_river("l1  "_tag, "l1", valley, "The Crossing\nDefeat the army on the far bank.\nLose no more than half of your own.") &&
-        write_training(valley) && write_landscape(plain_landscape, "plain400", plain) && write_plain(plain);
+        write_training(valley) && write_plain(plain) && write_landscape(river_landscape, "river", valley, painted_valley.get()) &&
+        write_landscape(plain_landscape, "plain400", plain, painted_plain.get());
 }
 
 } // namespace starter_game

@@ -209,9 +209,11 @@ bool write_backgrounds()
 
 } // namespace
 
-bool write_menu_art()
+std::vector<color_sample> draw_evening() { return draw_panorama(land(get_valley()), screen_width, screen_height); }
+
+bool write_menu_art(std::vector<color_sample> &&evening_pixels)
 {
-    const poster evening = {draw_panorama(land(get_valley()), screen_width, screen_height)};
+    const poster evening = {std::move(evening_pixels)};
     return write_main_menu(evening) && write_end(evening) && write_quit_dialog() && write_preferences_background() && write_backgrounds();
 }
 
