@@ -10,7 +10,6 @@
 #include "world/spatial_groups.h"
 
 #include <algorithm>
-#include <vector>
 
 namespace vask {
 
@@ -22,19 +21,22 @@ constexpr int32_t maximum_definitions = 32;
 
 struct attack_request {
     attack_area area;
-    std::vector<int16_t> units;
+    int32_t first_unit, unit_count;
 };
 
 struct assignment {
     int16_t unit;
+    int16_t target;   // in the end
     assignment *next; // assigned before this one
 };
 
 struct {
-    std::vector<attack_request> requests; // the newest last
-    std::vector<assignment> assignments;
-    int32_t bytes_used = 0;
-    bool needs_preferences = true;
+    attack_request requests[buffer_size / request_size]; // the newest last
+    int16_t units[buffer_size / sizeof(int16_t)];
+    assignment assignments[buffer_size / assignment_size];
+    int32_t request_count, unit_count, assignment_count;
+    int32_t bytes_used;
+    bool needs_preferences;
     int32_t preferences[maximum_definitions][maximum_definitions]; // of an attacker for a target
 } attack_ai;
 
@@ -106,8 +108,9 @@ void assign_unit_to_enemy_group(const attack_area &area, int16_t unit)
                                              : INT32_MAX;
     if (!take_bytes(assignment_size))
         return;
-    attack_ai.assignments.push_back({unit, static_cast<assignment *>(group->assignments)});
-    group->assignments = &attack_ai.assignments.back();
+    assignment &link = attack_ai.assignments[attack_ai.assignment_count++];
+    link = {unit, NONE, static_cast<assignment *>(group->assignments)};
+    group->assignments = &link;
 }
 
 int16_t choose_member(const spatial_group &group, int16_t attacker)
@@ -130,11 +133,9 @@ int16_t choose_member(const spatial_group &group, int16_t attacker)
 
 void issue_group_attacks(const spatial_group &group)
 {
-    struct choice { int16_t attacker, target; };
-    static std::vector<choice> choices; // keeps its memory from one update to the next
-    choices.clear();
-    for (const assignment *link = static_cast<assignment *>(group.assignments); link; link = link->next)
-        choices.push_back({link->unit, choose_member(group, link->unit)});
+    assignment *newest = static_cast<assignment *>(group.assignments);
+    for (assignment *link = newest; link; link = link->next)
+        link->target = choose_member(group, link->unit);
 
     for (int16_t member : group.members) {
         int16_t batch[maximum_commanded_monsters];
@@ -144,10 +145,10 @@ void issue_group_attacks(const spatial_group &group)
                 issue_attack_command(issued_by_attack_ai, {attack_keeps_locked_target}, count, batch, 1, &member);
             count = 0;
         };
-        for (const choice &it : choices) {
-            if (it.target != member)
+        for (const assignment *link = newest; link; link = link->next) {
+            if (link->target != member)
                 continue;
-            batch[count++] = it.attacker;
+            batch[count++] = link->unit;
             if (count == maximum_commanded_monsters)
                 send();
         }
@@ -157,39 +158,29 @@ void issue_group_attacks(const spatial_group &group)
 
 } // namespace
 
-void initialize_attack_ai()
-{
-    attack_ai.requests.reserve(buffer_size / request_size);
-    attack_ai.assignments.reserve(buffer_size / assignment_size); // links point into it
-}
-
 void initialize_attack_ai_for_new_map()
 {
     clear_attack_requests();
     attack_ai.needs_preferences = true;
 }
 
-void dispose_attack_ai() {}
-
-void clear_attack_requests()
-{
-    attack_ai.requests.clear();
-    attack_ai.bytes_used = 0;
-}
+void clear_attack_requests() { attack_ai.request_count = attack_ai.unit_count = attack_ai.bytes_used = 0; }
 
 void update_attack_ai()
 {
     if (attack_ai.needs_preferences)
         build_preferences();
-    attack_ai.assignments.clear();
+    attack_ai.assignment_count = 0;
     for (spatial_group *group = get_first_spatial_group(); group; group = group->next) {
         group->assigned_power = 0;
         group->assigned_ratio = 0;
         group->assignments = nullptr;
     }
-    for (auto request = attack_ai.requests.rbegin(); request != attack_ai.requests.rend(); ++request)
-        for (int16_t unit : request->units)
-            assign_unit_to_enemy_group(request->area, unit);
+    for (int32_t i = attack_ai.request_count - 1; i >= 0; --i) {
+        const attack_request &request = attack_ai.requests[i];
+        for (int32_t unit = 0; unit < request.unit_count; ++unit)
+            assign_unit_to_enemy_group(request.area, attack_ai.units[request.first_unit + unit]);
+    }
     for (const spatial_group *group = get_first_spatial_group(); group; group = group->next)
         if (group->assignments)
             issue_group_attacks(*group);
@@ -197,8 +188,11 @@ void update_attack_ai()
 
 void add_attack_request(const int16_t *units, int16_t count, const attack_area &area)
 {
-    if (count > 0 && take_bytes(request_size + 2 * count))
-        attack_ai.requests.push_back({area, {units, units + count}});
+    if (count < 1 || !take_bytes(request_size + 2 * count))
+        return;
+    attack_ai.requests[attack_ai.request_count++] = {area, attack_ai.unit_count, count};
+    std::copy_n(units, count, attack_ai.units + attack_ai.unit_count);
+    attack_ai.unit_count += count;
 }
 
 void request_attack_by_all_units(int16_t team)
@@ -230,9 +224,11 @@ void get_attack_area_from_action(attack_area &area, int16_t map_action)
 void write_attack_requests_text(char *text, int32_t size)
 {
     copy_text(text, size, "");
-    for (auto request = attack_ai.requests.rbegin(); request != attack_ai.requests.rend(); ++request)
-        append_sprintf(text, size, "#%d units @(%3.2f,%3.2f) r==%3.2f\r", static_cast<int>(request->units.size()),
-            request->area.centre.x / 512.0, request->area.centre.y / 512.0, request->area.radius / 512.0);
+    for (int32_t i = attack_ai.request_count - 1; i >= 0; --i) {
+        const attack_request &request = attack_ai.requests[i];
+        append_sprintf(text, size, "#%d units @(%3.2f,%3.2f) r==%3.2f\r", request.unit_count, request.area.centre.x / 512.0,
+            request.area.centre.y / 512.0, request.area.radius / 512.0);
+    }
 }
 
 } // namespace vask

@@ -12,11 +12,10 @@ struct attack_area {
 };
 enum attack_area_flags : uint32_t { attack_area_has_no_limit = 1 };
 
-void initialize_attack_ai();
+// Scripted maps ask for attacks, update and then clear the requests.
 void initialize_attack_ai_for_new_map();
-void dispose_attack_ai();
-void clear_attack_requests();
 void update_attack_ai();
+void clear_attack_requests();
 
 void add_attack_request(const int16_t *units, int16_t count, const attack_area &area);
 void request_attack_by_all_units(int16_t team); // NONE: of every team

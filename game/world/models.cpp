@@ -457,10 +457,10 @@ bool models_obstruct_trajectory(const world_point3d &from, const world_point3d &
     const int32_t scale = trajectory_piece * fixed_one / distance;
     const int32_t step_x = static_cast<int32_t>(int64_t{to.x - from.x} * scale >> 16);
     const int32_t step_y = static_cast<int32_t>(int64_t{to.y - from.y} * scale >> 16);
-    const int32_t length = integer_square_root(static_cast<uint32_t>(step_x * step_x + step_y * step_y));
+    const int32_t length = integer_square_root(static_cast<uint32_t>(wrap_add(wrap_multiply(step_x, step_x), wrap_multiply(step_y, step_y))));
     const int32_t half = static_cast<int16_t>(elevation) / 2;
     const int32_t cosine = cosine_of(half);
-    const int32_t rise = cosine ? length * sine_of(half) / cosine : trajectory_piece;
+    const int32_t rise = cosine ? wrap_multiply(length, sine_of(half)) / cosine : trajectory_piece;
     *near_start = segment_is_obstructed(from, {from.x + step_x, from.y + step_y, from.z + rise});
     *near_end = segment_is_obstructed({to.x - step_x, to.y - step_y, to.z + rise}, to);
     return *near_end;

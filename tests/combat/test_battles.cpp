@@ -1,6 +1,7 @@
 #include "tests/support/soldiers.h"
 
 #include "combat/projectiles.h"
+#include "shell/game_preferences.h"
 #include "shell/world_checksum.h"
 
 using namespace vask;
@@ -43,9 +44,12 @@ TEST_F(battles, arrows_fly_and_kill_from_afar)
     EXPECT_TRUE(count_team(0) < 4 || count_team(1) < 4);
 }
 
+// Whatever is drawn meanwhile.
 TEST_F(battles, the_same_battle_ends_in_the_same_state)
 {
-    auto fight = [] {
+    auto fight = [](bool is_drawn, bool is_gore_reduced) {
+        set_drawing_enabled(is_drawn);
+        game_preferences->flags = is_gore_reduced ? game_preferences->flags | preference_reduced_gore : game_preferences->flags & ~preference_reduced_gore;
         std::vector<placed_soldier> soldiers = line_up(swordsman, 6, 12);
         for (int32_t i = 0; i < 6; ++i) {
             soldiers.push_back({bowman, 0, 56, 60 + i});
@@ -53,8 +57,50 @@ TEST_F(battles, the_same_battle_ends_in_the_same_state)
         }
         start_battle(soldiers, 99);
         run_to(2000);
-        return checksum_world();
+        set_drawing_enabled(true);
+        return std::pair{get_game_random_seed(), checksum_world()};
     };
-    const uint32_t first = fight();
-    EXPECT_EQ(first, fight());
+    const auto first = fight(true, false);
+    EXPECT_EQ(first, fight(false, false));
+    EXPECT_EQ(first.first, fight(true, true).first);
+}
+
+// Numbers that no sensible data holds: the battle may be absurd, but goes on.
+TEST_F(battles, survive_broken_definitions)
+{
+    static constexpr int16_t extremes[] = {0, 1, -1, 255, 256, -256, 32767, -32768};
+    random_stream stream{4711};
+    auto spoil = [&stream](void *record, size_t first, size_t end, int32_t one_in) {
+        for (size_t offset = first; offset + 2 <= end; offset += 2)
+            if (stream.draw() % one_in == 0)
+                std::memcpy(static_cast<char *>(record) + offset, &extremes[stream.draw() % std::size(extremes)], 2);
+    };
+    for (int32_t round = 0; round < 20; ++round) {
+        SCOPED_TRACE(round);
+        std::vector<placed_soldier> soldiers = line_up(swordsman, 8, 5);
+        for (int32_t i = 0; i < 8; ++i) {
+            soldiers.push_back({bowman, 0, 60, 100 + i}); // far from the swordsmen, who are sound
+            soldiers.push_back({bowman, 1, 68, 100 + i, 32768});
+        }
+        start_battle(soldiers);
+        monster_definition &archer = *get_monster_definition(monsters[16].definition);
+        monster_attack &attack = archer.attacks[0];
+        spoil(&attack, 0, 4, 4);
+        spoil(&attack, offsetof(monster_attack, minimum_range), offsetof(monster_attack, sequences), 4);
+        spoil(&attack, offsetof(monster_attack, repetitions), offsetof(monster_attack, projectile), 4);
+        projectile_definition &arrow = *get_projectile_definition(attack.projectile);
+        spoil(&arrow, 0, 4, 2);
+        arrow.flags &= ~projectile_is_lightning;
+        spoil(&arrow, offsetof(projectile_definition, inertia), offsetof(projectile_definition, lightning_tag), 4);
+        spoil(&arrow, offsetof(projectile_definition, animation_rate), offsetof(projectile_definition, promotion_projectile_tag), 4);
+        spoil(&arrow, offsetof(projectile_definition, damage), offsetof(projectile_definition, artifact_tag), 3);
+        arrow.contrail_projectile = attack.projectile;
+        arrow.promotion_projectile = attack.projectile;
+        spoil(object_definitions.get_for_change(arrow.object_definition), 0, 50, 6);
+        run_to(400);
+        int32_t unhurt = 0;
+        for (int16_t i = 0; i < 16; ++i)
+            unhurt += monsters.get(i) && objects[monsters[i].object].vitality == 512;
+        EXPECT_TRUE(unhurt < 16 || projectiles.active_count > 1000); // a blow needs a record too
+    }
 }
