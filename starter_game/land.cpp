@@ -129,6 +129,23 @@ void land::shine()
         }
 }
 
+// Whatever stands in the water or close to it is mirrored in it.
+void land::mark_reflective_cells(mesh_file &mesh) const
+{
+    constexpr int32_t reach = 3;
+    const auto has_water_near = [&](int32_t x, int32_t y) {
+        for (int32_t near_y = std::max(y - reach, 0); near_y <= std::min(y + reach, rows() - 1); ++near_y)
+            for (int32_t near_x = std::max(x - reach, 0); near_x <= std::min(x + reach, columns() - 1); ++near_x)
+                if (cell_has_media(mesh.cells[static_cast<size_t>(near_y * columns() + near_x)]))
+                    return true;
+        return false;
+    };
+    for (int32_t y = 0; y < rows(); ++y)
+        for (int32_t x = 0; x < columns(); ++x)
+            if (has_water_near(x, y))
+                mesh.cells[static_cast<size_t>(y * columns() + x)].flags |= cell_is_reflective;
+}
+
 void land::shape_mesh(mesh_file &mesh) const
 {
     const auto get_depth = [this](int32_t x, int32_t y) { return plan.water_level - get_vertex(x, y); };
@@ -157,6 +174,7 @@ void land::shape_mesh(mesh_file &mesh) const
             }
             cell.flags = static_cast<uint16_t>(flags | types[0] << 4 | types[1]);
         }
+    mark_reflective_cells(mesh);
 
     for (int32_t y = 0; y < rows() * texels_per_cell; ++y) {
         bool was_wet = false;

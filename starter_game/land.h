@@ -50,6 +50,7 @@ private:
     double get_vertex(int32_t x, int32_t y) const { return heights[static_cast<size_t>(y * (columns() + 1) + x)]; }
     double get_smooth(const std::vector<double> &values, double x, double y) const;
     void shine();
+    void mark_reflective_cells(vask::mesh_file &mesh) const;
 };
 
 // Where the sun stands: behind the player's left shoulder, as it does for the figures.
