@@ -1,0 +1,182 @@
+#include "tests/support/rendered_map.h"
+
+#include "render/volatile_maps.h"
+
+#include <cmath>
+
+using namespace vask;
+
+namespace {
+
+struct pictures : rendered_map {
+    void add_hills()
+    {
+        for (int32_t y = 0; y < mesh.rows(); ++y)
+            for (int32_t x = 0; x < mesh.columns(); ++x)
+                mesh.cells[static_cast<size_t>(y * mesh.columns() + x)].height =
+                    static_cast<int16_t>(400 * std::sin(x * 0.37) * std::cos(y * 0.23) + 60 * std::sin(x * 1.9 + y));
+    }
+};
+
+} // namespace
+
+TEST_F(pictures, the_ground_has_no_cracks)
+{
+    add_hills();
+    add_pond();
+    start_map();
+    for (int camera = 0; camera < 24; ++camera)
+        for (const uint32_t filter : {0u, uint32_t{view_filters_landscape}}) {
+            look_at(64 + 11 * std::sin(camera), 64 + 13 * std::cos(camera), camera * 15, 32 + camera % 5, 8 + camera % 7);
+            view.time = static_cast<uint32_t>(camera * 50);
+            draw(filter);
+            EXPECT_EQ(count(nothing), 0) << "camera " << camera;
+        }
+}
+
+TEST_F(pictures, the_nearer_thing_covers_the_farther_one)
+{
+    start_map();
+    ASSERT_NE(add_house(64, 64), NONE);
+    const int32_t x = 64 * world_one, y = 64 * world_one;
+    add_figure(red_figure, x, y - 700); // in front, seen from lower y
+    add_figure(yellow_figure, x, y + 620);
+    look_at(64, 64, 90, 20);
+    draw();
+    EXPECT_GT(count(red_figure), 100);
+    EXPECT_EQ(count(yellow_figure), 0);
+    EXPECT_GT(count(white_wall), 2000);
+
+    look_at(64, 64, 270, 20);
+    draw();
+    EXPECT_EQ(count(red_figure), 0);
+    EXPECT_GT(count(yellow_figure), 100);
+
+    add_figure(red_figure, x + 20, y + 800);
+    draw();
+    const point2d middle = find_on_screen({x + 20, y + 800, 200});
+    EXPECT_EQ(get_thing_at(middle.x, middle.y), red_figure);
+}
+
+TEST_F(pictures, water_cuts_and_mirrors_what_stands_in_it_and_nothing_else)
+{
+    add_pond();
+    start_map();
+    const int32_t x = pond_column * world_one, y = pond_row * world_one;
+    const int16_t wading = add_figure(red_figure, x, y);
+    const int16_t beside = add_figure(yellow_figure, x, y - (pond_radius + 1) * world_one); // nearer, on dry land
+    look_at(pond_column, pond_row, 90, 30, 18);
+    draw();
+    EXPECT_EQ(objects[wading].location.z, -200);
+
+    const point2d surface = find_on_screen({x, y, 0}), head = find_on_screen({x, y, 190}), image = find_on_screen({x, y, -190});
+    EXPECT_EQ(get_thing_at(head.x, (surface.y + head.y) / 2), red_figure);
+    EXPECT_EQ(get_thing_at(image.x, (surface.y + image.y) / 2), red_figure); // its upper half, upside down
+    EXPECT_NE(get_thing_at(head.x, head.y - 8), red_figure);
+    EXPECT_EQ(get_thing_at(image.x, image.y + 8), water);
+
+    const world_point3d &feet = objects[beside].location;
+    const point2d below = find_on_screen({feet.x, feet.y, feet.z - 150});
+    EXPECT_EQ(get_thing_at(below.x, below.y), land);
+
+    draw(view_has_no_reflections);
+    EXPECT_EQ(get_thing_at(image.x, (surface.y + image.y) / 2), water);
+}
+
+TEST_F(pictures, both_pixel_formats_show_the_same)
+{
+    add_hills();
+    add_pond();
+    start_map();
+    ASSERT_NE(add_house(68, 70), NONE);
+    for (int i = 0; i < 12; ++i) {
+        const int16_t figure = add_figure(i & 1 ? red_figure : yellow_figure, (60 + i) * world_one, (62 + i % 4) * world_one);
+        if (i % 3 == 0)
+            objects[figure].flags |= object_is_translucent;
+    }
+    look_at(65, 64, 90);
+    draw(view_filters_landscape);
+
+    owned_bitmap other = new_bitmap(frame.width, frame.height, 0, pixel_format_555);
+    std::swap(frame, other);
+    ASSERT_EQ(get_shapes_pixel_format(), pixel_format_565);
+    for (const int32_t collection : {int32_t{figures}, int32_t{get_mesh_header()->landscape_collection}})
+        for (shading_table &table : get_loaded_collection(collection)->shading_tables)
+            for (size_t i = 0; i < table.pixels.size(); i += 2) {
+                uint16_t pixel;
+                std::memcpy(&pixel, &table.pixels[i], 2);
+                pixel = static_cast<uint16_t>((pixel >> 1 & 0x7FE0) | (pixel & 31));
+                std::memcpy(&table.pixels[i], &pixel, 2);
+            }
+    draw(view_filters_landscape);
+    int32_t differences = 0;
+    for (int32_t y = 0; y < frame.height; ++y)
+        for (int32_t x = 0; x < frame.width; ++x) {
+            const uint16_t with_555 = reinterpret_cast<uint16_t *>(get_bitmap_row(frame, y))[x];
+            const uint16_t with_565 = reinterpret_cast<uint16_t *>(get_bitmap_row(other, y))[x];
+            differences += with_555 != ((with_565 >> 1 & 0x7FE0) | (with_565 & 31));
+        }
+    EXPECT_EQ(differences, 0);
+}
+
+TEST_F(pictures, shadows_go_with_their_figure_and_stains_stay)
+{
+    start_map();
+    look_at(64, 64, 90);
+    auto get_light = [&](int32_t x, int32_t y) { // of the ground, 5 bits
+        return get_volatile_texels()[((y >> 6) - view.first_row * 8) * volatile_map_size + (x >> 6) - view.first_column * 8] >> 8;
+    };
+    const int32_t x = 64 * world_one, y = 64 * world_one;
+    const int16_t figure = add_figure(red_figure, x, y);
+    draw();
+    EXPECT_LT(get_light(x, y), 20);
+    EXPECT_EQ(get_light(x + 1024, y), 31);
+
+    remove_object_from_mesh(figure);
+    objects[figure].location.x += 1024;
+    add_object_to_mesh(figure);
+    draw();
+    EXPECT_EQ(get_light(x, y), 31);
+    EXPECT_LT(get_light(x + 1024, y), 20);
+
+    draw_mesh_stain({figures, stain_sequence, 0, static_cast<int16_t>(x >> 6), static_cast<int16_t>(y >> 6)});
+    draw();
+    draw();
+    EXPECT_EQ(get_volatile_texels()[((y >> 6) - view.first_row * 8) * volatile_map_size + (x >> 6) - view.first_column * 8] & 255, red_figure);
+    EXPECT_EQ(get_light(x, y), 15);
+}
+
+TEST_F(pictures, stains_leave_the_water_clean_and_end_at_the_map_s_edge)
+{
+    add_pond();
+    start_map();
+    const int32_t x = pond_column * 8, y = pond_row * 8;
+    for (const auto &[stain_x, stain_y] : {std::pair{x, y}, {x + pond_radius * 8 + 20, y}, {0, 0}, {1023, 1023}, {256, 512}})
+        draw_mesh_stain({figures, stain_sequence, 7, static_cast<int16_t>(stain_x), static_cast<int16_t>(stain_y)});
+    EXPECT_EQ(get_landscape_texel(x, y), water);
+    EXPECT_EQ(get_landscape_texel(x + pond_radius * 8 + 20, y), red_figure);
+    for (const auto &[stained_x, stained_y] : {std::pair{0, 0}, {1023, 1023}, {255, 511}, {256, 511}, {255, 512}, {256, 512}})
+        EXPECT_EQ(get_landscape_texel(stained_x, stained_y), red_figure) << stained_x;
+}
+
+// Run with the sanitizers: nothing may be read or written outside its memory.
+TEST_F(pictures, a_frame_with_too_much_in_it_leaves_items_out)
+{
+    add_hills();
+    add_pond();
+    start_map();
+    add_house(66, 66);
+    for (int i = 0; i < 60; ++i)
+        add_figure(red_figure, (56 + i % 12) * world_one, (60 + i / 12) * world_one);
+    look_at(64, 64, 90);
+    static uint32_t left_over;
+    add_scene_collector(0, [](const view_data &, const visible_cell_rows &, render_list &) {
+        if (left_over)
+            allocate_render_memory(render_memory_size - get_used_render_memory() - left_over);
+    });
+    for (left_over = 8; left_over < 40000; left_over += 1500)
+        draw();
+    left_over = 0;
+    draw();
+    EXPECT_GT(count(red_figure), 1000);
+}
