@@ -1,0 +1,185 @@
+#include "interface/command_modes.h"
+#include "interface/selected_units.h"
+#include "interface/selection.h"
+#include "shell/world_checksum.h"
+#include "tests/support/player_input.h"
+
+#include <algorithm>
+
+using namespace vask;
+
+namespace {
+
+std::vector<int16_t> get_selected()
+{
+    std::vector<int16_t> units(get_selection().get().begin(), get_selection().get().end());
+    std::sort(units.begin(), units.end());
+    return units;
+}
+using units = std::vector<int16_t>;
+
+// Three swordsmen and two bowmen in front of the camera, which looks along x; two enemies far behind.
+struct selection : played_battle {
+    selection()
+    {
+        start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 62}, {swordsman, 0, 76, 64}, {bowman, 0, 74, 61}, {bowman, 0, 74, 63},
+            {swordsman, 1, 90, 61}, {swordsman, 1, 90, 63}});
+        wait(2);
+    }
+};
+
+TEST_F(selection, a_click_selects_and_sends)
+{
+    click_at(body(1));
+    EXPECT_EQ(get_selected(), units{1});
+    click_at(ground(80, 66));
+    wait(5);
+    ASSERT_EQ(monsters[1].waypoint_count, 1);
+    EXPECT_LT(distance2d(monsters[1].waypoints[0], {80 * world_one, 66 * world_one}), 64);
+    EXPECT_EQ(monsters[0].waypoint_count, 0);
+
+    click_at(body(5));
+    wait(2);
+    EXPECT_EQ(monsters[1].target, 5);
+    EXPECT_EQ(get_selected(), units{1}) << "it stays selected after an order";
+}
+
+TEST_F(selection, shift_gathers_waypoints_and_units)
+{
+    click_at(body(0));
+    click_with_shift_at(body(2));
+    EXPECT_EQ(get_selected(), (units{0, 2}));
+    click_with_shift_at(body(2));
+    EXPECT_EQ(get_selected(), units{0});
+
+    click_with_shift_at(ground(80, 66));
+    click_with_shift_at(ground(80, 68));
+    wait(2);
+    EXPECT_EQ(monsters[0].waypoint_count, 0) << "not yet sent";
+    click_at(ground(78, 68));
+    wait(5);
+    EXPECT_EQ(monsters[0].waypoint_count, 3);
+
+    for (int32_t cell_y : {58, 56, 58})
+        click_with_shift_at(ground(84, cell_y));
+    wait(5);
+    EXPECT_EQ(monsters[0].waypoint_count, 2);
+    EXPECT_TRUE(monsters[0].flags & monster_waypoints_loop);
+}
+
+TEST_F(selection, a_quick_drag_turns_and_a_slow_one_draws_a_box)
+{
+    click_at(body(1));
+    aim(ground(80, 62));
+    hold(action_left_button);
+    sample();
+    aim(ground(80, 66)); // along +y
+    sample();
+    release(action_left_button);
+    wait(5);
+    ASSERT_EQ(monsters[1].waypoint_count, 1);
+    EXPECT_LT(angle_difference(monsters[1].final_facing, quarter_circle), 1024);
+
+    start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 68}, {bowman, 0, 74, 61}, {bowman, 0, 74, 63}});
+    wait(2);
+    const struct { const char *what; world_point3d from, to; } drags[] = {
+        {"to the right", ground(78, 59), ground(72, 64)},
+        {"to the upper left", ground(72, 64), ground(78, 59)},
+    };
+    for (const auto &drag : drags) {
+        press_key(action_deselect_all);
+        aim(drag.from);
+        hold(action_left_button);
+        sample();
+        aim(drag.to);
+        wait(2);
+        rectangle box;
+        EXPECT_TRUE(get_selection_drag_box(box));
+        release(action_left_button);
+        wait(2);
+        EXPECT_FALSE(get_selection_drag_box(box));
+        EXPECT_EQ(get_selected(), (units{0, 2, 3})) << drag.what;
+        EXPECT_EQ(monsters[0].waypoint_count, 0) << "a box gives no order";
+    }
+}
+
+TEST_F(selection, a_double_click_and_a_key_select_many)
+{
+    click_at(body(1));
+    click();
+    EXPECT_EQ(get_selected(), (units{0, 1, 2}));
+    press_key(action_select_all_visible);
+    EXPECT_EQ(get_selected(), (units{0, 1, 2, 3, 4}));
+    press_key(action_select_all_visible);
+    EXPECT_EQ(get_selected(), units{});
+}
+
+TEST_F(selection, groups_are_stored_and_recalled)
+{
+    const auto press_digit = [&](int32_t samples) {
+        hold(action_group_mode);
+        sample();
+        for (int32_t i = 0; i < samples; ++i)
+            sample(bit(action_number_key) | uint64_t{2} << (action_number_key + 1));
+        release(action_group_mode);
+        wait(12);
+    };
+    click_at(body(3));
+    press_digit(16);
+    click_at(body(1));
+    press_digit(3);
+    EXPECT_EQ(get_selected(), units{3});
+    EXPECT_EQ(get_command_mode(), no_command_mode);
+}
+
+TEST_F(selection, an_enemy_is_only_looked_at)
+{
+    click_at(body(5));
+    EXPECT_TRUE(selection_is_foreign());
+    press_key(action_order_scatter);
+    set_command_mode(attack_mode);
+    EXPECT_EQ(get_command_mode(), no_command_mode);
+    wait(2);
+    EXPECT_EQ(monsters[5].waypoint_count, 0);
+    click_at(ground(80, 62));
+    EXPECT_EQ(get_selected(), units{});
+}
+
+TEST_F(selection, nothing_names_a_unit_that_has_left)
+{
+    click_at(body(1));
+    click();
+    aim(ground(80, 62));
+    hold(action_left_button);
+    sample();
+    delete_monster(1, false);
+    release(action_left_button);
+    wait(5);
+    EXPECT_EQ(get_selected(), (units{0, 2}));
+    EXPECT_EQ(monsters[0].waypoint_count, 1);
+    for (int16_t unit : {0, 2})
+        delete_monster(unit, false);
+    wait(10);
+    EXPECT_EQ(get_selected(), units{});
+}
+
+// Whatever the player does short of an order, the battle goes on as without him.
+TEST_F(selection, selecting_does_not_change_the_battle)
+{
+    const auto run = [&](bool plays) {
+        start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 78, 90}, {swordsman, 1, 82, 90}});
+        for (int32_t round = 0; round < 10 && plays; ++round) {
+            wait(2);
+            click_at(body(0));
+            press_key(action_select_all_visible);
+            held = bit(round & 1 ? action_orbit_right : action_orbit_left);
+            wait(3);
+            held = 0;
+        }
+        run_to(300);
+        return std::pair(checksum_world(), get_game_random_seed());
+    };
+    EXPECT_EQ(run(true), run(false));
+}
+
+} // namespace
