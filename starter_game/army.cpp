@@ -36,7 +36,7 @@ constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
         attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 1024, 6656, 130, 50},
     {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf", "Stand behind him. Well behind him.", class_missile, 224, 17, 4, thrown_bomb,
         attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110},
-    {"Healer\nHealers", "Aelis\nEdda\nIsolde\nMaud\nRohese\nYsolt", "Her staff has closed more wounds than most swords have opened.", class_special, 240, 22, 4,
+    {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan", "His staff has closed more wounds than most swords have opened.", class_special, 240, 22, 4,
         healing_touch, attack_is_primary | attack_is_special_ability, 0, 768, 0, 90},
 };
 

@@ -4,6 +4,7 @@
 #include "starter_game/dice.h"
 #include "starter_game/land.h"
 #include "starter_game/landmarks.h"
+#include "starter_game/menu_art.h"
 #include "starter_game/script.h"
 #include "starter_game/solids.h"
 #include "starter_game/texts.h"
@@ -198,6 +199,12 @@ public:
     }
 
     void add_scenery(landmark kind, double x, double y, angle facing = 0) { add(marker_scenery, 0, landmark_tags[kind], x, y, facing); }
+    void set_story(tag story)
+    {
+        mesh.header.storyline_tags[0] = story;
+        mesh.header.pre_game_collection_tag = before_battle_art;
+        mesh.header.post_game_collection_tag = after_battle_art;
+    }
     void set_flags(uint32_t flags) { mesh.header.flags = flags; }
     const land &get_land() const { return ground; }
 
@@ -303,6 +310,7 @@ bool write_river(tag code, const char *name, const land &ground, const char *tex
     add_village(map);
     add_household(map);
     add_woods(map);
+    map.set_story(crossing_story);
     return map.write(texts);
 }
 

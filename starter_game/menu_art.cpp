@@ -1,6 +1,7 @@
 #include "starter_game/menu_art.h"
 
 #include "starter_game/art.h"
+#include "starter_game/figures.h"
 #include "starter_game/interface_art.h"
 #include "starter_game/land.h"
 #include "starter_game/letters.h"
@@ -20,13 +21,42 @@ constexpr int32_t screen_width = 640, screen_height = 480;
 
 struct poster {
     std::vector<color_sample> pixels;
+    int32_t width = screen_width, height = screen_height;
 
     void blend(int32_t x, int32_t y, const paint &color, double part)
     {
-        if (x < 0 || y < 0 || x >= screen_width || y >= screen_height || part <= 0)
+        if (x < 0 || y < 0 || x >= width || y >= height || part <= 0)
             return;
-        color_sample &pixel = pixels[static_cast<size_t>(y * screen_width + x)];
-        pixel = to_sample(mix({double(pixel[0]), double(pixel[1]), double(pixel[2])}, color, std::min(part, 1.0)));
+        color_sample &pixel = pixels[static_cast<size_t>(y * width + x)];
+        pixel = to_sample(mix(get_paint(pixel), color, std::min(part, 1.0)));
+    }
+
+    poster tinted(const paint &factors) const
+    {
+        poster result = *this;
+        for (color_sample &pixel : result.pixels)
+            pixel = {static_cast<uint8_t>(pixel[0] * factors.red), static_cast<uint8_t>(pixel[1] * factors.green), static_cast<uint8_t>(pixel[2] * factors.blue)};
+        return result;
+    }
+
+    poster cut(int32_t left, int32_t top, int32_t new_width, int32_t new_height) const
+    {
+        poster result = {{}, new_width, new_height};
+        for (int32_t y = 0; y < new_height; ++y)
+            for (int32_t x = 0; x < new_width; ++x)
+                result.pixels.push_back(pixels[static_cast<size_t>((top + y) * width + left + x)]);
+        return result;
+    }
+
+    void draw(int32_t left, int32_t top, const picture &figure)
+    {
+        static const color_table colors = make_palette();
+        for (int32_t y = 0; y < figure.height; ++y)
+            for (int32_t x = 0; x < figure.width; ++x)
+                if (const uint8_t index = figure.pixels[static_cast<size_t>(y * figure.width + x)]) {
+                    const rgb_color &color = colors.colors[index];
+                    blend(left + x, top + y, {color.red / 257.0, color.green / 257.0, color.blue / 257.0}, 1);
+                }
     }
 
     template <class painter> // paint(x, y, ink), from the letters' top left
@@ -63,33 +93,52 @@ struct poster {
     }
 };
 
-// The palette rows of buttons stay as they are; the poster takes the others.
-void add_poster(collection_contents &contents, const char *name, const poster &shown)
-{
-    constexpr bool is_kept[number_of_materials] = {true, false, true, false, false, true, false, false, true, true};
-    std::vector<color_sample> samples;
-    for (size_t i = 0; i < shown.pixels.size(); i += 7)
-        samples.push_back(shown.pixels[i]);
-    std::vector<size_t> free_entries;
-    for (size_t i = 0; i < maximum_colors; ++i)
-        if (!is_kept[i / shades_per_material])
-            free_entries.push_back(i);
-    color_table found{};
-    fill_palette(samples, found, 0, free_entries.size());
-    for (size_t i = 0; i < free_entries.size(); ++i)
-        contents.color_tables[0].colors[free_entries[i]] = found.colors[i];
+// All posters of a collection share its palette. The rows of buttons and of numbered colours stay as
+// they are.
+class poster_wall {
+public:
+    poster_wall(collection_contents &collection, std::initializer_list<const poster *> shown) : contents(collection), find(contents.color_tables[0])
+    {
+        constexpr bool is_kept[number_of_materials] = {true, true, true, false, false, true, false, false, true, true};
+        std::vector<color_sample> samples;
+        for (const poster *it : shown)
+            for (size_t i = 0; i < it->pixels.size(); i += 7)
+                samples.push_back(it->pixels[i]);
+        std::vector<size_t> free_entries;
+        for (size_t i = 0; i < maximum_colors; ++i)
+            if (!is_kept[i / shades_per_material])
+                free_entries.push_back(i);
+        color_table found{};
+        fill_palette(samples, found, 0, free_entries.size());
+        for (size_t i = 0; i < free_entries.size(); ++i)
+            contents.color_tables[0].colors[free_entries[i]] = found.colors[i];
+    }
 
-    color_finder find(contents.color_tables[0]);
-    canvas drawn(screen_width, screen_height);
-    for (int32_t y = 0; y < screen_height; ++y)
-        for (int32_t x = 0; x < screen_width; ++x) { // neighbours lean to the two sides of a colour
-            color_sample color = shown.pixels[static_cast<size_t>(y * screen_width + x)];
-            for (uint8_t &channel : color)
-                channel = static_cast<uint8_t>(std::clamp(channel + ((x ^ y) & 1 ? 2 : -2), 0, 255));
-            drawn.set(x, y, find(color));
-        }
-    add_canvas_sequence(contents, name, {{drawn}});
-}
+    void add(const char *name, std::initializer_list<const poster *> frames)
+    {
+        canvas_view drawn;
+        for (const poster *it : frames)
+            drawn.push_back(draw(*it));
+        add_canvas_sequence(contents, name, {drawn});
+    }
+
+private:
+    collection_contents &contents;
+    color_finder find;
+
+    canvas draw(const poster &it)
+    {
+        canvas drawn(it.width, it.height);
+        for (int32_t y = 0; y < it.height; ++y)
+            for (int32_t x = 0; x < it.width; ++x) { // neighbours lean to the two sides of a colour
+                color_sample color = it.pixels[static_cast<size_t>(y * it.width + x)];
+                for (uint8_t &channel : color)
+                    channel = static_cast<uint8_t>(std::clamp(channel + ((x ^ y) & 1 ? 2 : -2), 0, 255));
+                drawn.set(x, y, find(color));
+            }
+        return drawn;
+    }
+};
 
 bool write_main_menu(const poster &evening)
 {
@@ -100,19 +149,58 @@ bool write_main_menu(const poster &evening)
     for (const char *name : names)
         add_canvas_sequence(contents, name, {make_button(170, 28)});
     add_unused_sequences(contents, 9);
-    add_poster(contents, "background", shown);
+    poster_wall(contents, {&shown}).add("background", {&shown});
     return write_interface_collection("imm6"_tag, "main menu", contents);
 }
 
-bool write_end(const poster &evening)
+constexpr paint by_night = {0.36, 0.36, 0.5};
+
+bool write_end(const poster &morning)
 {
-    poster shown = evening;
-    for (color_sample &pixel : shown.pixels)
-        pixel = {static_cast<uint8_t>(pixel[0] * 3 / 8), static_cast<uint8_t>(pixel[1] * 3 / 8), static_cast<uint8_t>(pixel[2] / 2)};
+    const poster shown = morning.tinted(by_night);
     collection_contents contents = make_interface_collection(std::array{parchment, parchment});
-    add_poster(contents, "background", shown);
+    poster_wall(contents, {&shown}).add("background", {&shown});
     add_color_sequence(contents);
     return write_interface_collection("inge"_tag, "end", contents);
+}
+
+// An old man tells what happened.
+poster draw_narrator(const poster &behind, int32_t frame, double angle)
+{
+    constexpr int32_t width = 180, height = 240;
+    poster shown = behind.cut(230, 40, width, height).tinted({0.6, 0.56, 0.66});
+    const picture figure = draw_figure(healer, figure_idles, frame, angle, 8.5);
+    shown.draw((width - figure.width) / 2, 14, figure);
+    for (int32_t i = 0; i < 3; ++i) {
+        const paint gilding = i == 1 ? paint{244, 204, 104} : paint{120, 78, 30};
+        for (int32_t x = i; x < width - i; ++x)
+            for (int32_t y : {i, height - 1 - i})
+                shown.blend(x, y, gilding, 1);
+        for (int32_t y = i; y < height - i; ++y)
+            for (int32_t x : {i, width - 1 - i})
+                shown.blend(x, y, gilding, 1);
+    }
+    return shown;
+}
+
+bool write_story(const poster &evening, const poster &morning, const poster &night)
+{
+    const poster behind_text = evening.tinted(by_night), map_picture = evening.cut(20, 110, 377, 190);
+    const poster narrator[] = {draw_narrator(evening, 0, 25), draw_narrator(evening, 1, 8), draw_narrator(evening, 2, 335)};
+    collection_contents before = make_interface_collection(std::array{gold_letters, parchment});
+    poster_wall wall(before, {&evening, &behind_text, &narrator[0]});
+    wall.add("background", {&behind_text});
+    wall.add("map", {&map_picture});
+    wall.add("9,8,9", {&narrator[0], &narrator[1], &narrator[2]}); // how many seconds each is shown
+    add_color_sequence(before);
+    wall.add("opening", {&evening});
+
+    collection_contents after = make_interface_collection(std::array{gold_letters, parchment, gold_letters});
+    poster_wall endings(after, {&morning, &night});
+    endings.add("won", {&morning});
+    endings.add("lost", {&night});
+    add_color_sequence(after);
+    return write_interface_collection(before_battle_art, "before the battle", before) && write_interface_collection(after_battle_art, "after the battle", after);
 }
 
 // In a battle: leave, save, restart, load, go back.
@@ -209,12 +297,13 @@ bool write_backgrounds()
 
 } // namespace
 
-std::vector<color_sample> draw_evening() { return draw_panorama(land(get_valley()), screen_width, screen_height); }
+panoramas draw_valley() { return draw_panoramas(land(get_valley()), screen_width, screen_height); }
 
-bool write_menu_art(std::vector<color_sample> &&evening_pixels)
+bool write_menu_art(const panoramas &valley)
 {
-    const poster evening = {std::move(evening_pixels)};
-    return write_main_menu(evening) && write_end(evening) && write_quit_dialog() && write_preferences_background() && write_backgrounds();
+    const poster evening = {valley.pixels[evening_before]}, morning = {valley.pixels[morning_of_victory]}, night = {valley.pixels[night_of_defeat]};
+    return write_main_menu(evening) && write_end(morning) && write_story(evening, morning, night) && write_quit_dialog() &&
+        write_preferences_background() && write_backgrounds();
 }
 
 } // namespace starter_game

@@ -22,6 +22,7 @@ inline color_sample to_sample(const paint &color)
     const auto cut = [](double value) { return static_cast<uint8_t>(std::clamp(value, 0.0, 255.0)); };
     return {cut(color.red), cut(color.green), cut(color.blue)};
 }
+constexpr paint get_paint(const color_sample &color) { return {double(color[0]), double(color[1]), double(color[2])}; }
 
 // Fills entries of the palette so that each serves about as many of the samples, which are reordered.
 void fill_palette(std::vector<color_sample> &samples, vask::color_table &palette, size_t first, size_t count);

@@ -15,8 +15,33 @@ using namespace vask;
 
 namespace {
 
-constexpr paint horizon = {236, 184, 132}, zenith = {74, 86, 122}, cloud = {250, 214, 172}, dark_cloud = {126, 112, 128};
-constexpr paint sunlight = {1.14, 0.94, 0.74}, skylight = {0.26, 0.3, 0.42};
+struct soldier { figure_kind kind; figure_sequence does; double ahead, aside, turned; }; // turned from looking at us
+
+struct atmosphere {
+    paint horizon, zenith, cloud, dark_cloud;
+    paint sunlight, skylight; // factors
+    std::vector<soldier> soldiers;
+};
+
+atmosphere get_atmosphere(occasion when)
+{
+    switch (when) {
+    case evening_before:
+        return {{236, 184, 132}, {74, 86, 122}, {250, 214, 172}, {126, 112, 128}, {1.14, 0.94, 0.74}, {0.26, 0.3, 0.42},
+            {{swordsman, figure_idles, 7.4, -3.4, 180}, {swordsman, figure_idles, 7.2, -2.7, 188}, {swordsman, figure_idles, 7.5, -2, 174},
+                {swordsman, figure_idles, 7.1, -1.3, 183}, {swordsman, figure_idles, 7.4, -0.6, 190}, {bowman, figure_idles, 5.9, -2.9, 178},
+                {bowman, figure_idles, 5.7, -2.2, 170}, {bowman, figure_idles, 6, -1.5, 186}, {healer, figure_idles, 4.7, -2, 176}, {bomb_thrower, figure_idles, 4.9, -0.9, 192}}};
+    case morning_of_victory:
+        return {{250, 232, 190}, {96, 146, 198}, {255, 250, 236}, {168, 178, 198}, {1.2, 1.1, 0.92}, {0.36, 0.4, 0.48},
+            {{swordsman, figure_celebrates, 7.6, -2.6, 12}, {swordsman, figure_celebrates, 7.2, -1.5, 350}, {swordsman, figure_celebrates, 7.5, 1.4, 8},
+                {swordsman, figure_celebrates, 7.2, 2.6, 345}, {bowman, figure_celebrates, 6.2, -2, 10}, {bowman, figure_celebrates, 6.3, 1.9, 352},
+                {healer, figure_celebrates, 5.6, 0.9, 356}, {bomb_thrower, figure_celebrates, 5.2, -0.5, 6}}};
+    default:
+        return {{150, 70, 52}, {22, 20, 38}, {122, 62, 56}, {34, 28, 42}, {0.62, 0.4, 0.34}, {0.2, 0.2, 0.32},
+            {{swordsman, figure_lies_dead, 7.4, -2.8, 40}, {swordsman, figure_lies_dead, 6.6, -1, 200}, {swordsman, figure_lies_dead, 7.6, 1.8, 120},
+                {bowman, figure_lies_dead, 5.6, -2.1, 300}, {bowman, figure_lies_dead, 6, 2.5, 70}, {bomb_thrower, figure_lies_dead, 5.2, 0.2, 160}, {healer, figure_idles, 5, 1.6, 20}}};
+    }
+}
 
 // Where the watcher stands and looks, in cells; heights are cells too.
 constexpr vector3 eye = {33.5, 71, 2.6};
@@ -25,8 +50,8 @@ constexpr double lens = 0.62; // half the picture's width, one cell away
 
 class painting {
 public:
-    painting(const land &valley, int32_t width, int32_t height)
-        : ground(valley), width(width), height(height), scale(width / 2 / lens), middle(height * 0.37),
+    painting(const land &valley, occasion when, int32_t width, int32_t height)
+        : ground(valley), air(get_atmosphere(when)), width(width), height(height), scale(width / 2 / lens), middle(height * 0.37),
           eye_height(valley.get_height(eye.x, eye.y) / 512 + eye.z), pixels(static_cast<size_t>(width * height)), distances(pixels.size(), 1e9)
     {
         forward = normalize({target.x - eye.x, target.y - eye.y, 0});
@@ -34,12 +59,13 @@ public:
     }
 
     void draw_land_and_sky();
-    void draw_trees();
+    void draw_trees(const collection_contents &scenery);
     void draw_soldiers();
     std::vector<color_sample> take_pixels() { return std::move(pixels); }
 
 private:
     const land &ground;
+    atmosphere air;
     int32_t width, height;
     double scale, middle, eye_height; // middle is the horizon's row
     vector3 forward, right;
@@ -47,28 +73,31 @@ private:
     std::vector<double> distances;
 
     double get_distance(double x, double y) const { return dot({x - eye.x, y - eye.y, 0}, forward); }
+    paint get_sky(double x, double y) const;
+    paint shine_on(const lit_paint &seen) const;
+    paint veil(const paint &color, double distance) const; // by the air between
     void darken(double center_x, double center_y, double radius, double distance);
     void stand(const picture &drawn, double pixels_per_cell, double x, double y);
 };
 
-paint get_sky(double x, double y, double middle)
+paint painting::get_sky(double x, double y) const
 {
     const double up = std::clamp((middle - y) / middle, 0.0, 1.0);
-    const paint clear = mix(horizon, zenith, 1 - (1 - up) * (1 - up));
+    const paint clear = mix(air.horizon, air.zenith, 1 - (1 - up) * (1 - up));
     const double stretch = 1 + 3.5 * (1 - up);
     const double mass = rough_noise(x * 0.006, y * 0.012 * stretch, 90, 5);
     const double edge = rough_noise(x * 0.006 + 0.1, y * 0.012 * stretch + 0.12, 90, 5);
-    return mix(clear, mix(dark_cloud, cloud, std::clamp(0.5 + 7 * (mass - edge), 0.0, 1.0)), 0.75 * smooth_step(0.5, 0.68, mass));
+    return mix(clear, mix(air.dark_cloud, air.cloud, std::clamp(0.5 + 7 * (mass - edge), 0.0, 1.0)), 0.75 * smooth_step(0.5, 0.68, mass));
 }
 
-paint shine_on(const lit_paint &ground)
+paint painting::shine_on(const lit_paint &seen) const
 {
-    const double sun = std::clamp((ground.light - 0.42) / 0.58, 0.0, 1.3);
-    return {ground.color.red * (skylight.red + sunlight.red * sun * 0.85), ground.color.green * (skylight.green + sunlight.green * sun * 0.85),
-        ground.color.blue * (skylight.blue + sunlight.blue * sun * 0.85)};
+    const double sun = 0.85 * std::clamp((seen.light - 0.42) / 0.58, 0.0, 1.3);
+    return {seen.color.red * (air.skylight.red + air.sunlight.red * sun), seen.color.green * (air.skylight.green + air.sunlight.green * sun),
+        seen.color.blue * (air.skylight.blue + air.sunlight.blue * sun)};
 }
 
-paint veil(const paint &color, double distance) { return mix(color, horizon, 0.85 * (1 - 1 / (1 + distance * distance / 2800))); }
+paint painting::veil(const paint &color, double distance) const { return mix(color, air.horizon, 0.85 * (1 - 1 / (1 + distance * distance / 2800))); }
 
 void painting::draw_land_and_sky()
 {
@@ -93,7 +122,7 @@ void painting::draw_land_and_sky()
             lowest_free = row;
         }
         for (int32_t row = 0; row < lowest_free; ++row)
-            pixels[static_cast<size_t>(row * width + column)] = to_sample(get_sky(column, row, middle));
+            pixels[static_cast<size_t>(row * width + column)] = to_sample(get_sky(column, row));
     }
 }
 
@@ -132,9 +161,8 @@ void painting::stand(const picture &drawn, double pixels_per_cell, double x, dou
         }
 }
 
-void painting::draw_trees()
+void painting::draw_trees(const collection_contents &scenery)
 {
-    const collection_contents scenery = make_scenery_collection();
     const picture trees[] = {get_picture(scenery, oak_stands, 0, 1), get_picture(scenery, oak_stands, 0, 4), get_picture(scenery, pine_stands, 0, 2), get_picture(scenery, bush_stands, 0, 3)};
     dice roll{31};
     for (int32_t y = 2; y < ground.rows() - 2; ++y)
@@ -151,27 +179,27 @@ void painting::draw_trees()
 void painting::draw_soldiers()
 {
     constexpr double detail = 2.4;
-    constexpr struct { figure_kind kind; double ahead, aside; } soldiers[] = {
-        {swordsman, 7.4, -3.4}, {swordsman, 7.2, -2.7}, {swordsman, 7.5, -2}, {swordsman, 7.1, -1.3}, {swordsman, 7.4, -0.6},
-        {bowman, 5.9, -2.9}, {bowman, 5.7, -2.2}, {bowman, 6, -1.5}, {healer, 4.7, -2}, {bomb_thrower, 4.9, -0.9},
-    };
     int32_t number = 0;
-    for (const auto &it : soldiers) {
+    for (const soldier &it : air.soldiers) {
         const vector3 place = eye + forward * it.ahead + right * it.aside;
-        const double angle = 180 + 14 * sine(number * 77);
-        stand(draw_figure(it.kind, figure_idles, number++ % 3, angle, detail), 512.0 / world_units_per_pixel * detail, place.x, place.y);
+        stand(draw_figure(it.kind, it.does, number++ % 3, it.turned, detail), 512.0 / world_units_per_pixel * detail, place.x, place.y);
     }
 }
 
 } // namespace
 
-std::vector<color_sample> draw_panorama(const land &valley, int32_t width, int32_t height)
+panoramas draw_panoramas(const land &valley, int32_t width, int32_t height)
 {
-    painting evening(valley, width, height);
-    evening.draw_land_and_sky();
-    evening.draw_trees();
-    evening.draw_soldiers();
-    return evening.take_pixels();
+    const collection_contents scenery = make_scenery_collection();
+    panoramas drawn;
+    for (const occasion when : {evening_before, morning_of_victory, night_of_defeat}) {
+        painting view(valley, when, width, height);
+        view.draw_land_and_sky();
+        view.draw_trees(scenery);
+        view.draw_soldiers();
+        drawn.pixels[when] = view.take_pixels();
+    }
+    return drawn;
 }
 
 } // namespace starter_game

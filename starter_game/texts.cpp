@@ -85,6 +85,19 @@ constexpr string_list lists[] = {
     {"ingn"_tag, "graphs", "Score\nKills\nDamage\n \nLosses"},
 };
 
+constexpr struct { tag code; const char *name, *text; } texts[] = {
+    {crossing_story, "the crossing",
+        "For eleven years the river was enough.\r\rThey kept to their bank and we to ours, and the only thing that crossed the bridge was cheese.\r\r"
+        "Then the winter took their herds, and in spring we saw their fires between the trees: first three, then thirty.\r\r"
+        "This morning the miller's boy came running. They stand on the far bank in good order, and they have not come for cheese.\r\r"
+        "The bridge is narrow and the ford is shallow. Whoever is first across with his line unbroken will sleep in his own bed tonight.\r\r"
+        "You have fourteen swords, nine bows, a few men who laugh when things explode, and three who will try to mend what is left.\r\r"
+        "I have seen battles won with less. I have also seen them lost with more."},
+    {"epil"_tag, "end of the campaign",
+        "The river runs as it ran before.\r\rThe bridge has new planks, and on market days there is cheese again.\r\r"
+        "Those who fell on either bank lie side by side behind the village, where it is quiet.\r\rThe others went home.\r\r\rVask II"},
+};
+
 } // namespace
 
 bool write_string_list(tag code, const char *name, const char *lines)
@@ -96,6 +109,9 @@ bool write_texts()
 {
     for (const string_list &list : lists)
         if (!write_string_list(list.code, list.name, list.lines))
+            return false;
+    for (const auto &text : texts)
+        if (!write_tag("text"_tag, text.code, text.name, 1, {text.text, text.text + std::strlen(text.text)}))
             return false;
     return true;
 }
