@@ -9,10 +9,6 @@
 #include "combat/damage_reactions.h"
 #include "combat/projectiles.h"
 #include "definitions/loading_progress.h"
-#include "effects/fire.h"
-#include "effects/lightning.h"
-#include "effects/mesh_effects.h"
-#include "effects/mirror_groups.h"
 #include "hardware/hardware_drawing.h"
 #include "images/drawing.h"
 #include "interface/overhead_map.h"
@@ -34,6 +30,7 @@ namespace vask {
 // sound/: any number, so that maps with sounds load.
 int16_t load_sound_definition(tag) { return 0; }
 int16_t load_ambient_sound_definition(tag) { return 0; }
+bool get_ambient_sound_reach(int16_t, ambient_sound_reach &) { return false; }
 void play_sound(int16_t, int16_t, const world_point3d *, int32_t) {}
 void detach_object_sounds(int16_t) {}
 void prepare_sound_source_palette_entry(marker_palette_entry *) {}
@@ -97,35 +94,9 @@ void initialize_soar_ambient_state(int16_t) {}
 std::vector<uint8_t> pack_map_actions(int32_t *count) { *count = stored_map_action_count; return stored_map_actions; }
 void dispose_map_actions() {}
 
-// effects/
-void update_particle_ground_effects(const view_data &, const visible_cell_rows &) {}
-void render_mesh_effects(const view_data &, const visible_cell_rows &) {}
-void render_lightning(const view_data &, const visible_cell_rows &) {}
-void render_local_projectiles(const view_data &, const visible_cell_rows &) {}
-void render_mirror_groups(const view_data &, const visible_cell_rows &) {}
-bool fire_at_cell(int16_t, int16_t) { return false; }
-void try_ignite_cell(int16_t, int16_t, uint16_t, int16_t, int16_t) {}
-data_array_of<lightning_bolt> lightning_bolts{"lightning data", 32};
-int16_t load_lightning_definition(tag) { return 0; }
-uint32_t get_lightning_definition_flags(int16_t) { return 0; }
-int16_t new_lightning(const new_lightning_request &) { return NONE; }
-void retarget_lightning(int16_t, const world_point3d *, const world_point3d *) {}
-int16_t load_mesh_effect_definition(tag) { return 0; }
-int16_t new_mesh_effect(const new_mesh_effect_request &) { return NONE; }
-uint16_t get_precipitation_chance(const world_point3d &) { return 0; }
+// shell/
 void flag_came_to_rest(int16_t) {}
 void damage_movable_flag(const damage_definition &, damage_context &, int16_t) {}
-void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *) {}
-int16_t new_local_projectile_group_at_marker(marker_data *) { return NONE; }
-void delete_local_projectile_group(int16_t) {}
-int16_t load_local_projectile_group_definition(tag) { return 0; } // any number, so that units load
-void stop_local_projectile_group(int16_t) {}
-int16_t new_local_projectile_group(const new_local_projectile_group_request &) { return NONE; }
-void set_local_projectile_group_target_number(int16_t, int16_t) {}
-void add_local_projectile_to_group(int16_t, const world_point3d &) {}
-void advance_persistent_local_projectile_groups(int16_t) {}
-void update_particles(int16_t) {}
-bool new_model_effect(int16_t, int32_t, const model_effect_parameters &) { return false; }
 
 // bitmap_dialogs/
 

@@ -4,9 +4,6 @@
 
 #include "cseries/codes.h"
 #include "cseries/world_math.h"
-#include "effects/local_projectiles.h"
-#include "effects/model_effects.h"
-#include "effects/particle_systems.h"
 #include "images/colors.h"
 #include "images/rectangles.h"
 
@@ -31,6 +28,8 @@ struct view_data;
 // sound/
 int16_t load_sound_definition(tag subgroup);
 int16_t load_ambient_sound_definition(tag subgroup);
+struct ambient_sound_reach { int16_t inner_radius, outer_radius, volume, volume_range; }; // full volume; silence; of its sound
+bool get_ambient_sound_reach(int16_t ambient_sound, ambient_sound_reach &reach);
 void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
 void detach_object_sounds(int16_t object);
 void prepare_sound_source_palette_entry(marker_palette_entry *entry);

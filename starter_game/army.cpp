@@ -45,6 +45,19 @@ constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
 constexpr uint8_t terrain_speeds[16] = {190, 110, 0, 0, 215, 130, 255, 255, 225, 170, 210, 255, 255, 255, 0, 0};
 constexpr int8_t terrain_costs[16] = {0, 0, -1, -1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, -1, -1};
 
+// Whoever comes too close to a healer learns what else her staff can do.
+void add_lightning(monster_definition &monster)
+{
+    monster_attack &attack = monster.attacks[monster.attack_count++];
+    attack.flags = attack_is_primary | attack_avoids_friendly_units;
+    attack.projectile_tag = called_lightning;
+    attack.minimum_range = 512;
+    attack.maximum_range = 3072;
+    attack.initial_velocity = 100;
+    attack.recovery_time = 300;
+    attack.sequences[0] = {attack_sequence_normal, figure_attacks, 0, 0};
+}
+
 bool write_monster(figure_kind kind)
 {
     const unit_kind &it = unit_kinds[kind];
@@ -97,6 +110,8 @@ bool write_monster(figure_kind kind)
     attack.initial_velocity_error = static_cast<int16_t>(it.weapon_speed / 40);
     attack.recovery_time = it.recovery_ticks;
     attack.sequences[0] = {attack_sequence_normal, figure_attacks, 0, 0};
+    if (kind == healer)
+        add_lightning(monster);
     monster.longest_range = it.maximum_range;
     byte_swap_monster_attacks(monster.attacks, maximum_monster_attacks);
 

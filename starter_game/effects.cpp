@@ -50,6 +50,12 @@ model make_explosion(double time)
 }
 
 model make_smoke(double time) { return make_puffs({5, 14, 10, 34, 6.5, stone, stone, 0, 0, -1}, time); }
+model make_grass_smoke(double time) // the game starts it high above the flames
+{
+    model m = make_puffs({61, 12, 7, 70, 6, stone, stone, 0, 0, -4}, time);
+    m.place({{0, 0, -80}});
+    return m;
+}
 model make_dust(double time) { return make_puffs({19, 14, 15, 9, 4.5, wood, wood, 0, 0, 1}, time); }
 model make_blood(double time) { return make_puffs({23, 22, 12, 14, 1.6, fire, fire, 0, 0, -9}, time); }
 model make_splash(double time) { return make_puffs({29, 30, 12, 26, 2, steel, steel, 0, 0, 4}, time); }
@@ -149,6 +155,7 @@ constexpr effect effects[] = {
     {"bomb", 1, 8, 2, 4, looping_effect, make_flying_bomb},
     {"explosion", 1, 12, 2, 30, lighting_effect, make_explosion},
     {"smoke", 1, 10, 4, 10, plain_effect, make_smoke},
+    {"smoke of grass", 1, 12, 5, 10, plain_effect, make_grass_smoke},
     {"spark", 1, 4, 2, 2, glowing_effect, make_spark},
     {"blood", 1, 8, 2, 6, plain_effect, make_blood},
     {"dust", 1, 8, 3, 8, plain_effect, make_dust},
@@ -184,8 +191,57 @@ void add_effect(collection_contents &contents, const effect &shown, int16_t ligh
             frame.shadow_map = light;
 }
 
+// Strips: their sides are powers of two, and each pixel has a shade of one material, or none.
+
+struct strip {
+    const char *name;
+    int32_t width, height;
+    material made_of;
+    int32_t (*get_shade)(int32_t x, int32_t y); // 0: transparent
+};
+
+int32_t shade_drop(int32_t x, int32_t y) { return y == 1 ? 8 + x / 4 : 0; }
+int32_t shade_trunk(int32_t, int32_t y)
+{
+    constexpr int32_t shades[8] = {0, 11, 14, 15, 15, 14, 11, 0};
+    return shades[y];
+}
+int32_t shade_fork(int32_t, int32_t y)
+{
+    constexpr int32_t shades[4] = {0, 15, 13, 0};
+    return shades[y];
+}
+int32_t shade_ring(int32_t x, int32_t y)
+{
+    const int32_t grain = (x * 7 + y * 11 + x * y * 3) % 16;
+    return grain < (y < 8 ? y : 16 - y) * 2 ? 9 + grain % 4 : 0;
+}
+
+constexpr strip strips[] = {
+    {"raindrop", 16, 4, steel, shade_drop},
+    {"lightning", 16, 8, linen, shade_trunk},
+    {"lightning fork", 16, 4, linen, shade_fork},
+    {"ground ring", 16, 16, wood, shade_ring},
+};
+
+void add_strip(collection_contents &contents, const strip &shown)
+{
+    picture drawn = {shown.width, shown.height, shown.width / 2, shown.height / 2, 0, 0, {}};
+    for (int32_t y = 0; y < shown.height; ++y)
+        for (int32_t x = 0; x < shown.width; ++x) {
+            const int32_t shade = shown.get_shade(x, y);
+            drawn.pixels.push_back(shade ? static_cast<uint8_t>(shown.made_of * shades_per_material + shade) : uint8_t{0});
+        }
+    const int16_t instance = add_texture(contents, shown.name, drawn);
+    contents.instances.back().flags = instance_is_streak;
+    sequence_header header = make_sequence_header(1, 1, 30, shown.width / 2, shown.height / 2);
+    header.flags = sequence_has_no_rotation;
+    add_collection_sequence(contents, shown.name, header, {&instance, 1});
+}
+
 // A stain is two pictures of the same size, in texels of the ground (8 to a cell): colours, and how
 // much darker the ground gets.
+constexpr int32_t no_color = -1;
 void add_stains(collection_contents &contents, const char *name, int32_t size, material made_of, int32_t shade, int32_t darkness)
 {
     constexpr int32_t count = 4;
@@ -202,7 +258,7 @@ void add_stains(collection_contents &contents, const char *name, int32_t size, m
                     continue;
                 const auto texel = static_cast<size_t>(i);
                 shadow.pixels[texel] = static_cast<uint8_t>(std::min(darkness * 1.0, shadow.pixels[texel] + darkness * part));
-                if (part > 0.25)
+                if (part > 0.25 && shade != no_color)
                     colors.pixels[texel] = static_cast<uint8_t>(made_of * shades_per_material + shade + i % 2);
             }
         }
@@ -226,7 +282,11 @@ collection_contents make_effect_collection()
     contents.shadow_maps.back().flags = shadow_map_is_light;
     for (const effect &shown : effects)
         add_effect(contents, shown, light);
+    for (const strip &shown : strips)
+        add_strip(contents, shown);
     add_stains(contents, "scorch mark", 14, ink, 2, 130);
+    add_stains(contents, "burnt grass", 12, ink, no_color, 44);
+    add_stains(contents, "singed line", 4, ink, no_color, 60);
     add_stains(contents, "blood stain", 7, fire, 0, 60);
     return contents;
 }

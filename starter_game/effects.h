@@ -11,6 +11,7 @@ enum effect_sequence : int16_t {
     bomb_flies,
     explosion_bursts,
     smoke_rises,
+    grass_smoke_rises,
     spark_glows,
     blood_sprays,
     dust_rises,
@@ -19,7 +20,13 @@ enum effect_sequence : int16_t {
     splinter_flies,
     stone_flies,
     water_splashes,
-    scorch_mark, // these two are painted into the ground; each frame is another one
+    drop_falls, // these four are strips that are laid along a line
+    bolt_trunk,
+    bolt_fork,
+    ground_ring, // round an explosion
+    scorch_mark, // these four are painted into the ground; each frame is another one
+    burnt_grass,
+    singed_line,
     blood_stain,
     number_of_effect_sequences,
 };

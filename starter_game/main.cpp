@@ -8,6 +8,7 @@
 #include "starter_game/army.h"
 #include "starter_game/art.h"
 #include "starter_game/dialogs.h"
+#include "starter_game/effect_tags.h"
 #include "starter_game/interface_art.h"
 #include "starter_game/landmarks.h"
 #include "starter_game/letters.h"
@@ -31,7 +32,7 @@ bool write_all_tags()
     art_in_work art = start_drawing_art();
     std::future<panoramas> valley = std::async(std::launch::async, draw_valley);
     return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_dialogs() && write_landmark_tags() &&
-        write_weapon_tags() && write_army_tags() && write_map_tags() && write_menu_art(valley.get()) && write_art_tags(art);
+        write_effect_tags() && write_weapon_tags() && write_army_tags() && write_map_tags() && write_menu_art(valley.get()) && write_art_tags(art);
 }
 
 bool build_data_files(const std::filesystem::path &workshop)

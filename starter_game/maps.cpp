@@ -2,6 +2,7 @@
 
 #include "starter_game/army.h"
 #include "starter_game/dice.h"
+#include "starter_game/effect_tags.h"
 #include "starter_game/land.h"
 #include "starter_game/landmarks.h"
 #include "starter_game/menu_art.h"
@@ -225,6 +226,14 @@ public:
         mesh.map_actions = script.encode();
     }
 
+    // Where there is weather, grass grows that burns.
+    void add_weather(tag particle_system, tag wind)
+    {
+        mesh.header.flags |= map_can_catch_fire;
+        mesh.header.particle_system_tag = particle_system;
+        mesh.header.wind_tag = wind;
+    }
+
     bool write(const char *texts)
     {
         end_with_last_unit();
@@ -304,6 +313,7 @@ constexpr tag river_landscape = "rive"_tag, plain_landscape = "plai"_tag;
 bool write_river(tag code, const char *name, const land &ground, const char *texts)
 {
     map_maker map(code, name, ground, river_landscape);
+    map.add_weather(showers, breeze);
     constexpr map_maker::row rows[] = {{swordsman, 14, 0}, {bowman, 9, 2}, {bomb_thrower, 4, 3.6}, {healer, 3, 5}};
     map.add_army(0, 45, 63, facing_east, rows);
     map.add_army(1, 84, 64, facing_west, rows);

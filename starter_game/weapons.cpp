@@ -2,6 +2,7 @@
 
 #include "combat/projectile_definitions.h"
 #include "starter_game/art.h"
+#include "starter_game/effect_tags.h"
 #include "world/objects.h"
 
 #include <string>
@@ -26,9 +27,11 @@ struct group_part {
     uint32_t flags = 0;
     double chance = 1;
 };
-bool write_group(tag code, const char *name, std::initializer_list<group_part> parts)
+bool write_group(tag code, const char *name, std::initializer_list<group_part> parts, tag cloud = no_tag, tag wave = no_tag)
 {
     projectile_group_definition group = get_default_projectile_group_definition();
+    group.local_projectile_group_tag = cloud;
+    group.mesh_effect_tag = wave;
     for (const group_part &part : parts) {
         projectile_group_element &element = group.elements[group.element_count++];
         element.projectile_tag = part.projectile;
@@ -118,7 +121,8 @@ bool write_sight_groups()
     return write_group(wound_group, "wound", {{"bloo"_tag, 1, 2}, {"drop"_tag, 1, 2}}) && write_group(parry_group, "parry", {{"spar"_tag, 2, 3}}) &&
         write_group(splash_group, "splash", {{"wave"_tag, 1, 0, central}}) && write_group("stuc"_tag, "arrow lands", {{"stuc"_tag, 1, 0, central, 0.6}}) &&
         write_group("spli"_tag, "wood breaks", {{"spli"_tag, 3, 4}, {"dust"_tag, 2, 2}}) && write_group("heal"_tag, "wound closes", {{"glow"_tag, 1, 0, central}}) &&
-        write_group(burst_group, "explosion", {{"fire"_tag, 1, 0, central}, {"smok"_tag, 3, 3, central}, {"ston"_tag, 4, 5, central}, {"spar"_tag, 3, 4, central}});
+        write_group(burst_group, "explosion", {{"fire"_tag, 1, 0, central}, {"smok"_tag, 3, 3, central}, {"ston"_tag, 4, 5, central}}, spark_burst, explosion_wave) &&
+        write_group("zapp"_tag, "lightning strikes", {{"smok"_tag, 2, 2, central}}, spark_burst);
 }
 
 bool write_weapons()
@@ -134,6 +138,7 @@ bool write_weapons()
     arrow.damage = {.type = damage_kinetic, .flags = 0, .damage = 84, .damage_range = 60, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
 
     projectile_definition bomb = make_flying(bomb_flies);
+    bomb.flags = projectile_can_set_landscape_on_fire;
     bomb.tracking_priority = 3;
     bomb.detonation_tag = burst_group;
     bomb.debris_sequence = scorch_mark;
@@ -148,7 +153,15 @@ bool write_weapons()
     healing.splash_type = NONE;
     healing.detonation_tag = "heal"_tag;
     healing.damage = {.type = damage_healing, .flags = 0, .damage = 256, .damage_range = 0, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
-    return write_projectile(sword_blow, "sword blow", blow) && write_projectile(flying_arrow, "arrow", arrow) &&
+
+    projectile_definition bolt = get_default_projectile_definition();
+    bolt.flags = projectile_is_lightning;
+    bolt.lightning_tag = lightning_strike;
+    bolt.object_tag = floating_body;
+    bolt.detonation_tag = "zapp"_tag;
+    bolt.damage = {.type = damage_explosive_electricity, .flags = damage_has_area | damage_is_instantaneous | damage_spares_owner, .damage = 150, .damage_range = 90,
+        .radius = 320, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
+    return write_projectile(called_lightning, "lightning", bolt) && write_projectile(sword_blow, "sword blow", blow) && write_projectile(flying_arrow, "arrow", arrow) &&
         write_projectile(thrown_bomb, "bomb", bomb) && write_projectile(healing_touch, "healing touch", healing);
 }
 

@@ -9,7 +9,7 @@ namespace starter_game {
 
 using vask::operator""_tag;
 
-constexpr vask::tag sword_blow = "blad"_tag, flying_arrow = "arro"_tag, thrown_bomb = "gren"_tag, healing_touch = "heal"_tag;
+constexpr vask::tag sword_blow = "blad"_tag, flying_arrow = "arro"_tag, thrown_bomb = "gren"_tag, healing_touch = "heal"_tag, called_lightning = "bolt"_tag;
 
 // Projectile groups that units start.
 constexpr vask::tag wound_group = "woun"_tag, parry_group = "parr"_tag, splash_group = "spla"_tag, burst_group = "expl"_tag;

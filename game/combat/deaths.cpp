@@ -115,9 +115,7 @@ void kill_monster(int16_t index, const damage_definition *damage, damage_context
         drop_ammunition(it, request);
         drop_carried_object(it, request);
     }
-    if (it.effect_group != NONE)
-        stop_local_projectile_group(it.effect_group);
-    it.effect_group = NONE;
+    stop_local_projectile_group_around(it.object, it.effect_group);
     delete_tint_overlay(it.object);
     delete_monster(index, true);
 }

@@ -163,4 +163,10 @@ inline int32_t game_random_below(int32_t range)
     return static_cast<int32_t>(static_cast<uint32_t>(range) * draw >> 16);
 }
 
+// The same for what is only for eye and ear; the range may pass 16 bits.
+inline int32_t local_random_below(int32_t range)
+{
+    return range > 0 ? static_cast<int32_t>(int64_t{range} * local_random() >> 16) : 0;
+}
+
 } // namespace vask

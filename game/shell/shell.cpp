@@ -9,6 +9,7 @@
 #include "definitions/cutscenes.h"
 #include "definitions/loading_progress.h"
 #include "definitions/string_definitions.h"
+#include "effects/local_projectiles.h"
 #include "hardware/screen.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"

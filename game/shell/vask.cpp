@@ -13,6 +13,12 @@
 #include "definitions/memory_budget.h"
 #include "definitions/preload_lists.h"
 #include "definitions/string_definitions.h"
+#include "effects/fire.h"
+#include "effects/lightning.h"
+#include "effects/local_projectiles.h"
+#include "effects/mesh_effects.h"
+#include "effects/model_effects.h"
+#include "effects/particle_systems.h"
 #include "hardware/screen.h"
 #include "hardware/window_services.h"
 #include "images/collections.h"
@@ -117,17 +123,17 @@ constexpr void (*start_up[])() = {
     initialize_players,
     not_built_yet, // initialize_statistics
     not_built_yet, // initialize_flags
-    not_built_yet, // initialize_mesh_effects
+    initialize_mesh_effects,
     not_built_yet, // initialize_map_actions
-    not_built_yet, // initialize_particle_systems
+    initialize_particle_systems,
     initialize_wind,
     initialize_command_queues,
     initialize_recording,
     initialize_mesh,
-    not_built_yet, // initialize_lightning
+    initialize_lightning,
     initialize_connectors,
-    not_built_yet, // initialize_fire
-    not_built_yet, // initialize_local_projectiles
+    initialize_fire,
+    initialize_local_projectiles,
     initialize_model_animations,
     install_key_help,
     not_built_yet, // initialize_cd_audio
@@ -140,7 +146,7 @@ constexpr void (*start_up[])() = {
     not_built_yet, // initialize_sound
     not_built_yet, // the "sound list" definition group
     not_built_yet, // initialize_announcements
-    not_built_yet, // initialize_model_effects
+    initialize_model_effects,
     kill_screen_saver,
     show_cursor,
     act_on_errors,
@@ -265,7 +271,7 @@ constexpr map_start_step world_steps[] = {
     not_built_yet, // set_sound_suspended(true)
     not_built_yet, // the "sound list" definition group
     not_built_yet, // start_announcements_for_map
-    not_built_yet, // initialize_local_projectiles_for_new_map
+    initialize_local_projectiles_for_new_map,
     initialize_models_for_new_map,
     initialize_model_animations_for_new_map,
     step_loading_progress,
@@ -275,12 +281,12 @@ constexpr map_start_step world_steps[] = {
     initialize_projectiles_for_new_map,
     initialize_monsters_for_new_map,
     initialize_damage_for_new_map,
-    not_built_yet, // initialize_mesh_effects_for_new_map
+    initialize_mesh_effects_for_new_map,
     step_loading_progress,
-    not_built_yet, // initialize_model_effects_for_new_map
+    initialize_model_effects_for_new_map,
     initialize_media_for_new_map,
     initialize_connectors_for_new_map,
-    not_built_yet, // initialize_lightning_for_new_map
+    initialize_lightning_for_new_map,
     step_loading_progress,
     [](game_setup *setup) { return initialize_mesh_for_new_map(setup->map); },
     not_built_yet, // prepare_sound_driver_for_new_map
@@ -289,7 +295,7 @@ constexpr map_start_step world_steps[] = {
     set_up_players,
     not_built_yet, // initialize_statistics_for_new_map
     not_built_yet, // initialize_flags_for_new_map
-    not_built_yet, // initialize_fire_for_new_map
+    initialize_fire_for_new_map,
     step_loading_progress,
     [] { set_error_manager_map_loaded(true); },
     initialize_screen_overlays_for_new_map,
@@ -297,7 +303,7 @@ constexpr map_start_step world_steps[] = {
     initialize_selection_for_new_map,
     initialize_overhead_map_for_new_map,
     [] { initialize_wind_for_new_map(get_mesh_header()->wind_tag); },
-    not_built_yet, // initialize_particle_systems_for_new_map
+    [] { initialize_particle_systems_for_new_map(get_mesh_header()->particle_system_tag); },
     keep_or_restore_veterans,
     place_map_markers,
     no_error_is_pending,
@@ -339,15 +345,15 @@ constexpr void (*map_end[])() = {
     dispose_camera_for_map,
     dispose_media,
     dispose_models,
-    not_built_yet, // dispose_model_effects
-    not_built_yet, // dispose_fire
+    dispose_model_effects,
+    dispose_fire,
     dispose_mesh,
     dispose_command_queues,
-    not_built_yet, // dispose_particle_systems
+    dispose_particle_systems,
     dispose_wind,
-    not_built_yet, // dispose_lightning
+    dispose_lightning,
     dispose_connectors,
-    not_built_yet, // dispose_mesh_effects
+    dispose_mesh_effects,
     not_built_yet, // dispose_map_actions
     not_built_yet, // invalidate_statistics
     not_built_yet, // dispose_tutorial_watcher_map
@@ -356,7 +362,7 @@ constexpr void (*map_end[])() = {
     dispose_monsters_map,
     dispose_damage,
     dispose_projectiles,
-    not_built_yet, // dispose_local_projectiles
+    dispose_local_projectiles,
     dispose_model_animations,
     dispose_scenery,
     dispose_objects,

@@ -3,6 +3,10 @@
 #include "combat/projectiles.h"
 #include "cseries/checksums.h"
 #include "cseries/data_arrays.h"
+#include "effects/fire.h"
+#include "effects/lightning.h"
+#include "effects/mesh_effects.h"
+#include "effects/model_effects.h"
 #include "shell/players.h"
 #include "units/monsters.h"
 #include "world/mesh.h"
@@ -46,6 +50,10 @@ const simulated_array simulated_arrays[] = {
     { &models, nullptr },
     { &model_animations, nullptr },
     { &animated_sceneries, nullptr },
+    { &fire_cells, nullptr },
+    { &lightning_bolts, nullptr },
+    { &mesh_effects, nullptr },
+    { &model_effects, nullptr },
 };
 
 } // namespace

@@ -4,6 +4,12 @@
 #include "combat/projectiles.h"
 #include "cseries/world_math.h"
 #include "definitions/string_definitions.h"
+#include "effects/fire.h"
+#include "effects/lightning.h"
+#include "effects/mesh_effects.h"
+#include "effects/mirror_groups.h"
+#include "effects/model_effects.h"
+#include "effects/particle_systems.h"
 #include "combat/damage.h"
 #include "combat/projectiles.h"
 #include "interface/screen_overlays.h"
@@ -40,17 +46,17 @@ bool next_tick_is_first;
 // Who joins in a tick, in this order: part of what every machine and every recording agrees on.
 constexpr void (*not_built_yet)() = nullptr;
 constexpr void (*tick_updates[])() = {
-    not_built_yet, // update_lightning
+    update_lightning,
     update_projectiles,
     update_monsters,
-    not_built_yet, // update_mesh_effects
+    update_mesh_effects,
     not_built_yet, // update_map_actions
     update_explosions,
-    not_built_yet, // update_particle_system_state
+    update_particle_system_state,
     update_statistics,
-    not_built_yet, // update_model_effects
-    not_built_yet, // update_fire
-    not_built_yet, // update_mirror_groups
+    update_model_effects,
+    update_fire,
+    update_mirror_groups,
     update_auto_camera,
     not_built_yet, // update_map_action_camera
     update_connectors,

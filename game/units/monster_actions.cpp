@@ -3,6 +3,7 @@
 #include "combat/attacks.h"
 #include "combat/carried_objects.h"
 #include "combat/damage_reactions.h"
+#include "effects/local_projectiles.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
@@ -222,9 +223,7 @@ void update_confusion(int16_t index)
     it.status_flags &= ~(monster_is_confused | monster_is_passive);
     it.flags &= ~monster_cannot_be_commanded;
     resume_monster(index);
-    if (it.effect_group != NONE)
-        stop_local_projectile_group(it.effect_group);
-    it.effect_group = NONE;
+    stop_local_projectile_group_around(it.object, it.effect_group);
 }
 
 void play_idle(int16_t index, monster_sequence sequence, monster_sub_action sub_action, int16_t speed)

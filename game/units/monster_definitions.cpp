@@ -4,6 +4,7 @@
 #include "cseries/byte_swapping.h"
 #include "definitions/definition_groups.h"
 #include "definitions/string_definitions.h"
+#include "effects/local_projectiles.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
 #include "world/objects.h"

@@ -6,6 +6,7 @@
 #include "combat/projectiles.h"
 #include "cseries/errors.h"
 #include "definitions/string_definitions.h"
+#include "effects/local_projectiles.h"
 #include "interface/selected_units.h"
 #include "not_built_yet.h"
 #include "shell/alliances.h"
@@ -624,9 +625,7 @@ void teleport_out_monster(uint16_t marker_identifier, int16_t transition)
 
     const int16_t index = marker->instance;
     start_exit(index, transition, *marker);
-    if (it->effect_group != NONE)
-        stop_local_projectile_group(it->effect_group);
-    it->effect_group = NONE;
+    stop_local_projectile_group_around(it->object, it->effect_group);
     it->flags = (it->flags & ~(monster_has_attack_order | monster_attacks_target)) | monster_is_inactive;
     objects[it->object].flags |= object_is_hidden;
     notify_monster_removed(index, false);

@@ -4,6 +4,7 @@
 #include "cseries/byte_swapping.h"
 #include "cseries/sorting.h"
 #include "definitions/loading_progress.h"
+#include "effects/local_projectiles.h"
 #include "not_built_yet.h"
 #include "units/monsters.h"
 #include "world/mesh_file.h"

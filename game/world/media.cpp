@@ -2,6 +2,7 @@
 
 #include "cseries/world_math.h"
 #include "combat/projectile_definitions.h"
+#include "effects/local_projectiles.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
 #include "render/visible_cells.h"
@@ -22,6 +23,7 @@ constexpr int16_t media_definition_codes[] = {_begin_bs_array, 1,
 constexpr int16_t media_tint_entry = 3;
 
 int32_t ticks_to_next_effects;
+uint16_t effect_group_identifier; // the group may end, and another take its place
 
 bool postprocess_media_definition(int16_t, media_definition &definition)
 {
@@ -118,15 +120,17 @@ void initialize_media_surface_effects(int16_t index)
         .opacity = 65535,
         .owner_color_table = NONE,
     });
-    if (media->effect_group != NONE)
+    if (media->effect_group != NONE) {
+        effect_group_identifier = local_projectile_groups[media->effect_group].identifier;
         set_local_projectile_group_target_number(media->effect_group, NONE); // it holds only what is added below
+    }
     ticks_to_next_effects = -1;
 }
 
 void update_media_surface_effects(int16_t elapsed_ticks, const visible_cell_rows &rows)
 {
     const media_definition *media = get_map_media();
-    if (!media || media->effect_group == NONE)
+    if (!media || !local_projectile_groups.get(media->effect_group, effect_group_identifier))
         return;
     ticks_to_next_effects -= elapsed_ticks;
     if (ticks_to_next_effects >= 0)

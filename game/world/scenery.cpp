@@ -3,6 +3,7 @@
 #include "combat/damage.h"
 #include "combat/projectile_definitions.h"
 #include "combat/projectiles.h"
+#include "effects/model_effects.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
 #include "shell/game_data.h"
