@@ -65,17 +65,22 @@ void draw_background(bitmap &destination, const dialog *owner, const rectangle &
         fill_rect(destination, owner->fill_color, whole, &clip);
 }
 
+void draw_item(bitmap &destination, dialog *owner, dialog_item *item)
+{
+    if (item->flags & item_erases_background)
+        draw_background(destination, owner, item->bounds);
+    send_control_message(owner, item, control_draw, {.has_focus = item->id == owner->focus_item, .destination = &destination});
+    item->flags &= static_cast<uint16_t>(~(item_needs_redraw | item_erases_background));
+}
+
 void draw_flagged_items(bitmap &destination, dialog *owner)
 {
-    for (size_t i = 0; i < owner->items.size(); ++i) {
-        dialog_item *item = owner->items[i].get();
-        if (!item->is_visible() || !(item->flags & item_needs_redraw))
-            continue;
-        if (item->flags & item_erases_background)
-            draw_background(destination, owner, item->bounds);
-        send_control_message(owner, item, control_draw, {.has_focus = item->id == owner->focus_item, .destination = &destination});
-        item->flags &= static_cast<uint16_t>(~(item_needs_redraw | item_erases_background));
-    }
+    for (const int covers_others : {0, int{item_covers_others}})
+        for (size_t i = 0; i < owner->items.size(); ++i) {
+            dialog_item *item = owner->items[i].get();
+            if (item->is_visible() && item->flags & item_needs_redraw && (item->flags & item_covers_others) == covers_others)
+                draw_item(destination, owner, item);
+        }
 }
 
 void draw_dialog_on_screen(bitmap &screen_bitmap, dialog *owner)

@@ -101,6 +101,7 @@ enum dialog_item_flags : uint16_t {
     item_wants_idle = 0x10,
     item_flashes_when_hit = 0x20,
     item_erases_background = 0x40, // before it is redrawn alone
+    item_covers_others = 0x80,     // drawn after them, while it is open
 };
 
 struct dialog_item {

@@ -78,7 +78,7 @@ void draw_box(bitmap &destination, const rectangle &bounds)
     fill_rect(destination, white_color, box, nullptr);
     fill_rect(destination, black_color, below, nullptr);
     fill_rect(destination, black_color, beside, nullptr);
-    frame_rect(destination, black_color, inset_rect(box, -1, -1), nullptr);
+    frame_rect(destination, black_color, box, nullptr); // nothing outside: it would stay when the popup closes
 }
 
 void draw_popup(const control_event &event, const popup_data &data)
@@ -113,6 +113,7 @@ void open_popup(const control_event &event, popup_data &data)
     const int32_t room_below = (rect_height(event.owner->bounds) - data.closed_bounds.bottom) / height;
     const int32_t above = std::clamp(room_above, 0, current), below = std::clamp(room_below, 0, data.get_count() - current - 1);
     data.is_open = true;
+    event.item->flags |= item_covers_others;
     data.first_shown = current - above;
     data.last_shown = current + below;
     rectangle bounds = data.closed_bounds;
@@ -124,6 +125,7 @@ void open_popup(const control_event &event, popup_data &data)
 void close_popup(const control_event &event, popup_data &data, bool keeps_choice)
 {
     data.is_open = false;
+    event.item->flags &= static_cast<uint16_t>(~item_covers_others);
     if (!keeps_choice)
         data.current = data.previous;
     show_current(data);

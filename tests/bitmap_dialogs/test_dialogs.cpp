@@ -1,6 +1,7 @@
 #include "tests/bitmap_dialogs/dialog_test.h"
 
 #include "bitmap_dialogs/buttons.h"
+#include "bitmap_dialogs/popups.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "images/drawing.h"
@@ -158,7 +159,9 @@ TEST_F(dialogs, give_keys_to_the_focus_and_to_enabled_equivalents)
 TEST_F(dialogs, draw_what_changed_and_what_it_covers)
 {
     owned_bitmap screen = new_bitmap(300, 300, 0, pixel_format_565);
-    dialog *below = open({{"stat"_tag, 1, {0, 0, 60, 60}, "aaaa"}, {"edit"_tag, 2, {40, 40, 80, 120}}, {"slid"_tag, 3, {70, 100, 90, 180}}}, nullptr);
+    dialog *below = open({{"stat"_tag, 1, {0, 0, 60, 60}, "aaaa"}, {"edit"_tag, 2, {40, 40, 80, 120}}, {"slid"_tag, 3, {70, 100, 90, 180}}, {"popu"_tag, 4, {110, 10, 130, 100}}}, nullptr);
+    popup_add_string(below, 4, "a");
+    popup_add_string(below, 4, "aa");
     dialog *above = open({{"edit"_tag, 1, {0, 0, 30, 30}}}, nullptr);
     set_dialog_bounds(above, {50, 50, 100, 100});
     for (dialog *owner : {below, above}) {
@@ -185,6 +188,10 @@ TEST_F(dialogs, draw_what_changed_and_what_it_covers)
     set_dialog_focus(below, 2);
     edit_control_set_text(below, 2, "aaa");
     check("focus");
+    dialogs_handle_action(mouse(20, 111, pressed));
+    check("popup");
+    dialogs_handle_action(mouse(20, 111, released));
+    check("closed popup");
     dispose_dialog(above);
     check("closed above");
     dispose_dialog(below);
