@@ -1,9 +1,10 @@
 // Runs a map without a window, through the game's own start-up, main loop and drawing. The armies on it
 // are ordered to attack each other.
 //
-//     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film]
+//     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close]
 //
-// Each run is recorded; "film" plays the last recording instead of a new game.
+// Each run is recorded; "film" plays the last recording instead of a new game. "close"
+// looks at the thick of the fight.
 //
 // The last line tells how long ticks and frames took (mean/worst), the units alive and placed, and
 // two numbers that change when the simulation does.
@@ -14,6 +15,7 @@
 #include "platform/display.h"
 #include "platform/png.h"
 #include "platform/run_options.h"
+#include "render/observer.h"
 #include "shell/main_loop.h"
 #include "shell/players.h"
 #include "shell/recording.h"
@@ -21,6 +23,7 @@
 #include "shell/world_checksum.h"
 #include "units/monsters.h"
 #include "units/unit_commands.h"
+#include "world/objects.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -41,6 +44,7 @@ struct {
     int32_t width = 640, height = 480;
     bool draws = true;
     bool is_film = false;
+    bool is_close = false;
 } battle;
 
 bool read_words(int count, char **words)
@@ -54,6 +58,8 @@ bool read_words(int count, char **words)
             battle.draws = false;
         else if (!std::strcmp(words[i], "film"))
             battle.is_film = true;
+        else if (!std::strcmp(words[i], "close"))
+            battle.is_close = true;
         else if (std::sscanf(words[i], "%dx%d", &battle.width, &battle.height) != 2)
             battle.picture = words[i];
     }
@@ -140,10 +146,35 @@ bool write_picture()
 
 }
 
+// From close above, at the attacker who has most others about him.
+void look_at_fight()
+{
+    int16_t centre = NONE;
+    int32_t most = 0;
+    for (int16_t index = 0; index < monsters.high_water_count; ++index) {
+        if (!monsters.get(index) || !is_in_play(monsters[index]))
+            continue;
+        int32_t count = monsters[index].action == action_attacking ? 5 : 0;
+        for (int16_t other = 0; other < monsters.high_water_count; ++other)
+            count += monsters.get(other) && distance2d(objects[monsters[index].object].location, objects[monsters[other].object].location) < 3 * world_one;
+        if (count > most) {
+            most = count;
+            centre = index;
+        }
+    }
+    if (centre == NONE)
+        return;
+    constexpr int32_t distance = 2600;
+    const angle facing = get_observer_location().facing;
+    world_point3d point = objects[monsters[centre].object].location;
+    translate_point2d(point, -distance, facing);
+    set_observer_location({point.x, point.y, facing}, -maximum_observer_zoom);
+}
+
 int main(int count, char **words)
 {
     if (!read_words(count, words)) {
-        std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film]\n");
+        std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close]\n");
         return 2;
     }
     platform::run_options options = platform::read_run_options();
@@ -175,6 +206,8 @@ int main(int count, char **words)
         const int32_t before = game_data->game_time;
         if (before % ticks_between_orders == 0)
             order_armies_to_attack();
+        if (battle.is_close)
+            look_at_fight();
         run_main_loop_pass();
         if (const int32_t ticks = game_data->game_time - before; ticks > 0)
             tick.add(get_last_frame_times().world_milliseconds, ticks);
