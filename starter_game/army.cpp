@@ -30,13 +30,13 @@ struct unit_kind {
 
 constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
     {"Swordsman\nSwordsmen", "Aldric\nBrann\nCedric\nDunstan\nEdwin\nFulk\nGarrick\nHob\nIvo\nJorund\nKenric\nLeofric\nMerrick\nOsric\nRolf\nWystan",
-        "He left the plough for the sword, and means to go back to it.", class_melee, 384, 21, 2, sword_blow, attack_is_primary, 0, 640, 0, 24},
+        "He left the plough for the sword, and means to go back to it.", class_melee, 620, 21, 2, sword_blow, attack_is_primary, 0, 640, 0, 24},
     {"Bowman\nBowmen", "Alder\nBirch\nCorwin\nDrew\nElric\nFinch\nHawke\nLark\nPerrin\nRowan\nTam\nWren",
-        "Three arrows in the air before the first one lands.", class_missile, 208, 24, 2, flying_arrow,
+        "Three arrows in the air before the first one lands.", class_missile, 340, 24, 2, flying_arrow,
         attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 1024, 6656, 130, 50},
-    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf", "Stand behind him. Well behind him.", class_missile, 224, 17, 4, thrown_bomb,
+    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf", "Stand behind him. Well behind him.", class_missile, 360, 17, 4, thrown_bomb,
         attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110},
-    {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan", "His staff has closed more wounds than most swords have opened.", class_special, 240, 22, 4,
+    {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan", "His staff has closed more wounds than most swords have opened.", class_special, 400, 22, 4,
         healing_touch, attack_is_primary | attack_is_special_ability, 0, 768, 0, 90},
 };
 
@@ -86,6 +86,10 @@ bool write_monster(figure_kind kind)
     monster.melee_impact_tag = wound_group;
     monster.blocked_impact_tag = parry_group;
     monster.dying_tag = death_groups[kind];
+    monster.exploding_tag = violent_death_groups[kind];
+    monster.hard_death_system_shock = 50000;
+    monster.flinch_system_shock = 14800; // not every scratch stops a blow
+    monster.combined_power = it.cost;
     monster.flavor_tag = (code & 0xFFFFFF00) | 'f';
     std::copy(std::begin(terrain_speeds), std::end(terrain_speeds), monster.terrain_speeds);
     std::copy(std::begin(terrain_costs), std::end(terrain_costs), monster.terrain_costs);
@@ -113,6 +117,12 @@ bool write_monster(figure_kind kind)
     if (kind == healer)
         add_lightning(monster);
     monster.longest_range = it.maximum_range;
+    if (kind == bomb_thrower) {
+        monster.ammunition_tag = carried_bomb;
+        monster.initial_ammunition = 1;
+        monster.initial_ammunition_range = 3;
+        monster.maximum_ammunition = 6;
+    }
     byte_swap_monster_attacks(monster.attacks, maximum_monster_attacks);
 
     const std::string title = name;

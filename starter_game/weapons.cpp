@@ -14,7 +14,7 @@ using namespace vask;
 namespace {
 
 // How projectiles move.
-constexpr tag thrown_body = "thro"_tag, floating_body = "floa"_tag, rising_body = "risi"_tag, small_rising_body = "puff"_tag;
+constexpr tag thrown_body = "thro"_tag, floating_body = "floa"_tag, rising_body = "risi"_tag, small_rising_body = "puff"_tag, heavy_body = "heav"_tag, touchy_body = "touc"_tag;
 
 bool write_projectile(tag code, const char *name, const projectile_definition &projectile)
 {
@@ -52,7 +52,13 @@ bool write_bodies()
     object_definition puff = rising;
     puff.scale = 110;
     puff.scale_range = 60;
-    return write_tag("obje"_tag, small_rising_body, "small rising things", 1, encode_definition(object_definitions, puff)) &&
+    object_definition heavy = thrown, touchy = thrown;
+    heavy.elasticity = 70;
+    heavy.vitality = 500;
+    touchy.vitality = 50;
+    return write_tag("obje"_tag, heavy_body, "heavy things", 1, encode_definition(object_definitions, heavy)) &&
+        write_tag("obje"_tag, touchy_body, "touchy things", 1, encode_definition(object_definitions, touchy)) &&
+        write_tag("obje"_tag, small_rising_body, "small rising things", 1, encode_definition(object_definitions, puff)) &&
         write_tag("obje"_tag, thrown_body, "thrown things", 1, encode_definition(object_definitions, thrown)) &&
         write_tag("obje"_tag, floating_body, "floating things", 1, encode_definition(object_definitions, floating)) &&
         write_tag("obje"_tag, rising_body, "rising things", 1, encode_definition(object_definitions, rising));
@@ -119,6 +125,7 @@ constexpr uint32_t central = projectile_group_element_is_central, on_ground = pr
 bool write_sight_groups()
 {
     return write_group(wound_group, "wound", {{"bloo"_tag, 1, 2}, {"drop"_tag, 1, 2}}) && write_group(parry_group, "parry", {{"spar"_tag, 2, 3}}) &&
+        write_group("gore"_tag, "body bursts", {{"bloo"_tag, 4, 4}, {"drop"_tag, 6, 6}, {"dust"_tag, 1, 2}}) &&
         write_group(splash_group, "splash", {{"wave"_tag, 1, 0, central}}) && write_group("stuc"_tag, "arrow lands", {{"stuc"_tag, 1, 0, central, 0.6}}) &&
         write_group("spli"_tag, "wood breaks", {{"spli"_tag, 3, 4}, {"dust"_tag, 2, 2}}) && write_group("heal"_tag, "wound closes", {{"glow"_tag, 1, 0, central}}) &&
         write_group(burst_group, "explosion", {{"fire"_tag, 1, 0, central}, {"smok"_tag, 3, 3, central}, {"ston"_tag, 4, 5, central}}, spark_burst, explosion_wave) &&
@@ -135,7 +142,7 @@ bool write_weapons()
 
     projectile_definition arrow = make_flying(arrow_flies);
     arrow.detonation_tag = "stuc"_tag;
-    arrow.damage = {.type = damage_kinetic, .flags = 0, .damage = 84, .damage_range = 60, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
+    arrow.damage = {.type = damage_slashing_metal, .flags = 0, .damage = 84, .damage_range = 60, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
 
     projectile_definition bomb = make_flying(bomb_flies);
     bomb.flags = projectile_can_set_landscape_on_fire;
@@ -145,8 +152,17 @@ bool write_weapons()
     bomb.contrail_tag = "puff"_tag;
     bomb.ticks_between_contrails = 5;
     bomb.splash_type = 1;
-    bomb.damage = {.type = damage_explosion, .flags = damage_has_area | damage_can_stun, .damage = 330, .damage_range = 120,
-        .radius = 900, .radius_range = 200, .rate_of_expansion = 90, .damage_to_velocity = 40};
+    bomb.damage = {.type = damage_explosion, .flags = damage_has_area | damage_can_stun | damage_detonates_explosives, .damage = 330,
+        .damage_range = 120, .radius = 900, .radius_range = 200, .rate_of_expansion = 90, .damage_to_velocity = 620};
+
+    // What a dead thrower leaves behind lies in wait for the next explosion.
+    projectile_definition satchel = bomb;
+    satchel.object_tag = touchy_body;
+    satchel.flags = projectile_becomes_dormant_at_rest;
+    satchel.projectile_class = projectile_explosive_object;
+    satchel.contrail_tag = no_tag;
+    satchel.detonation_frequency = satchel.media_detonation_frequency = 0;
+    satchel.random_initial_velocity = 12;
 
     projectile_definition healing = make_flying(healing_light_shines, floating_body);
     healing.flags = projectile_is_centered_on_target;
@@ -161,23 +177,26 @@ bool write_weapons()
     bolt.detonation_tag = "zapp"_tag;
     bolt.damage = {.type = damage_explosive_electricity, .flags = damage_has_area | damage_is_instantaneous | damage_spares_owner, .damage = 150, .damage_range = 90,
         .radius = 320, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
-    return write_projectile(called_lightning, "lightning", bolt) && write_projectile(sword_blow, "sword blow", blow) && write_projectile(flying_arrow, "arrow", arrow) &&
+    return write_projectile(called_lightning, "lightning", bolt) && write_projectile(carried_bomb, "carried bomb", satchel) &&
+        write_projectile(sword_blow, "sword blow", blow) && write_projectile(flying_arrow, "arrow", arrow) &&
         write_projectile(thrown_bomb, "bomb", bomb) && write_projectile(healing_touch, "healing touch", healing);
 }
 
-// The dying figure falls, and then lies where it fell.
+// The dying figure falls, and then lies where it fell. Explosions throw the dead about, and in the end
+// tear them apart.
 bool write_death(figure_kind kind)
 {
     const figure_art &art = figure_arts[kind];
     const std::string name = art.name;
-    const tag falling = (art.collection & 0xFFFFFF00) | 'f', lying = (art.collection & 0xFFFFFF00) | 'l';
+    const tag falling = (art.collection & 0xFFFFFF00) | 'f', lying = (art.collection & 0xFFFFFF00) | 'l', flung = (art.collection & 0xFFFFFF00) | 'g';
 
     projectile_definition corpse = get_default_projectile_definition();
-    corpse.flags = projectile_uses_owner_colors | projectile_becomes_dormant_at_rest | projectile_cannot_be_accelerated;
+    corpse.flags = projectile_uses_owner_colors | projectile_becomes_dormant_at_rest;
     corpse.collection_tag = art.collection;
     corpse.flight_sequence = figure_lies_dead;
-    corpse.object_tag = thrown_body;
+    corpse.object_tag = heavy_body;
     corpse.splash_type = NONE;
+    corpse.detonation_tag = "gore"_tag;
     corpse.detonation_frequency = corpse.media_detonation_frequency = 0;
 
     projectile_definition fall = corpse;
@@ -185,7 +204,13 @@ bool write_death(figure_kind kind)
     fall.flight_sequence = figure_dies;
     fall.promotion_fraction = 65535;
     fall.promotion_projectile_tag = lying;
+
+    projectile_definition flight = corpse; // away from what killed it
+    flight.inertia = {-330, 120};
+    flight.random_initial_velocity = 14;
     return write_projectile(lying, (name + " lying").c_str(), corpse) && write_projectile(falling, (name + " falling").c_str(), fall) &&
+        write_projectile(flung, (name + " flung").c_str(), flight) &&
+        write_group(violent_death_groups[kind], (name + " is torn away").c_str(), {{flung, 1, 0}, {"bloo"_tag, 2, 3}, {"drop"_tag, 4, 4}, {"dust"_tag, 1, 1}}) &&
         write_group(death_groups[kind], (name + " dies").c_str(), {{falling, 1, 0, central | on_ground}, {"drop"_tag, 2, 3}, {"dust"_tag, 1, 1, on_ground}});
 }
 
