@@ -105,14 +105,14 @@ std::vector<dialog> make_dialogs()
         make_control_panel("icb8"_tag, "control panel 800", 800, 568, small, {"Chat", "Stop", "Guard", "Scatter", "Retreat", "Special", "Ally"}, 10),
         make_control_panel("icb1"_tag, "control panel 1024", 1024, 736, 76, {"Chat", "", "", "", "Stop", "Guard", "Scatter", "Retreat", "Special", "Ally"}, 10),
         {"gati"_tag, "tips", 120, 90, 400, 300, {
-            button(1, 304, 266, normal, "Close"), check(2, 16, 270, "Show at the start of a battle", 230),
+            button(1, 304, 266, normal, "Close"), check(2, 16, 270, "Do not show this by itself", 230),
             {"stat", 3, 20, 184, 360, 70}, {"slst", 4, 16, 14, 368, 128}, button(5, 210, 152, normal, "Next"),
             {"tabc", 6, 16, 152, 164, 20}, {"stat", 7, 310, 156, 70, 16}}},
         {"qudi"_tag, "quit", 170, 110, 300, 250, {
             button(1, 164, 212, wide, "Quit"), button(2, 16, 212, wide, "Resume"),
-            {"butt", 3, 60, 122, 180, 24, "Restore Last Save"}, {"butt", 4, 60, 92, 180, 24, "Restart Battle"},
-            {"butt", 5, 60, 62, 180, 24, "Save Game"}, label(6, 24, 150, 252, "The others will play on without you as their host.", 40),
-            {"butt", 7, 60, 152, 180, 24, "Load Game"}, label(8, 24, 150, 252, "The others will play on.", 40), {"bitm", 9, 20, 12, 260, 40}}},
+            {"butt", 3, 60, 130, 180, 14, "Restore Last Save"}, {"butt", 4, 60, 100, 180, 14, "Restart Battle"},
+            {"butt", 5, 60, 70, 180, 14, "Save Game"}, label(6, 24, 150, 252, "The others will play on without you as their host.", 40),
+            {"butt", 7, 60, 160, 180, 14, "Load Game"}, label(8, 24, 150, 252, "The others will play on.", 40), {"bitm", 9, 20, 12, 260, 40}}},
 
         // The main menu and its screens.
         make_main_menu(),

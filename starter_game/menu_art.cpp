@@ -19,6 +19,21 @@ namespace {
 
 constexpr int32_t screen_width = 640, screen_height = 480;
 
+template <class painter> // paint(x, y, ink), from the letters' top left; the result is where they end
+int32_t write(const font_source &font, const char *text, int32_t left, int32_t top, painter &&paint_pixel)
+{
+    for (; *text; ++text)
+        for (const font_glyph &glyph : font.glyphs)
+            if (glyph.code == static_cast<uint8_t>(*text)) {
+                for (int32_t y = 0; y < glyph.height; ++y)
+                    for (int32_t x = 0; x < glyph.width; ++x)
+                        if (const int32_t ink = 255 - glyph.pixels[static_cast<size_t>(y * glyph.width + x)])
+                            paint_pixel(left - glyph.origin_x + x, top + font.ascent - glyph.origin_y + y, ink / 255.0);
+                left += glyph.advance;
+            }
+    return left;
+}
+
 struct poster {
     std::vector<color_sample> pixels;
     int32_t width = screen_width, height = screen_height;
@@ -56,20 +71,6 @@ struct poster {
                 if (const uint8_t index = figure.pixels[static_cast<size_t>(y * figure.width + x)]) {
                     const rgb_color &color = colors.colors[index];
                     blend(left + x, top + y, {color.red / 257.0, color.green / 257.0, color.blue / 257.0}, 1);
-                }
-    }
-
-    template <class painter> // paint(x, y, ink), from the letters' top left
-    void write(const font_source &font, const char *text, int32_t left, int32_t top, painter &&paint_pixel)
-    {
-        for (; *text; ++text)
-            for (const font_glyph &glyph : font.glyphs)
-                if (glyph.code == static_cast<uint8_t>(*text)) {
-                    for (int32_t y = 0; y < glyph.height; ++y)
-                        for (int32_t x = 0; x < glyph.width; ++x)
-                            if (const int32_t ink = 255 - glyph.pixels[static_cast<size_t>(y * glyph.width + x)])
-                                paint_pixel(left - glyph.origin_x + x, top + font.ascent - glyph.origin_y + y, ink / 255.0);
-                    left += glyph.advance;
                 }
     }
 
@@ -248,12 +249,14 @@ bool write_quit_dialog()
         "kkkkkkkk"}, gold);
     collection_contents contents = make_interface_collection();
     add_canvas_sequence(contents, "background", {make_box(4)});
-    for (const bool is_single : {true, false}) { // a banner over the buttons
+    const font_source letters = get_letters("titles");
+    for (const char *text : {"The battle waits.", "The battle goes on."}) { // a banner over the buttons
         canvas banner(260, 40);
-        banner.cover(banner.whole(), is_single ? leather : tiles, 4, 2, 3);
+        banner.cover(banner.whole(), leather, 4, 2, 3);
         banner.frame(banner.whole(), gold, 11, 5);
-        for (int32_t x = 26; x < 260; x += 52)
-            banner.draw(x - 7, 15, is_single ? book : glass);
+        const int32_t left = (banner.width - write(letters, text, 0, 0, [](int32_t, int32_t, double) {})) / 2;
+        write(letters, text, left + 1, 10, [&](int32_t x, int32_t y, double part) { if (part > 0.4) banner.set(x, y, get_color(ink, 2)); });
+        write(letters, text, left, 9, [&](int32_t x, int32_t y, double part) { if (part > 0.25) banner.set(x, y, get_color(gold, 4 + static_cast<int32_t>(part * 9))); });
         add_canvas_sequence(contents, "banner", {{banner}});
     }
     for (const canvas *icon : {&quill, &circle, &book, &glass})
