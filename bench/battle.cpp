@@ -133,7 +133,7 @@ void order_armies_to_attack()
             const size_t count = std::min<size_t>(own.size() - first, maximum_commanded_monsters);
             const size_t first_enemy = std::min(first, enemies.size() - std::min(enemies.size(), count));
             const size_t enemy_count = std::min<size_t>(enemies.size() - first_enemy, maximum_commanded_monsters);
-            issue_attack_command(issuer, {attack_keeps_orders}, static_cast<int16_t>(count), &own[first], static_cast<int16_t>(enemy_count), &enemies[first_enemy]);
+            issue_attack_command(issuer, {attack_keeps_locked_target}, static_cast<int16_t>(count), &own[first], static_cast<int16_t>(enemy_count), &enemies[first_enemy]);
         }
     }
 }
