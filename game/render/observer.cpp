@@ -324,7 +324,7 @@ void place_observer_within_bounds(const observer_location &location)
             world_point2d behind = {location.x, location.y};
             translate_point2d(behind, observer_focus_distance, static_cast<angle>(facing + half_circle));
             if (point_is_inside_margins(behind))
-                return set_observer_location({location.x, location.y, facing}, zoom);
+                return set_observer_location({behind.x, behind.y, facing}, zoom);
         }
     }
     const mesh_header &header = *get_mesh_header();

@@ -55,7 +55,9 @@ observer_camera *get_observer_state();
 
 observer_location get_observer_location();
 void set_observer_location(const observer_location &location, int32_t zoom = 0); // and stops
-void place_observer_within_bounds(const observer_location &location); // turns it until the view keeps to the map
+
+// Shows a place in the middle of the view, from the side asked for if the camera can stand there.
+void place_observer_within_bounds(const observer_location &location);
 
 // How far each control is pressed, -1 to 1. The camera stands still until they are set.
 void set_observer_analog_controls(float turn, float move, float slide, float orbit, float zoom);

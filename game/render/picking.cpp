@@ -15,7 +15,7 @@ constexpr int32_t sprite_tolerance = 15, vertex_tolerance = 5; // pixels
 
 struct screen_box { int32_t left, top, right, bottom; };
 
-// Parts of the three corners that make up a point of a triangle on screen.
+// How much the second and the third corner have of a point seen on a triangle.
 struct triangle_parts { float b, c; };
 
 std::optional<triangle_parts> find_in_triangle(const render_item &item, const point2d &point)
@@ -27,7 +27,11 @@ std::optional<triangle_parts> find_in_triangle(const render_item &item, const po
     const int64_t of_c = cross(b.screen_x - a.screen_x, b.screen_y - a.screen_y, point.x - a.screen_x, point.y - a.screen_y);
     if (area <= 0 || of_b < 0 || of_c < 0 || of_b + of_c > area)
         return std::nullopt;
-    return triangle_parts{static_cast<float>(of_b) / static_cast<float>(area), static_cast<float>(of_c) / static_cast<float>(area)};
+    // On screen, what is far away takes less room.
+    const float part_a = static_cast<float>(area - of_b - of_c) / a.position.z;
+    const float part_b = static_cast<float>(of_b) / b.position.z, part_c = static_cast<float>(of_c) / c.position.z;
+    const float sum = part_a + part_b + part_c;
+    return triangle_parts{part_b / sum, part_c / sum};
 }
 
 template <class getter>

@@ -1,0 +1,156 @@
+#include "render/auto_camera.h"
+#include "render/observer.h"
+#include "render/picking.h"
+#include "shell/vask.h"
+#include "tests/support/player_input.h"
+
+#include <cstdlib>
+
+using namespace vask;
+
+namespace {
+
+constexpr int32_t map_middle = 64 * world_one;
+
+struct observer : played_battle {
+    observer()
+    {
+        start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 80, 66}});
+        set_observer_location({map_middle, map_middle, 0});
+        wait(2);
+    }
+    static void TearDownTestSuite() // other tests here draw without a game, and without its messages
+    {
+        dispose_vask_map();
+    }
+    static observer_camera &camera() { return *get_observer_state(); }
+};
+
+TEST_F(observer, speeds_up_to_the_limit_and_brakes)
+{
+    const struct {
+        const char *what;
+        action_flag key;
+        int32_t observer_camera::*speed;
+        int32_t limit;
+    } cases[] = {
+        {"forward", action_move_forward, &observer_camera::forward_speed, 42},
+        {"backward", action_move_backward, &observer_camera::forward_speed, -42},
+        {"turn", action_turn_left, &observer_camera::turning_speed, 68},
+        {"orbit", action_orbit_left, &observer_camera::orbit_speed, -546},
+    };
+    for (const auto &it : cases) {
+        hold(it.key);
+        wait(40);
+        EXPECT_EQ(camera().*it.speed, it.limit) << it.what;
+        release(it.key);
+        wait(40);
+        EXPECT_EQ(camera().*it.speed, 0) << it.what;
+    }
+    hold(action_zoom_in);
+    wait(40);
+    EXPECT_EQ(camera().zoom, -maximum_observer_zoom);
+    EXPECT_EQ(camera().zoom_speed, 0);
+}
+
+TEST_F(observer, stays_on_the_map_whichever_way_it_faces)
+{
+    for (int32_t facing = 0; facing < full_circle; facing += 8192) {
+        set_observer_location({map_middle, map_middle, static_cast<angle>(facing)}, maximum_observer_zoom);
+        hold(action_move_forward);
+        hold(action_slide_left);
+        set_drawing_enabled(false);
+        wait(1200);
+        held = 0;
+        set_drawing_enabled(true);
+        wait(1);
+        const view_data &view = *get_current_view();
+        EXPECT_TRUE(point_is_on_mesh(view.camera.x, view.camera.y)) << facing;
+        EXPECT_TRUE(point_is_on_mesh(camera().position.x, camera().position.y)) << facing;
+    }
+}
+
+TEST_F(observer, shows_a_place_in_the_middle)
+{
+    for (const world_point2d place : {world_point2d{map_middle, map_middle}, {80 * world_one, 40 * world_one}, {8 * world_one, 100 * world_one}}) {
+        place_observer_within_bounds({place.x, place.y, 9000});
+        wait(1);
+        aim({place.x, place.y, 0});
+        const view_data &view = *get_current_view();
+        EXPECT_LT(std::abs(mouse.x - view.width / 2), view.width / 8);
+        EXPECT_LT(std::abs(mouse.y - view.height / 2), view.height / 4);
+    }
+}
+
+TEST_F(observer, a_shake_ends)
+{
+    const world_point3d still = get_current_view()->camera;
+    const auto get_offset = [&] {
+        const world_point3d &now = get_current_view()->camera;
+        return std::abs(now.x - still.x) + std::abs(now.y - still.y) + std::abs(now.z - still.z);
+    };
+    for (int32_t duration : {0, 1, 30}) { // the shortest ones have no middle
+        shake_observer(shake_swells, NONE, duration);
+        wait(15);
+        EXPECT_EQ(get_offset() > 0, duration == 30);
+        wait(20);
+        EXPECT_EQ(get_offset(), 0);
+    }
+}
+
+// Picking is the inverse of drawing.
+TEST_F(observer, what_is_drawn_is_found_under_the_mouse)
+{
+    for (int32_t facing : {0, 12000, 40000}) {
+        place_observer_within_bounds({78 * world_one, 63 * world_one, static_cast<angle>(facing)});
+        wait(1);
+        const view_data &view = *get_current_view();
+        for (int32_t x = 10; x < view.width; x += 60)
+            for (int32_t y = 10; y < view.height; y += 60) {
+                const point2d pressed = {static_cast<int16_t>(x), static_cast<int16_t>(y)};
+                pick_query query;
+                start_pick_at_point(query, pressed, pick_ground_point);
+                ASSERT_EQ(pick_next(query), picked_ground_point);
+                aim({query.ground_point.x, query.ground_point.y, 0});
+                EXPECT_LE(std::max(std::abs(mouse.x - x), std::abs(mouse.y - y)), 1) << x << ", " << y << " facing " << facing;
+            }
+        for (int16_t unit : {0, 1}) {
+            aim(body(unit));
+            pick_query query;
+            start_pick_at_point(query, mouse, pick_objects | pick_ground_point);
+            ASSERT_EQ(pick_next(query), picked_object);
+            EXPECT_EQ(query.object, monsters[unit].object);
+            EXPECT_FALSE(query.is_near_miss);
+        }
+    }
+    pick_query query;
+    start_pick_in_rect(query, {100, 100, 200, 90}, pick_objects | pick_ground_point);
+    EXPECT_EQ(pick_next(query), picked_nothing);
+}
+
+TEST_F(observer, follows_the_most_interesting_unit_by_itself)
+{
+    const auto distance_to = [](int16_t unit) {
+        const observer_location location = get_observer_location();
+        const world_point3d &there = objects[monsters[unit].object].location;
+        return distance2d({location.x, location.y}, world_point2d{there.x, there.y});
+    };
+    set_camera_mode(camera_is_automatic);
+    for (int16_t unit : {0, 1}) {
+        objects[monsters[unit].object].camera_interest = static_cast<uint8_t>(3 + 2 * unit);
+        auto_camera_consider_object(monsters[unit].object);
+    }
+    wait(40);
+    const view_data &view = *get_current_view();
+    aim(body(1));
+    EXPECT_LT(std::abs(mouse.x - view.width / 2), view.width / 8);
+    EXPECT_GT(distance_to(1), 2000);
+
+    delete_monster(1, false);
+    wait(40);
+    aim(body(0));
+    EXPECT_LT(std::abs(mouse.x - view.width / 2), view.width / 8);
+    set_camera_mode(0);
+}
+
+} // namespace
