@@ -89,6 +89,15 @@ std::vector<entry_point_info> get_entry_point_list()
     return list;
 }
 
+std::string get_entry_point_name(tag mesh_subgroup)
+{
+    std::string name;
+    for (const entry_point_info &entry_point : get_entry_point_list())
+        if (entry_point.subgroup == mesh_subgroup)
+            name = entry_point.printed_name;
+    return name;
+}
+
 bool get_entry_point_printed_name(tag_identifier mesh, char (&printed_name)[64])
 {
     if (get_tag_group(mesh) != "mesh"_tag)

@@ -3,6 +3,7 @@
 
 #include "tag_files/tag_files.h"
 
+#include <string>
 #include <vector>
 
 namespace vask {
@@ -18,6 +19,9 @@ struct entry_point_info {
 // Of maps with the same name or printed name only one is offered: the local one, else that of the
 // highest load order.
 std::vector<entry_point_info> get_entry_point_list();
+
+// The printed name of an offered map; empty when there is none with that code.
+std::string get_entry_point_name(tag mesh_subgroup);
 
 // The first line of the map's own texts, else the tag's name. False when the tag is no mesh.
 bool get_entry_point_printed_name(tag_identifier mesh, char (&printed_name)[64]);
