@@ -44,8 +44,13 @@ inline void make_interface_tags()
     int16_t instance = add_bitmap_instance(pictures, palette, 0, 0);
     sequence_header header;
     header.view_count = header.frame_count = 1;
-    for (const char *name : {"palette", "a", "b", "cursor"})
-        add_collection_sequence(pictures, name, header, {&instance, 1});
+    sequence_header toggle = header; // off and on, as check boxes are
+    toggle.view_count = 2;
+    const int16_t toggle_instances[] = {instance, instance};
+    add_collection_sequence(pictures, "palette", header, {&instance, 1});
+    add_collection_sequence(pictures, "check box", toggle, toggle_instances);
+    add_collection_sequence(pictures, "radio button", toggle, toggle_instances);
+    add_collection_sequence(pictures, "cursor", header, {&instance, 1});
     make_tag(collection_group, "stin"_tag, "interface", to_text(encode_collection(pictures)), collection_version);
 
     // What all dialogs are made of: every sequence shows the palette.
