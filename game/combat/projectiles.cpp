@@ -428,12 +428,15 @@ void fly(int16_t index, const projectile_definition &definition, projectile_tick
         tick.result = outcome::detonates;
 }
 
-// A bolt carries its projectile at its head.
-void move_lightning_projectile(projectile &it, projectile_tick &tick)
+// A bolt carries its projectile at its head, and takes it along when it fades on the way.
+void move_lightning_projectile(int16_t index, projectile_tick &tick)
 {
+    projectile &it = projectiles[index];
     lightning_bolt *bolt = lightning_bolts.get(it.lightning, it.lightning_identifier);
-    if (!bolt)
+    if (!bolt) {
+        delete_projectile(index);
         return;
+    }
     object &body = objects[it.object];
     body.velocity = {static_cast<int16_t>(bolt->head.x - body.location.x), static_cast<int16_t>(bolt->head.y - body.location.y),
         static_cast<int16_t>(bolt->head.z - body.location.z)};
@@ -521,7 +524,7 @@ void update_projectile(int16_t index)
     if (it.identifier != identifier)
         return;
     if (definition.flags & projectile_is_lightning && it.lightning != NONE)
-        move_lightning_projectile(it, tick);
+        move_lightning_projectile(index, tick);
     else
         fly(index, definition, tick);
     if (it.identifier == identifier)
