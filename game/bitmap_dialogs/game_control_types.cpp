@@ -11,7 +11,6 @@
 #include "bitmap_dialogs/tag_lists.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
-#include "interface/statistics_panel.h"
 
 #include <algorithm>
 
@@ -49,7 +48,6 @@ constexpr control_type_row game_types[] = {
     {"keyb"_tag, key_field_handler},
     {"lstg"_tag, tag_list_handler},
     {"lstm"_tag, map_list_handler},
-    {"STAT"_tag, statistics_panel_handler},
 };
 
 bool register_types(const control_type_row *first, const control_type_row *last)
