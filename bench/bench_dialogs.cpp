@@ -18,11 +18,9 @@ void start_once()
     static bool is_started = false;
     if (std::exchange(is_started, true))
         return;
-    const char *folder = getenv("VASK_DATA_FOLDER");
-    platform::run_options options;
+    platform::run_options options = platform::read_run_options();
     options.has_window = options.has_sound = false;
     options.always_active = options.stepped_clock = true;
-    options.game_folder = folder ? folder : "build/game_data";
     platform::use_run_options(options);
     start_program("");
     run_main_loop_pass();

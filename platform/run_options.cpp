@@ -4,6 +4,9 @@
 #include "platform/files.h"
 #include "platform/settings.h"
 
+#include <filesystem>
+#include <system_error>
+
 namespace platform {
 
 namespace {
@@ -14,6 +17,15 @@ bool is_switched_on(const char *setting)
 {
     const std::string value = get_setting(setting);
     return !value.empty() && value != "0";
+}
+
+// Programs in a build folder use the data that was built with them.
+std::string get_default_game_folder()
+{
+    std::error_code error;
+    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", error);
+    const std::filesystem::path built = program.parent_path().parent_path() / "game_data";
+    return !error && std::filesystem::is_directory(built / "tags", error) ? built.string() : ".";
 }
 
 }
@@ -34,7 +46,7 @@ bool use_run_options(const run_options &options)
         use_stepped_clock(1000);
     else
         use_real_clock();
-    return set_game_folder(options.game_folder.empty() ? "." : options.game_folder.c_str());
+    return set_game_folder((options.game_folder.empty() ? get_default_game_folder() : options.game_folder).c_str());
 }
 
 const run_options &get_run_options()
