@@ -68,11 +68,11 @@ bool write_cloud(tag code, const char *name, const local_projectile_group_defini
 bool write_clouds()
 {
     // Burning grass: the game shows these two on every cell that burns.
-    local_projectile_group_definition flames = make_cloud(flames_burn, no_tag, 5);
+    local_projectile_group_definition flames = make_cloud(grass_burns, no_tag, 4);
     flames.radius = {30, 230};
     flames.scale = {150, 130};
     flames.stain_sequence = burnt_grass;
-    local_projectile_group_definition smoke = make_cloud(grass_smoke_rises, "rise"_tag, 2);
+    local_projectile_group_definition smoke = make_cloud(grass_smoke_rises, "rise"_tag, 1);
     smoke.flags |= projectiles_drift_with_wind;
     smoke.radius = {0, 200};
     smoke.scale = {256, 100};

@@ -140,7 +140,7 @@ model make_flying_stone(double time)
     return m;
 }
 
-enum effect_look : uint8_t { plain_effect = 0, glowing_effect = 1, streak_effect = 2, lighting_effect = 4, looping_effect = 8 };
+enum effect_look : uint8_t { plain_effect = 0, glowing_effect = 1, streak_effect = 2, lighting_effect = 4, looping_effect = 8, shimmering_effect = 16 };
 
 struct effect {
     const char *name;
@@ -161,12 +161,13 @@ constexpr effect effects[] = {
     {"dust", 1, 8, 3, 8, plain_effect, make_dust},
     {"healing light", 1, 12, 3, 10, glowing_effect | lighting_effect, make_healing_light},
     {"flames", 1, 10, 2, 10, glowing_effect | lighting_effect | looping_effect, make_flames},
+    {"burning grass", 1, 10, 2, 10, shimmering_effect | looping_effect, make_flames},
     {"splinter", 1, 8, 2, 4, looping_effect, make_flying_splinter},
     {"stone", 1, 8, 2, 4, looping_effect, make_flying_stone},
     {"splash", 1, 8, 2, 8, plain_effect, make_splash},
 };
 
-void add_effect(collection_contents &contents, const effect &shown, int16_t light)
+void add_effect(collection_contents &contents, const effect &shown, int16_t light, int16_t shimmer)
 {
     std::vector<int16_t> instances;
     for (int32_t frame = 0; frame < shown.frame_count; ++frame) {
@@ -186,9 +187,9 @@ void add_effect(collection_contents &contents, const effect &shown, int16_t ligh
     header.flags = shown.view_count == 1 ? uint32_t{sequence_has_no_rotation} : 0u;
     header.loop_frame = static_cast<int16_t>(shown.look & looping_effect ? 0 : shown.frame_count - 1);
     add_collection_sequence(contents, shown.name, header, instances);
-    if (shown.look & lighting_effect)
+    if (shown.look & (lighting_effect | shimmering_effect))
         for (sequence_frame &frame : contents.sequences.back().frames)
-            frame.shadow_map = light;
+            frame.shadow_map = shown.look & lighting_effect ? light : shimmer;
 }
 
 // Strips: their sides are powers of two, and each pixel has a shade of one material, or none.
@@ -280,8 +281,10 @@ collection_contents make_effect_collection()
     collection_contents contents = make_sprite_collection();
     const int16_t light = add_soft_shadow(contents, 24, 150);
     contents.shadow_maps.back().flags = shadow_map_is_light;
+    const int16_t shimmer = add_soft_shadow(contents, 9, 70); // there are many of these
+    contents.shadow_maps.back().flags = shadow_map_is_light;
     for (const effect &shown : effects)
-        add_effect(contents, shown, light);
+        add_effect(contents, shown, light, shimmer);
     for (const strip &shown : strips)
         add_strip(contents, shown);
     add_stains(contents, "scorch mark", 14, ink, 2, 130);

@@ -17,6 +17,7 @@ enum effect_sequence : int16_t {
     dust_rises,
     healing_light_shines,
     flames_burn, // over and over
+    grass_burns,
     splinter_flies,
     stone_flies,
     water_splashes,

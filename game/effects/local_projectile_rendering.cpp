@@ -12,6 +12,7 @@ namespace vask {
 
 namespace {
 
+constexpr int32_t nearly_opaque = 65280; // no eye sees the difference, and blending takes its time
 constexpr int32_t shadow_reach = 3072, light_reach = 1024; // world units above the ground
 
 // Everything that the projectiles of one group share.
@@ -131,7 +132,7 @@ void render_local_projectile(const drawn_group &drawn, const local_projectile &i
     if (height < 0 || opacity == 0 || distance2d(location, view.camera) >= farthest_effect)
         return;
 
-    const uint16_t transparency = static_cast<uint16_t>(65535 - opacity);
+    const uint16_t transparency = opacity < nearly_opaque ? static_cast<uint16_t>(65535 - opacity) : uint16_t{0};
     if (!lies_on_media) {
         add_picture(drawn, it, location, cell.media_height, transparency, false);
         add_shadow(drawn, it, location, height, opacity);

@@ -1,0 +1,212 @@
+// A battlefield in flames under the camera: 128 burning cells, 16 waves that roll through the ground, and
+// as many sparks as there can be.
+
+#include "combat/damage.h"
+#include "cseries/errors.h"
+#include "effects/fire.h"
+#include "effects/local_projectile_definitions.h"
+#include "effects/local_projectiles.h"
+#include "effects/mesh_effects.h"
+#include "effects/mirror_groups.h"
+#include "images/collections.h"
+#include "platform/files.h"
+#include "render/view.h"
+#include "render/visible_cells.h"
+#include "shell/game_data.h"
+#include "tag_files/local_tags.h"
+#include "world/collection_references.h"
+#include "world/mesh_file.h"
+#include "world/objects.h"
+
+#include <benchmark/benchmark.h>
+#include <cstdlib>
+#include <filesystem>
+
+using namespace vask;
+
+namespace {
+
+constexpr int32_t map_cells = 128, middle = map_cells / 2 * 512;
+
+void write_tag(tag group, tag code, int16_t version, const void *data, size_t size)
+{
+    tag_identifier identifier = create_local_tag_with_subgroup(group, code, "effect", version);
+    if (!tag_file_write(identifier, 0, static_cast<uint32_t>(size), data))
+        std::abort();
+}
+
+template <class record>
+void write_definition(definition_group &group, tag code, record definition)
+{
+    byte_swap_data(*group.byte_order, &definition);
+    write_tag(group.group_tag, code, 1, &definition, sizeof(definition));
+}
+
+void write_tags()
+{
+    collection_contents pictures;
+    pictures.color_tables.push_back({.color_count = 256});
+    sequence_header header;
+    header.view_count = 1;
+    header.frame_count = 8;
+    header.ticks_per_frame = 3;
+    const std::vector<int16_t> instances(8, add_bitmap_instance(pictures, add_collection_bitmap(pictures, "flame", new_bitmap(16, 24, 0, pixel_format_8_bit)), 8, 20));
+    add_collection_sequence(pictures, "flame", header, instances);
+    const std::vector<uint8_t> data = encode_collection(pictures);
+    write_tag(collection_group, "flam"_tag, collection_version, data.data(), data.size());
+    write_definition(collection_reference_definitions, "flam"_tag, collection_reference_definition{.collection_tag = "flam"_tag, .permutation_count = 1});
+
+    local_physics_definition physics{};
+    physics.linear.velocity_range = {20 * fixed_one, 20 * fixed_one, 20 * fixed_one};
+    byte_swap_local_physics_parameters(physics);
+    write_definition(local_physics_definitions, "rise"_tag, physics);
+    local_projectile_group_definition cloud = default_local_projectile_group_definition;
+    cloud.flags = projectiles_end_after_animation | projectiles_ignore_ground;
+    cloud.collection_reference_tag = "flam"_tag;
+    cloud.flight_sequence = 0;
+    cloud.physics_tag = "rise"_tag;
+    cloud.target_number = {5, 0};
+    write_definition(local_projectile_group_definitions, "fire"_tag, cloud);
+    cloud.target_number = {3, 0};
+    write_definition(local_projectile_group_definitions, "ffms"_tag, cloud);
+    cloud.target_number = {500, 0};
+    write_definition(local_projectile_group_definitions, "spar"_tag, cloud);
+
+    mesh_effect_definition wave = default_mesh_effect_definition;
+    wave.flags = mesh_effect_has_shockwave;
+    wave.collection_reference_tag = "flam"_tag;
+    wave.sequence = 0;
+    write_definition(mesh_effect_definitions, "wave"_tag, wave);
+}
+
+void start_modules()
+{
+    static std::string folder = (std::filesystem::temp_directory_path() / "vask-bench-XXXXXX").string();
+    if (!mkdtemp(folder.data()) || !platform::set_game_folder(folder.c_str()))
+        std::abort();
+    initialize_error_manager("bench");
+    initialize_tag_files();
+    open_tag_files();
+    initialize_world_math();
+    allocate_game_data();
+    initialize_definitions();
+    initialize_shapes();
+    initialize_collection_references();
+    initialize_objects();
+    initialize_damage();
+    initialize_local_projectiles();
+    initialize_mesh_effects();
+    initialize_fire();
+    allocate_render_memory_pool();
+    write_tags();
+    std::atexit([] { std::filesystem::remove_all(folder); });
+}
+
+void start_map()
+{
+    static const bool is_started = (start_modules(), true);
+    (void)is_started;
+    initialize_shapes_for_new_map();
+    initialize_collection_references_for_new_map();
+    initialize_objects_for_new_map();
+    initialize_damage_for_new_map();
+    initialize_local_projectiles_for_new_map();
+    initialize_mesh_effects_for_new_map();
+    mesh_file mesh;
+    build_new_mesh(mesh, "map "_tag, no_tag, map_cells / 32, map_cells / 32);
+    mesh.header.flags |= map_can_catch_fire;
+    for (mesh_cell &cell : mesh.cells)
+        set_cell_terrain_type(cell, terrain_grass);
+    set_loaded_mesh(std::move(mesh));
+    initialize_fire_for_new_map();
+    const int16_t sparks = load_local_projectile_group_definition("spar"_tag);
+    new_local_projectile_group({.definition = sparks, .center = {middle, middle, 0}});
+}
+
+void end_map()
+{
+    dispose_fire();
+    dispose_mesh_effects();
+    dispose_local_projectiles();
+    dispose_damage();
+    dispose_objects();
+    dispose_collection_references();
+    dispose_shapes();
+}
+
+void light_fires()
+{
+    for (int16_t y = 0; fire_cells.active_count < 128 && y < map_cells; ++y)
+        for (int16_t x = 0; x < 16; ++x)
+            try_ignite_cell(NONE, NONE, 0, static_cast<int16_t>(56 + x), static_cast<int16_t>((y + 56) % map_cells));
+}
+
+void start_waves()
+{
+    const int16_t wave = load_mesh_effect_definition("wave"_tag);
+    while (new_mesh_effect({wave, {middle + mesh_effects.active_count * 300, middle}}) != NONE) {}
+}
+
+void tick_of_fires_and_waves(benchmark::State &state)
+{
+    start_map();
+    int32_t ticks = 0;
+    for (auto _ : state) {
+        if (ticks++ % 300 == 0) { // before they burn out
+            state.PauseTiming();
+            end_map();
+            start_map();
+            light_fires();
+            state.ResumeTiming();
+        }
+        if (mesh_effects.active_count == 0)
+            start_waves();
+        update_mesh_effects();
+        update_fire();
+        update_mirror_groups();
+        ++game_data->game_time;
+    }
+    end_map();
+}
+BENCHMARK(tick_of_fires_and_waves)->Unit(benchmark::kMicrosecond);
+
+// All that a frame does for them but filling pixels.
+void frame_of_fires_and_waves(benchmark::State &state)
+{
+    start_map();
+    light_fires();
+    start_waves();
+    for (int tick = 0; tick < 20; ++tick) {
+        update_mesh_effects();
+        update_mirror_groups();
+    }
+    view_data view;
+    view.width = 1024, view.height = 768, view.center_x = 512, view.center_y = 300;
+    view.horizontal_focal_length = view.vertical_focal_length = 1000;
+    view.camera = {middle, middle + 6000, 4096};
+    view.yaw = 49152;
+    view.pitch = 60000;
+    build_rotation_matrix(view.matrix, view.yaw, view.pitch);
+    view.ticks_advanced = 1;
+    view.buckets = &get_depth_buckets();
+    shadow_splats shadows, lights;
+    view.shadows = &shadows;
+    view.lights = &lights;
+    std::vector<cell_span> spans(64, cell_span{32, 96});
+    const visible_cell_rows rows = {32, 32, 32, 96, 32, spans.data(), nullptr};
+    render_list list;
+    for (auto _ : state) {
+        reset_render_memory();
+        clear_depth_buckets(*view.buckets);
+        list.clear();
+        render_mesh_effects(view, rows);
+        render_local_projectiles(view, rows);
+        render_mirror_groups(view, rows);
+        merge_depth_buckets(list, *view.buckets);
+    }
+    state.counters["items"] = static_cast<double>(list.size());
+    end_map();
+}
+BENCHMARK(frame_of_fires_and_waves)->Unit(benchmark::kMicrosecond);
+
+}
