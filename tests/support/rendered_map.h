@@ -141,41 +141,8 @@ struct rendered_map : tag_store_test {
     int16_t add_house(int32_t column, int32_t row)
     {
         using namespace vask;
-        geometry_data geometry;
-        geometry.materials.push_back({"wall", 2, {}});
-        for (int i = 0; i < 8; ++i)
-            geometry.vertices.push_back({static_cast<int16_t>(i & 1 ? 512 : -512), static_cast<int16_t>(i & 2 ? 512 : -512), static_cast<int16_t>(i & 4 ? 600 : 0)});
-        auto add_side = [&](world_vector3d normal, const int (&corners)[4]) { // clockwise as seen from outside
-            for (int half = 0; half < 2; ++half) {
-                geometry_surface surface{};
-                surface.normal = normal;
-                surface.drawn_after = NONE;
-                for (int i = 0; i < 3; ++i) {
-                    const int corner = i == 0 ? 0 : i + half;
-                    surface.corners[i] = {static_cast<uint16_t>(corner & 2 ? 65535 : 0), static_cast<uint16_t>((corner + 1) & 2 ? 65535 : 0), static_cast<int16_t>(corners[corner]), 0};
-                }
-                surface.plane_constant = -evaluate_plane(normal, 0, geometry.vertices[static_cast<size_t>(corners[0])]);
-                geometry.surfaces.push_back(surface);
-            }
-        };
-        add_side({0, 0, 16384}, {4, 6, 7, 5});
-        add_side({-16384, 0, 0}, {0, 2, 6, 4});
-        add_side({16384, 0, 0}, {1, 5, 7, 3});
-        add_side({0, -16384, 0}, {0, 4, 5, 1});
-        add_side({0, 16384, 0}, {2, 3, 7, 6});
-        geometry_definition geometry_head{};
-        geometry_head.collection_reference_tag = "figs"_tag;
-        const std::vector<uint8_t> geometry_bytes = encode_geometry(geometry_head, geometry);
-        make_tag("geom"_tag, "hous"_tag, "house", {geometry_bytes.begin(), geometry_bytes.end()});
-
-        model_definition_data model;
-        model.vertex_flags.resize(8);
-        model.permutations.resize(1);
-        model_definition model_head{};
-        model_head.geometry_tag = "hous"_tag;
-        const std::vector<uint8_t> model_bytes = encode_model(model_head, model);
-        make_tag("mode"_tag, "hous"_tag, "house", {model_bytes.begin(), model_bytes.end()}, 4);
-
+        if (find_tag("mode"_tag, "hous"_tag) == no_tag_identifier)
+            make_house_tags();
         const int32_t x = column * world_one, y = row * world_one;
         model_placement placement;
         placement.definition = load_model_definition("hous"_tag);
@@ -302,6 +269,45 @@ private:
         write_collection("figs"_tag, sprites);
         make_record_tag("core"_tag, "figs"_tag, collection_reference_definition{.collection_tag = "figs"_tag, .permutation_count = 1},
             collection_reference_definitions.byte_order->codes);
+    }
+
+    static void make_house_tags()
+    {
+        using namespace vask;
+        geometry_data geometry;
+        geometry.materials.push_back({"wall", 2, {}});
+        for (int i = 0; i < 8; ++i)
+            geometry.vertices.push_back({static_cast<int16_t>(i & 1 ? 512 : -512), static_cast<int16_t>(i & 2 ? 512 : -512), static_cast<int16_t>(i & 4 ? 600 : 0)});
+        auto add_side = [&](world_vector3d normal, const int (&corners)[4]) { // clockwise as seen from outside
+            for (int half = 0; half < 2; ++half) {
+                geometry_surface surface{};
+                surface.normal = normal;
+                surface.drawn_after = NONE;
+                for (int i = 0; i < 3; ++i) {
+                    const int corner = i == 0 ? 0 : i + half;
+                    surface.corners[i] = {static_cast<uint16_t>(corner & 2 ? 65535 : 0), static_cast<uint16_t>((corner + 1) & 2 ? 65535 : 0), static_cast<int16_t>(corners[corner]), 0};
+                }
+                surface.plane_constant = -evaluate_plane(normal, 0, geometry.vertices[static_cast<size_t>(corners[0])]);
+                geometry.surfaces.push_back(surface);
+            }
+        };
+        add_side({0, 0, 16384}, {4, 6, 7, 5});
+        add_side({-16384, 0, 0}, {0, 2, 6, 4});
+        add_side({16384, 0, 0}, {1, 5, 7, 3});
+        add_side({0, -16384, 0}, {0, 4, 5, 1});
+        add_side({0, 16384, 0}, {2, 3, 7, 6});
+        geometry_definition geometry_head{};
+        geometry_head.collection_reference_tag = "figs"_tag;
+        const std::vector<uint8_t> geometry_bytes = encode_geometry(geometry_head, geometry);
+        make_tag("geom"_tag, "hous"_tag, "house", {geometry_bytes.begin(), geometry_bytes.end()});
+
+        model_definition_data model;
+        model.vertex_flags.resize(8);
+        model.permutations.resize(1);
+        model_definition model_head{};
+        model_head.geometry_tag = "hous"_tag;
+        const std::vector<uint8_t> model_bytes = encode_model(model_head, model);
+        make_tag("mode"_tag, "hous"_tag, "house", {model_bytes.begin(), model_bytes.end()}, 4);
     }
 
     static void write_collection(vask::tag code, const vask::collection_contents &contents)
