@@ -23,7 +23,7 @@ struct crowded_shore final : rendered_map {
         for (int32_t i = 0; i < 6; ++i)
             add_house(53 + i * 4, i & 1 ? 70 : 73);
         for (int32_t i = 0; i < 400; ++i)
-            add_figure(i & 1 ? red_figure : yellow_figure, (54 + i % 25 * 4 / 5) * world_one + i * 97 % 400, (55 + i / 25) * world_one + i * 61 % 400);
+            add_figure(i & 1 ? red_figure : yellow_figure, 58 * world_one + i % 25 * 250 + i * 97 % 100, (57 + i / 25) * world_one + i * 61 % 400);
         view.destination = &frame;
         view.yaw = quarter_circle;
         view.pitch = 60620;

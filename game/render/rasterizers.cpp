@@ -12,6 +12,10 @@
 #include <cstring>
 #include <vector>
 
+#if defined(__x86_64__)
+#include <immintrin.h>
+#endif
+
 namespace vask {
 
 namespace {
@@ -95,51 +99,87 @@ inline void scan_triangle(const bitmap &destination, const screen_triangle &tria
 
 uint16_t *get_pixels(const bitmap &destination, int32_t y) { return reinterpret_cast<uint16_t *>(get_bitmap_row(destination, y)); }
 
-// Landscape.
+// Landscape. Two pixels share a sample. Pairs start at even columns, so that they stay where they are
+// from row to row.
 
 constexpr int cell_bits = 6; // 64 cells are a repeat
 
+// Where in its texel a sample lies decides which neighbour it is blended with.
+constexpr int32_t neighbours[16] = {-1, -512, -511, -512, -513, 0, 0, 1, -1, 0, 0, 513, 512, 511, 512, 1};
+
 inline uint32_t get_texel_index(texture_position p) { return (p.v >> 14 & 0x3FE00) | p.u >> 23; }
 
-struct plain_sampler {
-    uint16_t operator()(texture_position p) const { return shading[texels[get_texel_index(p)]]; }
-
+struct land_colors {
     const uint16_t *texels, *shading;
-};
+    const uint8_t *blending; // null: samples are not filtered
 
-// Where in its texel a sample lies decides which neighbour it is blended with.
-struct filtering_sampler {
-    uint16_t operator()(texture_position p) const
+    uint16_t get_plain(texture_position p) const { return shading[texels[get_texel_index(p)]]; }
+    uint16_t get_filtered(texture_position p) const
     {
-        constexpr int16_t neighbours[16] = {-1, -512, -511, -512, -513, 0, 0, 1, -1, 0, 0, 513, 512, 511, 512, 1};
         const uint16_t *texel = texels + get_texel_index(p);
         const uint32_t neighbour = texel[neighbours[(p.u >> 21 & 3) | (p.v >> 19 & 12)]];
-        return shading[(neighbour & 0xFF00) | blend[(neighbour & 255) << 8 | (*texel & 255)]];
+        return shading[(neighbour & 0xFF00) | blending[(neighbour & 255) << 8 | (*texel & 255)]];
     }
-
-    const uint16_t *texels, *shading;
-    const uint8_t *blend;
 };
 
-// Two pixels share a sample. Pairs start at even columns, so that they stay where they are from row to row.
-template <class sampler>
-inline void draw_landscape_row(uint16_t *pixels, int32_t x, int32_t end, texture_position p, texture_position step,
-    const plain_sampler &plain, const sampler &sample)
+using pair_drawer = void (*)(uint16_t *pixels, int32_t pairs, texture_position p, texture_position step, const land_colors &colors);
+
+template <bool is_filtered>
+void draw_pairs(uint16_t *pixels, int32_t pairs, texture_position p, texture_position step, const land_colors &from)
 {
-    uint16_t pixel = 0;
-    if (x & 1 || x + 1 == end) {
-        pixels[x++] = pixel = plain(p);
+    const land_colors colors = from;
+    for (int32_t i = 0; i < pairs; ++i) {
+        const uint32_t pair = (is_filtered ? colors.get_filtered(p) : colors.get_plain(p)) * 0x10001u;
+        std::memcpy(pixels + 2 * i, &pair, sizeof(pair));
         p = {p.u + step.u, p.v + step.v};
     }
-    const texture_position pair_step = {2 * step.u, 2 * step.v};
-    for (; x + 1 < end; x += 2) {
-        pixel = sample(p);
-        const uint32_t pair = pixel * 0x10001u;
-        std::memcpy(pixels + x, &pair, sizeof(pair));
-        p = {p.u + pair_step.u, p.v + pair_step.v};
+}
+
+#if defined(__x86_64__)
+
+// Both coordinates in one register, and one instruction to pick each part of them.
+template <bool is_filtered>
+__attribute__((target("bmi2")))
+void draw_pairs_with_bit_extraction(uint16_t *pixels, int32_t pairs, texture_position p, texture_position step, const land_colors &from)
+{
+    constexpr uint64_t texel_bits = 0xFF800000'FF800000, part_bits = 0x00600000'00600000;
+    const land_colors colors = from;
+    uint64_t both = uint64_t{p.v} << 32 | p.u;
+    const uint64_t both_steps = (uint64_t{step.v} << 32) + static_cast<uint64_t>(int64_t{static_cast<int32_t>(step.u)});
+    for (int32_t i = 0; i < pairs; ++i, both += both_steps) {
+        const uint16_t *texel = colors.texels + _pext_u64(both, texel_bits);
+        uint32_t shaded = *texel;
+        if constexpr (is_filtered) {
+            const uint32_t neighbour = texel[neighbours[_pext_u64(both, part_bits)]];
+            shaded = (neighbour & 0xFF00) | colors.blending[(neighbour & 255) << 8 | (shaded & 255)];
+        }
+        const uint32_t pair = colors.shading[shaded] * 0x10001u;
+        std::memcpy(pixels + 2 * i, &pair, sizeof(pair));
     }
-    if (x < end)
-        pixels[x] = pixel;
+}
+
+const bool has_fast_bit_extraction = __builtin_cpu_supports("bmi2") && !__builtin_cpu_is("znver1") && !__builtin_cpu_is("znver2");
+template <bool is_filtered>
+pair_drawer choose_pair_drawer() { return has_fast_bit_extraction ? draw_pairs_with_bit_extraction<is_filtered> : draw_pairs<is_filtered>; }
+
+#else
+
+template <bool is_filtered>
+pair_drawer choose_pair_drawer() { return draw_pairs<is_filtered>; }
+
+#endif
+
+inline void draw_landscape_row(uint16_t *pixels, int32_t x, int32_t end, texture_position p, texture_position step, const land_colors &colors,
+    pair_drawer draw)
+{
+    if (x & 1 || x + 1 == end) {
+        pixels[x++] = colors.get_plain(p);
+        p = {p.u + step.u, p.v + step.v};
+    }
+    const int32_t pairs = (end - x) >> 1;
+    draw(pixels + x, pairs, p, {2 * step.u, 2 * step.v}, colors);
+    if ((end - x) & 1)
+        pixels[end - 1] = pixels[end - 2];
 }
 
 // Textures of models and effects.
@@ -167,20 +207,25 @@ struct pixel_writer {
         base_level = has_alpha_index || !is_blended ? 0 : item_level;
     }
 
-    void write(uint16_t *pixels, const uint8_t *indexes, int32_t count, bool leaves_out_0) const
+    // next_index gives the colour index of one pixel after the other.
+    template <bool leaves_out_0, class index_source>
+    void write(uint16_t *pixels, int32_t count, index_source &&next_index) const
     {
         if (!is_blended || (item_level == 0 && table == plain_transparency)) {
-            shade_run(pixels, indexes, count, shading, leaves_out_0);
+            const uint16_t *const colors = shading;
+            for (int32_t i = 0; i < count; ++i)
+                if (const uint8_t index = next_index(); !leaves_out_0 || index)
+                    pixels[i] = colors[index];
             return;
         }
-        if (item_level == transparency_levels - 1)
-            return;
-        uint16_t source[64];
-        for (int32_t x = 0; x < count; x += 64) {
-            const int32_t part = std::min(count - x, 64);
+        constexpr int32_t part_size = 128;
+        uint8_t indexes[part_size];
+        uint16_t source[part_size];
+        for (int32_t x = 0; x < count; x += part_size) {
+            const int32_t part = std::min(count - x, part_size);
             for (int32_t i = 0; i < part; ++i)
-                source[i] = shading[indexes[x + i]];
-            blend_run(pixels + x, source, part, format, table, item_level, leaves_out_0 ? indexes + x : nullptr);
+                source[i] = shading[indexes[i] = next_index()];
+            blend_run(pixels + x, source, part, format, table, item_level, leaves_out_0 ? indexes : nullptr);
         }
     }
 
@@ -200,18 +245,16 @@ struct pixel_writer {
     int32_t item_level, base_level;
 };
 
-constexpr int32_t row_buffer_size = 4096;
-
 void rasterize_textured_triangle(bitmap &destination, const render_item &item, const bitmap &texture)
 {
     const pixel_writer writer(destination, item, texture);
-    if (!writer.shading || destination.width > row_buffer_size)
+    if (!writer.shading)
         return;
     const screen_triangle triangle(item, 16);
     const texture_position step = triangle.column_step;
     const int32_t log2_width = get_log2(texture.width), log2_height = get_log2(texture.height);
     // In 64 bits a texture one texel wide needs no case of its own.
-    auto get_index = [&](texture_position p) {
+    auto get_index = [=](texture_position p) {
         return static_cast<size_t>((uint64_t{p.v} << log2_height >> 32) << log2_width | uint64_t{p.u} << log2_width >> 32);
     };
     if (texture.pixel_shift == 1) {
@@ -223,13 +266,14 @@ void rasterize_textured_triangle(bitmap &destination, const render_item &item, c
         });
         return;
     }
+    const uint8_t *const texels = texture.pixels;
     scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
-        uint8_t indexes[row_buffer_size];
         texture_position p = triangle.at(x, y);
-        const int32_t count = end - x;
-        for (int32_t i = 0; i < count; ++i, p = {p.u + step.u, p.v + step.v})
-            indexes[i] = texture.pixels[get_index(p)];
-        writer.write(get_pixels(destination, y) + x, indexes, count, true);
+        writer.write<true>(get_pixels(destination, y) + x, end - x, [=]() mutable {
+            const uint8_t index = texels[get_index(p)];
+            p = {p.u + step.u, p.v + step.v};
+            return index;
+        });
     });
 }
 
@@ -241,7 +285,7 @@ struct column_map {
     std::vector<int16_t> first_columns; // for each source column in drawing order, and one behind: the first that shows it or a later one
 };
 
-void map_columns(column_map &map, int32_t first, int32_t end, int32_t left, int32_t step, int32_t width)
+void map_columns(column_map &map, int32_t first, int32_t end, int32_t left, int32_t step, int32_t width, bool is_mirrored)
 {
     map.sources.resize(static_cast<size_t>(end - first));
     map.first_columns.resize(static_cast<size_t>(width) + 1);
@@ -249,7 +293,7 @@ void map_columns(column_map &map, int32_t first, int32_t end, int32_t left, int3
     int64_t position = int64_t{first - left} * step;
     for (int32_t x = first; x < end; ++x, position += step) {
         const int32_t source = std::min(static_cast<int32_t>(position >> 16), width - 1);
-        map.sources[static_cast<size_t>(x - first)] = static_cast<int16_t>(source);
+        map.sources[static_cast<size_t>(x - first)] = static_cast<int16_t>(is_mirrored ? width - 1 - source : source);
         while (next <= source)
             map.first_columns[static_cast<size_t>(next++)] = static_cast<int16_t>(x);
     }
@@ -261,21 +305,15 @@ void map_columns(column_map &map, int32_t first, int32_t end, int32_t left, int3
 
 void rasterize_landscape_triangle(bitmap &destination, const render_item &item)
 {
-    const plain_sampler plain = {get_volatile_texels(), get_volatile_texel_shading()};
-    if (!plain.shading)
+    const uint8_t *blending = item.flags & render_item_is_filtered ? get_landscape_blend_table() : nullptr;
+    const land_colors colors = {get_volatile_texels(), get_volatile_texel_shading(), blending};
+    if (!colors.shading)
         return;
+    const pair_drawer draw = blending ? choose_pair_drawer<true>() : choose_pair_drawer<false>();
     const screen_triangle triangle(item, cell_bits);
-    const uint8_t *blend = item.flags & render_item_is_filtered ? get_landscape_blend_table() : nullptr;
-    if (blend) {
-        const filtering_sampler filtering = {plain.texels, plain.shading, blend};
-        scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
-            draw_landscape_row(get_pixels(destination, y), x, end, triangle.at(x, y), triangle.column_step, plain, filtering);
-        });
-    } else {
-        scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
-            draw_landscape_row(get_pixels(destination, y), x, end, triangle.at(x, y), triangle.column_step, plain, plain);
-        });
-    }
+    scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
+        draw_landscape_row(get_pixels(destination, y), x, end, triangle.at(x, y), triangle.column_step, colors, draw);
+    });
 }
 
 void rasterize_model_triangle(bitmap &destination, const render_item &item)
@@ -302,12 +340,12 @@ void rasterize_bitmap_rectangle(bitmap &destination, const render_item &item)
     const int32_t first_x = std::max<int32_t>(r.left, 0), end_x = std::min(r.right, destination.width);
     const int32_t first_y = std::max<int32_t>({r.top, r.first_row, 0}), end_y = std::min({r.bottom, r.end_row, destination.height});
     const pixel_writer writer(destination, item, *image);
-    if (first_x >= end_x || first_y >= end_y || !writer.shading || destination.width > row_buffer_size)
+    if (first_x >= end_x || first_y >= end_y || !writer.shading)
         return;
 
     static column_map map;
     const bool is_mirrored = item.flags & render_item_is_mirrored;
-    map_columns(map, first_x, end_x, r.left, (image->width << 16) / width, image->width);
+    map_columns(map, first_x, end_x, r.left, (image->width << 16) / width, image->width, is_mirrored);
     const int32_t row_step = (image->height << 16) / height;
     for (int32_t y = first_y; y < end_y; ++y) {
         int32_t source_y = std::min(static_cast<int32_t>(int64_t{y - r.top} * row_step >> 16), image->height - 1);
@@ -324,19 +362,16 @@ void rasterize_bitmap_rectangle(bitmap &destination, const render_item &item)
             // In drawing order the columns of a mirrored sprite run backwards.
             const int32_t first = is_mirrored ? image->width - span.end : span.first, end = is_mirrored ? image->width - span.first : span.end;
             const int32_t x = map.first_columns[static_cast<size_t>(first)], run_end = map.first_columns[static_cast<size_t>(end)];
-            const int16_t *sources = map.sources.data() + (x - first_x);
-            const int32_t count = run_end - x, direction = is_mirrored ? -1 : 1, base = is_mirrored ? end - 1 : -first;
+            const int16_t *columns = map.sources.data() + (x - first_x);
             if (image->pixel_shift == 1) {
-                for (int32_t k = 0; k < count; ++k) {
+                for (int32_t k = 0; k < run_end - x; ++k) {
                     uint16_t texel;
-                    std::memcpy(&texel, source + 2 * (base + direction * sources[k]), sizeof(texel));
+                    std::memcpy(&texel, source + 2 * (columns[k] - span.first), sizeof(texel));
                     writer.write_alpha_pixel(pixels[x + k], texel);
                 }
             } else {
-                uint8_t indexes[row_buffer_size];
-                for (int32_t k = 0; k < count; ++k)
-                    indexes[k] = source[base + direction * sources[k]];
-                writer.write(pixels + x, indexes, count, false);
+                const uint8_t *const column_0 = source - span.first;
+                writer.write<false>(pixels + x, run_end - x, [=]() mutable { return column_0[*columns++]; });
             }
             source += (span.end - span.first) << image->pixel_shift;
         }

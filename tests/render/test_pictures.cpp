@@ -34,6 +34,30 @@ TEST_F(pictures, the_ground_has_no_cracks)
         }
 }
 
+TEST_F(pictures, only_the_water_moves_while_all_else_rests)
+{
+    add_hills();
+    add_pond();
+    start_map();
+    add_house(70, 70);
+    look_at(pond_column, pond_row + 3, 60);
+    draw(view_filters_landscape);
+    const std::vector<uint8_t> first(frame.pixels, frame.pixels + frame.bytes_per_row * frame.height);
+    int32_t moved = 0;
+    for (view.time = 1; view.time < 64; ++view.time) {
+        draw(view_filters_landscape);
+        for (int32_t y = 0; y < frame.height; ++y)
+            for (int32_t x = 0; x < frame.width; ++x)
+                if (std::memcmp(&first[static_cast<size_t>(y * frame.bytes_per_row + 2 * x)], get_bitmap_row(frame, y) + 2 * x, 2) != 0) {
+                    const bool is_shore = get_thing_at(x, y) == water || (x > 1 && get_thing_at(x - 2, y) == water) || (y > 1 && get_thing_at(x, y - 2) == water) ||
+                        (x < frame.width - 2 && get_thing_at(x + 2, y) == water) || (y < frame.height - 2 && get_thing_at(x, y + 2) == water);
+                    ASSERT_TRUE(is_shore) << x << ", " << y;
+                    ++moved;
+                }
+    }
+    EXPECT_GT(moved, 0);
+}
+
 TEST_F(pictures, the_nearer_thing_covers_the_farther_one)
 {
     start_map();

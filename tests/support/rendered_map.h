@@ -224,14 +224,16 @@ private:
         landscape.flags = collection_holds_terrain;
         landscape.color_tables.push_back(make_palette());
         for (int32_t submesh = 0; submesh < mesh.header.submesh_width * mesh.header.submesh_height; ++submesh) {
-            owned_bitmap colors = make_plain_picture(256, 256, land);
+            owned_bitmap colors = make_plain_picture(256, 256, land), light = make_plain_picture(256, 256, 255);
             const int32_t left = submesh % mesh.header.submesh_width * 32, top = submesh / mesh.header.submesh_width * 32;
             for (int32_t y = 0; y < 256 && !mesh.media_coverage.empty(); ++y)
                 for (int32_t x = 0; x < 256; ++x)
-                    if (is_in_pond(left + (x + 0.5) / 8, top + (y + 0.5) / 8))
+                    if (is_in_pond(left + (x + 0.5) / 8, top + (y + 0.5) / 8)) {
                         colors.pixels[y * 256 + x] = water;
+                        light.pixels[y * 256 + x] = (x ^ y) & 4 ? 255 : 220; // so that waves can be seen
+                    }
             add_collection_bitmap(landscape, "colors", std::move(colors));
-            add_collection_bitmap(landscape, "shadow", make_plain_picture(256, 256, 255));
+            add_collection_bitmap(landscape, "shadow", std::move(light));
         }
         landscape.blood_table.assign(256, red_figure);
         for (int32_t i = 0; i < 65536; ++i)
