@@ -237,7 +237,8 @@ void invalidate_dialogs_area(const rectangle &area); // of the screen
 bool rectangle_touches_dialogs(const rectangle &area);
 rectangle get_dialog_overlap(const rectangle &area); // with the first dialog that meets it, in the area
 
-// The dialogs with images of their own, for hardware devices.
+// Hardware devices show each dialog from an image of its own.
+void render_dialog_image(dialog *owner);
 struct dialog_bitmap_iterator {
     dialog *owner = nullptr; // start with null
     int16_t left, top;

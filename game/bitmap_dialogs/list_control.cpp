@@ -3,6 +3,8 @@
 #include "bitmap_dialogs/control_drawing.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
+#include "images/drawing.h"
+#include "images/fonts.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
 
@@ -165,6 +167,15 @@ int32_t list_control_handler(const control_event &event)
         return 0;
     default: return 0;
     }
+}
+
+void draw_text_row(bitmap &destination, const rectangle &row, const rectangle &clip, int16_t font, uint16_t state, int16_t color,
+    const char *text, uint16_t fill_transparency)
+{
+    if (state & row_is_selected)
+        fill_rect(destination, get_dialog_color(selected_row_fill_color), row, &clip, fill_transparency);
+    draw_text(destination, nullptr, row, &clip, font, plain_text, get_dialog_color(color), text,
+        state & row_is_wrapped ? uint32_t{text_wraps} : 0);
 }
 
 // Rows.

@@ -22,6 +22,10 @@ struct list_control_data : control_data {
 
 int32_t list_control_handler(const control_event &event);
 
+// For draw procedures: a row of one text, in a colour of dialog_color.
+void draw_text_row(bitmap &destination, const rectangle &row, const rectangle &clip, int16_t font, uint16_t state, int16_t color,
+    const char *text, uint16_t fill_transparency = 16384);
+
 // Rows. NONE, null or false when there is no such row.
 int16_t list_control_add_row(dialog *owner, uint16_t item, const void *data, int32_t size, int16_t row_height, bool selectable);
 int16_t list_control_add_text_row(dialog *owner, uint16_t item, const char *text, bool selectable);

@@ -2,7 +2,6 @@
 
 #include "bitmap_dialogs/control_drawing.h"
 #include "cseries/sorting.h"
-#include "cseries/system_services.h"
 #include "images/drawing.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
@@ -364,7 +363,6 @@ bool list_track_click(list_engine &list, const point2d &point, uint16_t modifier
         click_row(list, row, modifiers);
         is_clicked_twice = is_double_click && row == list.last_clicked_row;
     }
-    list.last_click_time = is_clicked_twice ? 0 : machine_tick_count();
     if (!is_clicked_twice)
         list.last_clicked_row = static_cast<int16_t>(row);
     return is_clicked_twice;

@@ -66,7 +66,6 @@ struct list_engine {
     int32_t maximum_rows = 100; // the oldest go
     std::vector<list_row> rows;
     int32_t scroll_position = 0; // pixels
-    uint32_t last_click_time = 0; // ms
     int16_t last_clicked_row = -1;
     list_part tracked_part = no_list_part;
     uint16_t double_click_item = 0xFFFF;

@@ -2,8 +2,6 @@
 
 #include "cseries/errors.h"
 #include "cseries/text.h"
-#include "images/drawing.h"
-#include "images/fonts.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
 #include "shell/game_preferences.h"
@@ -18,8 +16,6 @@ namespace vask {
 
 namespace {
 
-constexpr uint16_t selected_row_transparency = 16384;
-
 // Not even the override shows these before they are reached.
 constexpr tag kept_secret[] = {"dm12"_tag, "ph30"_tag};
 
@@ -31,14 +27,10 @@ int32_t compare_map_rows(const void *a, uint16_t, const void *b, uint16_t)
 void draw_map_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
 {
     const map_list_row &it = *static_cast<const map_list_row *>(data);
-    int16_t color = it.flags & map_is_complete ? selectable_row_color : marked_row_color;
-    if (state & row_is_selected) {
-        fill_rect(destination, get_dialog_color(selected_row_fill_color), row, &clip, selected_row_transparency);
-        color = selected_row_text_color;
-    }
-    if (!(state & row_is_selectable))
-        color = other_row_color;
-    draw_text(destination, nullptr, row, &clip, font, plain_text, get_dialog_color(color), it.printed_name, 0);
+    const int16_t color = !(state & row_is_selectable) ? other_row_color
+        : state & row_is_selected ? selected_row_text_color
+        : it.flags & map_is_complete ? selectable_row_color : marked_row_color;
+    draw_text_row(destination, row, clip, font, state, color, it.printed_name);
 }
 
 bool read_map_row(const entry_point_info &entry_point, map_list_row &row)

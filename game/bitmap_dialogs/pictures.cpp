@@ -15,8 +15,6 @@ constexpr uint32_t fade_ticks = 30;
 
 struct picture_data : control_data {
     uint16_t transparency = 0;
-    owned_bitmap image;
-    std::vector<uint8_t> color_lookup; // screen pixels
     int16_t collection = NONE, sequence = NONE, frame = 0;
     uint32_t placement = shape_by_origin;
     std::optional<rgb_color> fill_color;
@@ -40,8 +38,6 @@ void change_picture(dialog *owner, uint16_t item, change_procedure change)
 
 void show_nothing(picture_data &data)
 {
-    data.image = {};
-    data.color_lookup.clear();
     data.collection = NONE;
     data.fill_color.reset();
 }
@@ -73,9 +69,7 @@ void draw_frame(const control_event &event, picture_data &data, rectangle &area)
 void draw_picture(const control_event &event, picture_data &data)
 {
     rectangle area = event.item->bounds;
-    if (data.image)
-        draw_bitmap(*event.destination, {area.left, area.top}, data.image, nullptr, data.color_lookup.data());
-    else if (data.collection != NONE)
+    if (data.collection != NONE)
         draw_frame(event, data, area);
     else if (data.fill_color)
         fill_rect(*event.destination, *data.fill_color, area, nullptr, data.transparency);
@@ -111,15 +105,6 @@ void bitmap_control_set_shape(dialog *owner, uint16_t item, int16_t collection, 
         data.collection = collection;
         data.sequence = sequence;
         data.frame = frame;
-    });
-}
-
-void bitmap_control_set_image(dialog *owner, uint16_t item, owned_bitmap image, std::vector<uint8_t> color_lookup)
-{
-    change_picture(owner, item, [&](picture_data &data) {
-        show_nothing(data);
-        data.image = std::move(image);
-        data.color_lookup = std::move(color_lookup);
     });
 }
 

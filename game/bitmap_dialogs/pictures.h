@@ -9,7 +9,6 @@ constexpr uint32_t picture_fades_over = 0x80; // besides shape_placement: from t
 
 int32_t bitmap_control_handler(const control_event &event);
 void bitmap_control_set_shape(dialog *owner, uint16_t item, int16_t collection, int16_t sequence, int16_t frame); // of all views; collection NONE: none
-void bitmap_control_set_image(dialog *owner, uint16_t item, owned_bitmap image, std::vector<uint8_t> color_lookup); // a picture of its own, 256 screen pixels for its colours
 void bitmap_control_set_color(dialog *owner, uint16_t item, const rgb_color *color); // null: nothing is shown
 void bitmap_control_set_colors(dialog *owner, uint16_t item, const rgb_color &primary, const rgb_color &secondary);
 void bitmap_control_set_flags(dialog *owner, uint16_t item, uint32_t flags);

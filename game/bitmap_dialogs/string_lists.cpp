@@ -3,7 +3,6 @@
 #include "bitmap_dialogs/control_drawing.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
-#include "images/drawing.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 
@@ -11,22 +10,17 @@ namespace vask {
 
 namespace {
 
-constexpr uint16_t selected_row_transparency = 16384;
-
 int32_t compare_string_rows(const void *a, uint16_t, const void *b, uint16_t)
 {
     return compare_strings_ignoring_case(static_cast<const string_row *>(a)->text, static_cast<const string_row *>(b)->text);
 }
 
-void draw_string_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
+void draw_string_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font,
+    uint16_t state)
 {
-    rgb_color color = get_dialog_color(state & row_is_selectable ? selectable_row_color : other_row_color);
-    if (state & row_is_selected) {
-        fill_rect(destination, get_dialog_color(selected_row_fill_color), row, &clip, selected_row_transparency);
-        color = get_dialog_color(selected_row_text_color);
-    }
-    draw_text(destination, nullptr, row, &clip, font, plain_text, color, static_cast<const string_row *>(data)->text,
-        state & row_is_wrapped ? uint32_t{text_wraps} : 0);
+    const int16_t color = state & row_is_selected ? selected_row_text_color
+        : state & row_is_selectable ? selectable_row_color : other_row_color;
+    draw_text_row(destination, row, clip, font, state, color, static_cast<const string_row *>(data)->text);
 }
 
 int32_t find_value(dialog *owner, uint16_t item, int32_t value)

@@ -1,8 +1,6 @@
 #include "bitmap_dialogs/tag_lists.h"
 
 #include "cseries/text.h"
-#include "images/drawing.h"
-#include "images/fonts.h"
 
 namespace vask {
 
@@ -22,12 +20,9 @@ int32_t compare_tag_rows(const void *a, uint16_t, const void *b, uint16_t)
 
 void draw_tag_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
 {
-    int16_t color = state & row_is_selectable ? selectable_row_color : other_row_color;
-    if (state & row_is_selected) {
-        fill_rect(destination, get_dialog_color(selected_row_fill_color), row, &clip);
-        color = selected_row_text_color;
-    }
-    draw_text(destination, nullptr, row, &clip, font, plain_text, get_dialog_color(color), static_cast<const tag_row *>(data)->name, 0);
+    const int16_t color = state & row_is_selected ? selected_row_text_color
+        : state & row_is_selectable ? selectable_row_color : other_row_color;
+    draw_text_row(destination, row, clip, font, state, color, static_cast<const tag_row *>(data)->name, 0);
 }
 
 } // namespace

@@ -137,7 +137,6 @@ void show_version(dialog *menu)
     get_interface_color(ally_color, color);
     add_dialog_control(menu, "stat"_tag, version_item, {0, 0, 60, 640}, version_text);
     static_text_set_style(menu, version_item, get_interface_font(narration_body_font), plain_text, &color, keep_text_flags);
-    set_dialog_item_enabled(menu, version_item, true);
 }
 
 } // namespace
