@@ -160,7 +160,7 @@ rectangle get_map_area(const bitmap &view)
     const int32_t divisor = map.is_half_size ? 2 : 1;
     const point2d centering = get_overhead_centering();
     const int32_t width = picture.width / divisor, height = picture.height / divisor;
-    const int32_t left = view.width - width + centering.x / divisor - margin, top = centering.y / divisor + margin;
+    const int32_t left = view.width - width + (centering.x - margin) / divisor, top = (centering.y + margin) / divisor;
     return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height), static_cast<int16_t>(left + width)};
 }
 

@@ -1,0 +1,130 @@
+#include "hardware/screen.h"
+#include "interface/overhead_map.h"
+#include "tests/support/player_input.h"
+#include "units/monster_visibility.h"
+
+#include <cstdlib>
+
+using namespace vask;
+
+namespace {
+
+constexpr tag picture_tag = "over"_tag;
+constexpr int16_t picture_size = 128; // a cell a pixel
+constexpr int16_t margin = 5;
+
+// A picture that needs all of its 256 greys.
+void make_overhead_picture()
+{
+    collection_contents contents;
+    color_table greys{.color_count = 256};
+    for (int32_t i = 0; i < 256; ++i)
+        greys.colors[i] = {static_cast<uint16_t>(i * 257), static_cast<uint16_t>(i * 257), static_cast<uint16_t>(i * 257), 0};
+    contents.color_tables.push_back(greys);
+    owned_bitmap picture = new_bitmap(picture_size, picture_size, picture_size, pixel_format_8_bit);
+    for (int32_t i = 0; i < picture_size * picture_size; ++i)
+        picture.pixels[i] = static_cast<uint8_t>(1 + i % 255);
+    const int16_t bitmap = add_collection_bitmap(contents, "overhead", std::move(picture));
+    const int16_t instance = add_bitmap_instance(contents, bitmap, 0, 0);
+    sequence_header header;
+    header.view_count = header.frame_count = 1;
+    add_collection_sequence(contents, "overhead", header, {&instance, 1});
+    make_tag(collection_group, picture_tag, "overhead", to_text(encode_collection(contents)), collection_version);
+}
+
+struct overhead_map : played_battle {
+    overhead_map()
+    {
+        static bool has_picture = false;
+        if (!has_picture)
+            make_overhead_picture();
+        has_picture = true;
+    }
+    void start(bool shows_explored_only)
+    {
+        static bool is_limited;
+        is_limited = shows_explored_only;
+        start_battle({{swordsman, 0, 30, 40}, {swordsman, 0, 100, 90}}, 1, [](mesh_file &mesh) {
+            mesh.header.overhead_map_collection_tag = picture_tag;
+            if (is_limited)
+                mesh.header.flags |= map_has_limited_visibility | map_has_large_overhead_map;
+        });
+        wait(2);
+        show_overhead_map(true);
+        wait(20);
+    }
+    // The screen's pixel that shows a cell; x grows to the left.
+    void aim_at_cell(int32_t x, int32_t y)
+    {
+        rectangle area;
+        get_game_view_rectangle(area);
+        mouse = {static_cast<int16_t>(area.right - margin - 1 - x), static_cast<int16_t>(area.top + margin + y)};
+    }
+    static int32_t get_distance_to_view(int32_t cell_x, int32_t cell_y) // of its middle
+    {
+        const observer_location camera = get_observer_location();
+        world_point2d middle = {camera.x, camera.y};
+        translate_point2d(middle, observer_focus_distance, camera.facing);
+        return distance2d(middle, {cell_x * world_one, cell_y * world_one});
+    }
+};
+
+TEST_F(overhead_map, takes_the_camera_where_it_is_clicked)
+{
+    for (const bool is_high_resolution : {true, false}) {
+        start(false);
+        if (!is_high_resolution)
+            screen.flags &= ~screen_high_resolution;
+        wait(2);
+        for (const point2d cell : {point2d{100, 90}, {30, 40}, {64, 20}}) {
+            aim_at_cell(cell.x, cell.y);
+            click();
+            EXPECT_LT(get_distance_to_view(cell.x, cell.y), 3 * world_one) << cell.x << ", " << cell.y << (is_high_resolution ? "" : " at low resolution");
+        }
+        screen.flags |= screen_high_resolution;
+    }
+}
+
+TEST_F(overhead_map, does_not_answer_for_unexplored_ground)
+{
+    start(true);
+    ASSERT_FALSE(get_permanent_cell_visibility(110, 20));
+    aim_at_cell(100, 90); // a soldier stands there
+    click();
+    EXPECT_LT(get_distance_to_view(100, 90), 4 * world_one);
+    aim_at_cell(110, 20);
+    click();
+    EXPECT_LT(get_distance_to_view(100, 90), 4 * world_one);
+}
+
+TEST_F(overhead_map, keeps_a_long_drawing_of_somebody_else)
+{
+    start(false);
+    std::vector<uint8_t> points(2 * 1000, 200); // more than are kept, and beside the picture
+    add_overhead_map_drawing(1, 1000, points.data());
+    wait(2);
+    clear_overhead_map_drawing(false);
+    wait(2);
+}
+
+// Units stand out in colours that the picture had no room for.
+TEST_F(overhead_map, shows_own_units_in_green)
+{
+    start(false);
+    rectangle area;
+    get_game_view_rectangle(area);
+    bitmap *frame = get_frame_bitmap(area);
+    ASSERT_TRUE(frame);
+    int32_t green = 0;
+    for (int32_t y = 0; y < picture_size; ++y)
+        for (int32_t x = frame->width - picture_size; x < frame->width; ++x) {
+            const uint16_t pixel = *reinterpret_cast<const uint16_t *>(get_bitmap_pixel_address(*frame, x, y));
+            const int32_t red = pixel >> 11, level = pixel >> 6 & 31, blue = pixel & 31;
+            green += level > red + 8 && level > blue + 8;
+        }
+    release_frame_bitmap(frame);
+    EXPECT_GE(green, 8);
+    EXPECT_LE(green, 60) << "grass shines through a little, dots are small";
+}
+
+} // namespace
