@@ -16,6 +16,7 @@
 #include "platform/png.h"
 #include "platform/run_options.h"
 #include "render/observer.h"
+#include "shell/game_preferences.h"
 #include "shell/main_loop.h"
 #include "shell/players.h"
 #include "shell/recording.h"
@@ -200,6 +201,10 @@ int main(int count, char **words)
         exit_program(1);
     }
 
+    // Nobody is there to close the tips.
+    const bool opens_tips = game_preference_is_set(preference_open_information);
+    set_game_preference(preference_open_information, false);
+
     const int32_t placed = count_units_in_play();
     timing tick, frame;
     while (game_data->game_time < battle.ticks && !(game_data->flags & game_has_ended)) {
@@ -214,6 +219,7 @@ int main(int count, char **words)
         if (battle.draws)
             frame.add(get_last_frame_times().drawing_milliseconds, 1);
     }
+    set_game_preference(preference_open_information, opens_tips);
     if (!battle.picture.empty() && !write_picture())
         std::fprintf(stderr, "couldn't write %s\n", battle.picture.c_str());
     std::printf("ticks=%d tick_ms=%.2f/%.2f frame_ms=%.2f/%.2f units=%d/%d seed=0x%08X state=0x%08X\n", game_data->game_time,

@@ -9,6 +9,11 @@
 #include "combat/damage_reactions.h"
 #include "combat/projectiles.h"
 #include "definitions/loading_progress.h"
+#include "definitions/string_definitions.h"
+#include "effects/fire.h"
+#include "effects/lightning.h"
+#include "effects/mesh_effects.h"
+#include "effects/mirror_groups.h"
 #include "hardware/hardware_drawing.h"
 #include "images/drawing.h"
 #include "interface/overhead_map.h"
@@ -16,7 +21,7 @@
 #include "render/renderer.h"
 #include "shell/announcements.h"
 #include "shell/flags.h"
-#include "shell/film_dialogs.h"
+#include "shell/game_data.h"
 #include "units/monster_initializers.h"
 #include "units/monsters.h"
 #include "units/unit_commands.h"
@@ -52,16 +57,7 @@ void play_exclusive_sound(int16_t) {}
 // interface/
 void sniff_input_sample(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }
-void update_status_bar() {}
-void set_status_bar_visible(bool) {}
-void set_status_bar_map_button(map_button_mode mode) { show_overhead_map(mode == map_button_on || (mode == map_button_toggle && !overhead_map_is_shown())); }
-bool status_bar_is_visible(rectangle *) { return false; }
-bool get_control_panel_rectangle(rectangle *) { return false; }
 bool get_unit_trading_dialog_rectangle(rectangle *) { return false; }
-bool toggle_status_bar_quit_button() { return false; }
-void toggle_status_bar_tabbed_dialog_button() {}
-void close_quit_dialog() {}
-bool quit_dialog_is_open() { return false; }
 void run_pregame_narration(tag) {}
 
 // bitmap_dialogs/
@@ -107,9 +103,6 @@ void damage_movable_flag(const damage_definition &, damage_context &, int16_t) {
 
 // shell/
 data_array_of<flag> flags{"flag", 32};
-bool run_save_dialog(const game_snapshot &, char (&)[32]) { return true; }
-tag_identifier run_saved_game_list_dialog() { return no_tag_identifier; }
-bool run_film_dialog(game_setup &) { return false; }
 void queue_announcement(int16_t) {}
 // Scripted maps say when their battle is over; without a script it is when one of the two sides is gone.
 void update_statistics()
@@ -132,7 +125,6 @@ void record_damage_statistics(int16_t, int16_t, int16_t, bool, bool, bool, int16
 void eliminate_team(int16_t) {}
 bool push_movable_flag(int16_t, int16_t, int16_t) { return false; }
 bool new_flag(marker_data *, int16_t) { return false; }
-const char *get_net_game_type_rules() { return ""; }
 void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count) { mask = 0, count = 0; }
 void build_game_result(uint16_t) {}
 void choose_winning_team() {}
@@ -141,11 +133,6 @@ void set_epilogue_end_state(int16_t) {}
 void run_epilogue(tag) {}
 void update_announcements(int16_t) {}
 void close_replay_report_dialog() {}
-void update_control_panel() {}
-void set_control_panel_visible(bool) {}
-bool control_panel_is_visible() { return false; }
-bool tabbed_dialog_is_open() { return false; }
-void close_tabbed_dialog() {}
 
 // units/
 

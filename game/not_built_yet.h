@@ -53,17 +53,7 @@ void show_map_description(bool show);
 // interface/
 void sniff_input_sample(const input_sample &sample);
 bool tutorial_allows_command(const command_header &command);
-void update_status_bar();
-void set_status_bar_visible(bool is_visible);
-enum map_button_mode : int16_t { map_button_toggle, map_button_on, map_button_off };
-void set_status_bar_map_button(map_button_mode mode);
-bool status_bar_is_visible(rectangle *area);
-bool get_control_panel_rectangle(rectangle *area);
 bool get_unit_trading_dialog_rectangle(rectangle *area);
-bool toggle_status_bar_quit_button();
-void toggle_status_bar_tabbed_dialog_button();
-void close_quit_dialog();
-bool quit_dialog_is_open();
 void run_pregame_narration(tag map);
 
 // bitmap_dialogs/
@@ -107,7 +97,6 @@ void dispose_map_actions();
 // shell/
 int16_t count_replays();
 int16_t count_saved_games();
-bool run_film_dialog(game_setup &setup);
 void queue_announcement(int16_t number);
 void update_statistics();
 void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t vitality_delta);
@@ -118,7 +107,6 @@ void flag_came_to_rest(int16_t object);
 void damage_movable_flag(const damage_definition &definition, damage_context &context, int16_t flag);
 bool push_movable_flag(int16_t monster, int16_t object, int16_t distance); // false: it is fixed
 bool new_flag(marker_data *marker, int16_t owner_team);
-const char *get_net_game_type_rules();
 void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count);
 void build_game_result(uint16_t end_reason);
 void choose_winning_team();
@@ -127,11 +115,6 @@ void set_epilogue_end_state(int16_t end_state);
 void run_epilogue(tag map);
 void update_announcements(int16_t ticks);
 void close_replay_report_dialog();
-void update_control_panel();
-void set_control_panel_visible(bool is_visible);
-bool control_panel_is_visible();
-bool tabbed_dialog_is_open();
-void close_tabbed_dialog();
 
 // units/
 void accept_unit_trading();

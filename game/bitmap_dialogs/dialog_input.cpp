@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace vask {
 
@@ -34,9 +35,17 @@ void set_hilite(dialog *owner, uint16_t item, bool is_on)
     }
 }
 
-void flash_item(dialog *owner, dialog_item &item)
+// Two items pressed by the program at once: the first one's hit must not get lost.
+void report_pending_hit(dialog *owner)
 {
     set_hilite(owner, owner->pending_hit_item, false);
+    report_hit(owner, std::exchange(owner->pending_hit_item, no_item));
+}
+
+void flash_item(dialog *owner, dialog_item &item)
+{
+    if (owner->pending_hit_item != no_item && owner->pending_hit_item != item.id)
+        report_pending_hit(owner);
     const bool flashes = item.flags & item_flashes_when_hit;
     owner->pending_hit_item = item.id;
     owner->flash_countdown = flashes ? flash_samples : 0;

@@ -4,13 +4,16 @@
 #include "bitmap_dialogs/list_control.h"
 #include "bitmap_dialogs/map_lists.h"
 #include "bitmap_dialogs/pictures.h"
+#include "bitmap_dialogs/player_list.h"
 #include "bitmap_dialogs/popups.h"
 #include "bitmap_dialogs/scrolling_text.h"
+#include "bitmap_dialogs/snapshots.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/tag_lists.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
+#include "interface/statistics_panel.h"
 
 #include <algorithm>
 
@@ -48,6 +51,9 @@ constexpr control_type_row game_types[] = {
     {"keyb"_tag, key_field_handler},
     {"lstg"_tag, tag_list_handler},
     {"lstm"_tag, map_list_handler},
+    {"snap"_tag, snapshot_control_handler},
+    {"plli"_tag, player_list_handler},
+    {"STAT"_tag, statistics_panel_handler},
 };
 
 bool register_types(const control_type_row *first, const control_type_row *last)

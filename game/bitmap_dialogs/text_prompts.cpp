@@ -115,9 +115,14 @@ void rename_tag_prompt(tag_identifier &identifier, const char *title, tag group)
     set_tag_name(identifier, name.c_str());
 }
 
+std::string ask_for_tag_name(const char *title, tag group, const char *default_name)
+{
+    return ask_for_name(title, group, default_name, nullptr, no_tag_identifier);
+}
+
 tag_identifier save_tag_as_prompt(const char *title, tag group, const char *default_name, int16_t version)
 {
-    const std::string name = ask_for_name(title, group, default_name, nullptr, no_tag_identifier);
+    const std::string name = ask_for_tag_name(title, group, default_name);
     return name.empty() ? no_tag_identifier : create_local_tag(group, name.c_str(), version);
 }
 

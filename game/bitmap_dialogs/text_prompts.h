@@ -2,12 +2,13 @@
 #pragma once
 
 #include "bitmap_dialogs/tag_lists.h"
+#include "tag_files/tag_groups.h"
+
+#include <string>
 
 namespace vask {
 
-constexpr tag film_group = "reco"_tag;
-constexpr tag saved_game_group = "save"_tag;
-
+std::string ask_for_tag_name(const char *title, tag group, const char *default_name); // empty: cancelled
 void rename_tag_prompt(tag_identifier &identifier, const char *title, tag group);
 tag_identifier save_tag_as_prompt(const char *title, tag group, const char *default_name, int16_t version); // a new local tag; NONE
 tag_identifier choose_tag_prompt(const char *title, tag group, tag_filter_procedure filter, void *argument); // NONE

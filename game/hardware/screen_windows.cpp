@@ -6,6 +6,8 @@
 #include "cseries/system_services.h"
 #include "hardware/screen.h"
 #include "images/drawing.h"
+#include "interface/control_panel.h"
+#include "interface/status_bar.h"
 #include "not_built_yet.h"
 #include "platform/display.h"
 #include "platform/input.h"

@@ -5,6 +5,8 @@
 #include "input/action_queue.h"
 #include "input/key_codes.h"
 #include "interface/command_line.h"
+#include "interface/information_dialog.h"
+#include "interface/quit_dialog.h"
 #include "interface/selected_units.h"
 #include "interface/selection_orders.h"
 #include "not_built_yet.h"

@@ -3,6 +3,7 @@
 #include "definitions/string_definitions.h"
 #include "not_built_yet.h"
 #include "shell/game_data.h"
+#include "shell/game_type_texts.h"
 #include "shell/recording.h"
 #include "world/mesh_file.h"
 

@@ -6,6 +6,7 @@
 #include "interface/overhead_map_picture.h"
 #include "interface/screen_messages.h"
 #include "interface/screen_overlays.h"
+#include "interface/status_bar.h"
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"

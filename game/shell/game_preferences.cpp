@@ -54,6 +54,12 @@ void save_game_preferences() { save_preferences(stored_settings); }
 
 bool game_preference_is_set(uint32_t flag) { return game_preferences && game_preferences->flags & flag; }
 
+void set_game_preference(uint32_t flag, bool is_on)
+{
+    if (game_preferences)
+        game_preferences->flags = is_on ? game_preferences->flags | flag : game_preferences->flags & ~flag;
+}
+
 bool level_is_reached(tag map)
 {
     const tag *end = game_preferences->reached_levels + game_preferences->reached_count;

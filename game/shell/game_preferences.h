@@ -37,6 +37,7 @@ extern game_preferences_record *game_preferences;
 void initialize_game_preferences();
 void save_game_preferences();
 bool game_preference_is_set(uint32_t flag);
+void set_game_preference(uint32_t flag, bool is_on);
 
 bool level_is_reached(tag map);
 void mark_level_reached(tag map);

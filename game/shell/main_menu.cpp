@@ -11,6 +11,7 @@
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
 #include "not_built_yet.h"
+#include "shell/film_dialogs.h"
 #include "shell/game_preferences.h"
 #include "shell/shell.h"
 #include "tag_files/plugins.h"

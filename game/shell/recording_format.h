@@ -9,13 +9,13 @@
 #include "shell/game_data.h"
 #include "shell/shell.h"
 #include "tag_files/tag_files.h"
+#include "tag_files/tag_groups.h"
 
 #include <cstddef>
 #include <vector>
 
 namespace vask {
 
-constexpr tag film_group = "reco"_tag, saved_game_group = "save"_tag;
 constexpr int16_t recording_version = 3;
 
 enum recording_flags : uint16_t { recording_is_saved_game = 1 };

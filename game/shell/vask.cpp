@@ -29,10 +29,12 @@
 #include "input/key_codes.h"
 #include "input/key_help.h"
 #include "input/key_sets.h"
+#include "interface/control_panel.h"
 #include "interface/drag_display.h"
 #include "interface/overhead_map.h"
 #include "interface/screen_overlays.h"
 #include "interface/selection.h"
+#include "interface/status_bar.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
@@ -318,8 +320,8 @@ constexpr map_start_step world_steps[] = {
     update_statistics,
     not_built_yet, // update_map_actions
     [] { initialize_formations_for_new_map("info"_tag); },
-    not_built_yet, // initialize_status_bar_for_new_map
-    not_built_yet, // create_control_panel
+    [] { create_status_bar(game_data->type != game_type_demo); },
+    [] { create_control_panel(!game_is_replay() && get_local_team_index() != NONE); },
     not_built_yet, // open_unit_trading_dialog
     remember_reached_level,
 };
@@ -377,8 +379,8 @@ constexpr void (*map_end[])() = {
     dispose_interface,
     dispose_screen_overlays_for_map,
     dispose_renderer_for_map,
-    not_built_yet, // dispose_status_bar_map
-    not_built_yet, // dispose_control_panel
+    dispose_status_bar,
+    dispose_control_panel,
     not_built_yet, // dispose_dialogs_map
     clear_memory_pools,
     act_on_errors,

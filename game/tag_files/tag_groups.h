@@ -30,6 +30,8 @@ struct tag_group_entry {
 
 constexpr int32_t number_of_tag_groups = 38;
 
+constexpr tag film_group = "reco"_tag, saved_game_group = "save"_tag;
+
 std::span<const tag_group_entry> get_tag_groups();
 const tag_group_entry *find_tag_group(tag group); // null when unknown
 const char *get_tag_group_name(tag group);        // "<invalid group>" when unknown

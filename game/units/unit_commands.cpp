@@ -6,6 +6,7 @@
 #include "interface/overhead_map.h"
 #include "interface/screen_messages.h"
 #include "interface/selected_units.h"
+#include "interface/status_bar.h"
 #include "not_built_yet.h"
 #include "shell/alliances.h"
 #include "shell/commands.h"

@@ -5,6 +5,7 @@
 #include "cseries/byte_swapping.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
+#include "interface/status_bar.h"
 #include "tests/support/running_game.h"
 
 struct test_item {
@@ -19,7 +20,11 @@ struct dialog_test : running_game {
     static constexpr vask::tag layout = vask::operator""_tag("test", 4);
     static inline std::vector<int16_t> hits;
 
-    dialog_test() { hits.clear(); }
+    dialog_test()
+    {
+        hits.clear();
+        vask::set_status_bar_visible(false); // the battle's own dialog
+    }
     ~dialog_test() override
     {
         vask::clear_pending_error();

@@ -1,3 +1,4 @@
+#include "interface/status_bar.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/picking.h"
@@ -17,6 +18,7 @@ struct observer : played_battle {
     {
         start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 80, 66}});
         set_observer_location({map_middle, map_middle, 0});
+        set_status_bar_visible(false); // the view begins in the screen's corner
         wait(2);
     }
     static void TearDownTestSuite() // other tests here draw without a game, and without its messages

@@ -56,7 +56,7 @@ inline void make_interface_tags()
     // What all dialogs are made of: every sequence shows the palette.
     for (int sequence = 4; sequence < 21; ++sequence)
         add_collection_sequence(pictures, "dialog part", header, {&instance, 1});
-    for (tag dialogs : {"baie"_tag, "imm6"_tag, "inbp"_tag, "innb"_tag})
+    for (tag dialogs : {"baie"_tag, "imm6"_tag, "inbp"_tag, "innb"_tag, "isb6"_tag, "icb6"_tag})
         make_tag(collection_group, dialogs, tag_to_string(dialogs), to_text(encode_collection(pictures)), collection_version);
 
     std::string interface(256, 0);

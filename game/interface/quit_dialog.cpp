@@ -1,0 +1,124 @@
+#include "interface/quit_dialog.h"
+
+#include "bitmap_dialogs/buttons.h"
+#include "bitmap_dialogs/pictures.h"
+#include "images/collections.h"
+#include "images/drawing.h"
+#include "interface/information_dialog.h"
+#include "interface/screen_messages.h"
+#include "interface/status_bar.h"
+#include "not_built_yet.h"
+#include "shell/game_data.h"
+#include "shell/saved_games.h"
+#include "shell/shell.h"
+
+namespace vask {
+
+namespace {
+
+enum quit_dialog_item : uint16_t {
+    quit_item = 1,
+    resume_item,
+    restore_item,
+    restart_item,
+    save_item,
+    server_note_item, // what becomes of the others
+    load_item,
+    client_note_item,
+    picture_item,
+};
+
+constexpr uint32_t bit(int32_t item) { return 1u << item; }
+constexpr uint32_t always_shown = bit(quit_item) | bit(resume_item) | bit(picture_item);
+constexpr uint32_t shown_items[] = { // by game type; 0: the dialog doesn't open
+    always_shown,
+    always_shown,
+    always_shown | bit(restore_item) | bit(restart_item) | bit(save_item) | bit(load_item),
+    0,
+};
+
+constexpr int16_t single_player_picture = 1, other_picture = 2;
+constexpr uint32_t choice_style = button_has_label_beside | button_has_indented_label;
+constexpr int16_t music_fade_ticks = 60;
+
+dialog *quit_dialog;
+
+void quit_battle()
+{
+    build_game_result(get_halt_message() == NONE ? 2 : 1);
+    quit_game();
+}
+
+bool always() { return true; }
+
+struct choice {
+    uint16_t item;
+    int16_t sequence; // of its picture; NONE: a plain button
+    bool leaves_battle;
+    bool (*is_enabled)();
+    void (*run)();
+};
+constexpr choice choices[] = {
+    {quit_item, NONE, false, always, quit_battle},
+    {resume_item, NONE, false, always, [] {}},
+    {save_item, 3, false, can_save_game, [] { save_game(); }},
+    {restart_item, 4, true, always, restart_map},
+    {load_item, 5, true, always, load_game},
+    {restore_item, 6, true, has_last_saved_game, reload_game},
+};
+
+void choose(dialog *, int16_t item)
+{
+    for (const choice &it : choices) {
+        if (it.item != item)
+            continue;
+        close_quit_dialog();
+        toggle_status_bar_quit_button();
+        if (it.leaves_battle)
+            stop_cd_audio(music_fade_ticks, true);
+        return it.run();
+    }
+}
+
+uint32_t get_shown_items()
+{
+    const uint32_t shown = shown_items[game_data->type];
+    return game_is_networked() ? shown | bit(is_network_game_server() ? server_note_item : client_note_item) : shown;
+}
+
+} // namespace
+
+void open_quit_dialog()
+{
+    if (quit_dialog || tabbed_dialog_is_open() || !shown_items[game_data->type])
+        return;
+    const int16_t collection = load_collection("ingp"_tag);
+    quit_dialog = new_dialog("qudi"_tag, choose, nullptr, no_idle_period, dialog_is_centered);
+    set_dialog_background(quit_dialog, collection, 0);
+    for (const choice &it : choices) {
+        if (it.sequence != NONE) {
+            button_set_style(quit_dialog, it.item, choice_style);
+            button_set_shape(quit_dialog, it.item, collection, it.sequence);
+        }
+        set_dialog_item_enabled(quit_dialog, it.item, it.is_enabled());
+    }
+    bitmap_control_set_shape(quit_dialog, picture_item, collection, game_is_single_player() ? single_player_picture : other_picture, 0);
+    bitmap_control_set_flags(quit_dialog, picture_item, shape_at_left);
+    for (uint16_t item = quit_item; item <= picture_item; ++item)
+        set_dialog_item_visible(quit_dialog, item, get_shown_items() & bit(item));
+    set_dialog_default_item(quit_dialog, resume_item);
+    set_game_halted_by_dialog(true);
+}
+
+void close_quit_dialog()
+{
+    if (!quit_dialog)
+        return;
+    set_game_halted_by_dialog(false);
+    dispose_dialog(quit_dialog);
+    quit_dialog = nullptr;
+}
+
+bool quit_dialog_is_open() { return quit_dialog; }
+
+} // namespace vask

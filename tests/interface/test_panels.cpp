@@ -1,0 +1,154 @@
+#include "tests/bitmap_dialogs/dialog_test.h"
+#include "tests/support/soldiers.h"
+
+#include "bitmap_dialogs/buttons.h"
+#include "bitmap_dialogs/player_list.h"
+#include "interface/information_dialog.h"
+#include "interface/quit_dialog.h"
+#include "interface/status_bar.h"
+#include "shell/film_dialogs.h"
+#include "shell/game_preferences.h"
+#include "shell/recording.h"
+#include "shell/saved_games.h"
+#include "shell/world_checksum.h"
+
+using namespace vask;
+
+namespace {
+
+struct panels : battlefield {
+    panels()
+    {
+        constexpr rectangle place = {0, 0, 20, 20};
+        make_layout("isb6"_tag, {{"butt"_tag, 1, place}, {"butt"_tag, 5, place}, {"butt"_tag, 10, place}});
+        make_layout("qudi"_tag, {{"butt"_tag, 1, place}, {"butt"_tag, 2, place}});
+        make_layout("gati"_tag, {{"butt"_tag, 1, place}, {"chek"_tag, 2, place}, {"slst"_tag, 4, place}, {"tabc"_tag, 6, place}});
+        for (tag layout : {"sagd"_tag, "gspo"_tag, "suyw"_tag, "su01"_tag})
+            make_layout(layout, {{"butt"_tag, 1, place}, {"butt"_tag, 2, place}, {"edit"_tag, 3, {30, 0, 50, 200}}, {"lstg"_tag, 4, place}, {"butt"_tag, 6, place}});
+        make_tag("stli"_tag, "ingt"_tag, "tips", "tips\rhints\rone\rtwo\r");
+        make_tag("stli"_tag, "inrf"_tag, "names", "last battle\rfirst save\r");
+        for (tag pictures : {"isb6"_tag, "ingp"_tag, "ingh"_tag})
+            make_toggle_pictures(pictures);
+        set_game_preference(preference_open_information, true);
+    }
+    ~panels() override { set_game_preference(preference_open_information, false); } // other tests go on without a halt
+
+    static void make_layout(tag layout, const std::vector<test_item> &items)
+    {
+        make_tag("bina"_tag, layout, tag_to_string(layout), dialog_test::encode_layout(items));
+    }
+
+    static void make_toggle_pictures(tag collection)
+    {
+        collection_contents pictures;
+        pictures.color_tables.push_back({.color_count = 256});
+        const int16_t picture = add_collection_bitmap(pictures, "button", new_bitmap(20, 20, 20, pixel_format_8_bit));
+        const int16_t instance = add_bitmap_instance(pictures, picture, 10, 10), states[] = {instance, instance};
+        sequence_header header;
+        header.view_count = 2;
+        header.frame_count = 1;
+        for (int32_t sequence = 0; sequence < 10; ++sequence)
+            add_collection_sequence(pictures, "toggle", header, states);
+        make_tag(collection_group, collection, tag_to_string(collection), to_text(encode_collection(pictures)), collection_version);
+    }
+
+    static void wait_for_tips() // which open by themselves
+    {
+        run_to(1);
+        run_passes(2);
+    }
+
+    static void press(int16_t key)
+    {
+        enqueue_input_sample(dialog_test::key(key));
+        run_passes(12); // until flashing buttons have acted
+    }
+
+    // Waits in the queue until a dialog takes it.
+    static void press_later(std::initializer_list<int16_t> keys)
+    {
+        for (int16_t key : keys)
+            enqueue_input_sample(dialog_test::key(key));
+    }
+};
+
+TEST_F(panels, one_way_out_or_one_help_is_open_at_a_time)
+{
+    start_battle({{swordsman, 0, 40, 60}, {swordsman, 1, 80, 60}});
+    wait_for_tips();
+    const struct { const char *what; int16_t key; bool quits, informs; } steps[] = {
+        {"tips refuse the way out, and Escape closes them", key_escape, false, false},
+        {"Escape opens the way out", key_escape, true, false},
+        {"which refuses the tips", key_slash, true, false},
+        {"and closes with Escape", key_escape, false, false},
+        {"tips open", key_slash, false, true},
+        {"and close", key_escape, false, false},
+        {"open again", key_escape, true, false},
+        {"Enter goes on", key_enter, false, false},
+    };
+    for (const auto &it : steps) {
+        press(it.key);
+        EXPECT_EQ(quit_dialog_is_open(), it.quits) << it.what;
+        EXPECT_EQ(tabbed_dialog_is_open(), it.informs) << it.what;
+        EXPECT_EQ((game_data->flags & game_is_halted_by_dialog) != 0, it.quits || it.informs) << it.what;
+    }
+}
+
+TEST_F(panels, a_battle_is_saved_and_restored_from_its_screens)
+{
+    start_battle({{swordsman, 0, 40, 60}, {swordsman, 1, 80, 60}});
+    wait_for_tips();
+    press(key_escape); // closes them
+    run_to(200);
+    const int32_t time = game_data->game_time;
+    const uint32_t state = checksum_world();
+    press_later({key_escape});
+    EXPECT_TRUE(save_game());
+    EXPECT_EQ(count_saved_games(), 0);
+    press_later({key_enter});
+    EXPECT_TRUE(save_game());
+    EXPECT_TRUE(has_last_saved_game());
+    EXPECT_EQ(game_data->game_time, time);
+    EXPECT_EQ(checksum_world(), state);
+
+    run_to(300);
+    press_later({key_enter});
+    load_game();
+    run_passes(1);
+    ASSERT_EQ(game_data->type, game_type_single_player);
+    EXPECT_EQ(game_data->game_time, time);
+    EXPECT_EQ(checksum_world(), state);
+    quit_game();
+    run_passes(1);
+}
+
+TEST_F(panels, players_are_listed_with_their_captains)
+{
+    dialog *owner = dialog_test::open({{"plli"_tag, 1, {0, 0, 200, 200}}});
+    auto make_player = [](int32_t identifier, int32_t captain) {
+        player_information player{};
+        player.identifier = identifier;
+        player.captain_identifier = captain;
+        return player;
+    };
+    // Team rows are negative.
+    auto expect_order = [&](const std::vector<int32_t> &expected, const char *what) {
+        std::vector<int32_t> listed;
+        for (int32_t i = 0; const auto *row = list_control_get_record<player_list_row>(owner, 1, i); ++i)
+            listed.push_back(row->flags & player_row_is_team ? -static_cast<int32_t>(row->id) : static_cast<int32_t>(row->id));
+        EXPECT_EQ(listed, expected) << what;
+    };
+    const struct { int32_t identifier, captain; bool is_selectable; } joined[] = {{5, 5, false}, {3, 1, true}, {4, 4, true}, {2, 1, true}, {1, 1, true}};
+    for (const auto &it : joined)
+        player_list_add_player(owner, 1, make_player(it.identifier, it.captain), static_cast<uint32_t>(it.identifier), 0, it.is_selectable);
+    expect_order({-1, 1, 2, 3, -4, 4, -5, 5}, "by teams, those who can't be chosen last");
+    player_list_update_player(owner, 1, make_player(4, 1), 4);
+    expect_order({-1, 1, 2, 3, 4, -5, 5}, "a captain who joins another has no team");
+    player_list_remove_player(owner, 1, 1);
+    player_list_remove_player(owner, 1, 9);
+    EXPECT_EQ(player_list_get_player(owner, 1, 1), nullptr);
+    EXPECT_NE(player_list_get_player(owner, 1, 4), nullptr);
+    dispose_dialog(owner);
+}
+
+} // namespace
