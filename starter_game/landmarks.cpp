@@ -24,7 +24,7 @@ constexpr landmark_kind landmark_kinds[number_of_landmarks] = {
     {"oak", blocks_way | scenery_is_large, 1280, 224, oak_stands, oak_falls},
     {"pine", blocks_way | scenery_is_large, 1024, 224, pine_stands, pine_falls},
     {"bush", 0, 200, 224, bush_stands, NONE},
-    {"rock", scenery_is_solid, 8000, 200, rock_lies, NONE},
+    {"rock", 0, 8000, 200, rock_lies, NONE},
     {"boulders", blocks_way | scenery_is_large, 16000, 224, boulders_lie, NONE},
     {"reeds", 0, 100, 200, reeds_stand, NONE},
     {"barrel", scenery_is_solid, 160, 240, barrel_stands, barrel_is_broken},

@@ -160,6 +160,7 @@ public:
         build_new_mesh(mesh, landscape, "wate"_tag, static_cast<int16_t>(ground.columns() / submesh_cells), static_cast<int16_t>(ground.rows() / submesh_cells));
         mesh.header.overhead_map_collection_tag = get_overview(landscape);
         ground.shape_mesh(mesh);
+        close_rim();
         mesh.header.flags = map_is_single_player | map_is_complete | 1u << scoring_body_count | 1u << scoring_last_man_on_the_hill;
         mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 9;
         mesh.header.narration_tag = mesh.header.picture_captions_tag = no_tag;
@@ -248,6 +249,16 @@ public:
     }
 
 private:
+    // Whoever walked off the map would be lost.
+    void close_rim()
+    {
+        constexpr int32_t rim = 3; // cells
+        for (int32_t y = 0; y < mesh.rows(); ++y)
+            for (int32_t x = 0; x < mesh.columns(); ++x)
+                if (std::min({x, y, mesh.columns() - 1 - x, mesh.rows() - 1 - y}) < rim)
+                    set_cell_terrain_type(mesh.cells[static_cast<size_t>(y * mesh.columns() + x)], terrain_walking_impassable);
+    }
+
     tag code;
     const char *name;
     const land &ground;

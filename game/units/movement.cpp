@@ -23,6 +23,16 @@ namespace {
 constexpr int32_t map_margin = 992; // a unit that gets here leaves play
 constexpr int16_t re_aim_interval = 15;
 
+// A unit that wants to walk but gets nowhere for this many ticks is stuck: in a crowd before a gap, or at a
+// corner that its way cuts. It plans anew, again and again, and leaves in any direction that is open.
+constexpr int32_t patience = 90;
+constexpr int32_t ticks_between_new_plans = 60;
+constexpr int32_t least_progress = 128;
+
+// One that walks to and fro, because its place is taken or the way there is, takes the place where it is.
+constexpr int32_t pacing_distance = 1024;
+constexpr int32_t ticks_of_pacing = 900, ticks_of_pacing_at_goal = 450;
+
 enum neighbourhood_bits : uint8_t {
     first_half_is_blocked = 1 << 0,
     second_half_is_blocked = 1 << 1,
@@ -36,9 +46,19 @@ enum neighbourhood_bits : uint8_t {
 
 bool is_odd_cell(int32_t world_x, int32_t world_y) { return (world_x ^ world_y) & world_one; }
 
+// Ground that is closed to a unit often has no speed for it either. Still it can stand there: on the
+// diagonal of a cell that is half closed, or when the ground changed. It has to get off again, so the
+// cell's other half counts, or else the best ground that it knows.
 int32_t get_terrain_speed(const monster &it)
 {
-    return get_definition_of(it)->terrain_speeds[get_terrain_type(objects[it.object].location)];
+    const uint8_t *speeds = get_definition_of(it)->terrain_speeds;
+    const world_point3d &location = objects[it.object].location;
+    const int32_t type = get_terrain_type(location);
+    if (speeds[type] || !(it.impassable_mask >> type & 1))
+        return speeds[type];
+    const uint16_t flags = get_cell_at_point(location.x, location.y)->flags;
+    const int32_t other = (flags >> 4 & 15) == type ? flags & 15 : flags >> 4 & 15;
+    return speeds[other] ? speeds[other] : *std::max_element(speeds, speeds + number_of_terrain_types);
 }
 
 void play_sequence(const monster &it, monster_sequence sequence)
@@ -118,6 +138,33 @@ void update_obstruction(int16_t index, uint32_t result)
         play_sequence(it, sequence_moving);
         body.flags &= ~object_is_pausing;
     }
+}
+
+void notice_being_stuck(monster &it, const world_point2d &position, int32_t ticks)
+{
+    if (distance2d(position, it.stuck_at) > least_progress) {
+        it.stuck_ticks = 0;
+        it.stuck_at = position;
+        return;
+    }
+    it.stuck_ticks = static_cast<int16_t>(it.stuck_ticks + ticks);
+    if (it.stuck_ticks < patience + ticks_between_new_plans)
+        return;
+    it.stuck_ticks = patience;
+    it.flags |= monster_plans_movement;
+}
+
+// Whether it has walked to and fro for long enough.
+bool gives_up_way(monster &it, const world_point2d &position, int32_t ticks)
+{
+    if (distance2d(position, it.paces_round) > pacing_distance) {
+        it.pacing_ticks = 0;
+        it.paces_round = position;
+        return false;
+    }
+    it.pacing_ticks = static_cast<int16_t>(it.pacing_ticks + ticks);
+    const bool is_at_goal = it.waypoint_count && distance2d(position, it.waypoints[it.waypoint_index]) < pacing_distance;
+    return it.pacing_ticks >= (is_at_goal ? ticks_of_pacing_at_goal : ticks_of_pacing);
 }
 
 void leave_play(int16_t index)
@@ -259,38 +306,51 @@ void keep_on_mesh(world_point3d &point)
     point.y = std::clamp(point.y, 0, loaded_mesh.rows * world_one - 1);
 }
 
-// Slides the point round the first object in the way. False: the unit can't move at all.
-bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint32_t &result)
+// Calls visit(object, radius to keep) for what touches the unit's body at the point, which the visitor may
+// move, until one answers false; that is then the result.
+template <class visitor>
+bool visit_touched_objects(int16_t index, const world_point3d &point, visitor &&visit)
 {
     const object &it = objects[index];
     const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
     const int32_t beside_x = x + ((point.x & 511) > 255 ? 1 : -1), beside_y = y + ((point.y & 511) < 256 ? -1 : 1);
     const world_point2d cells[] = {{x, y}, {beside_x, y}, {x, beside_y}, {beside_x, beside_y}};
     for (const world_point2d &cell : cells) {
+        if (!cell_is_on_mesh(cell.x, cell.y))
+            continue;
         for (int16_t other_index = get_mesh_cell(cell.x, cell.y)->first_object; other_index != NONE; other_index = objects[other_index].next_object) {
             const object &other = objects[other_index];
             if (!(other.flags & object_is_solid) || other.flags & object_is_hidden || other_index == index || other_index == it.ignored_object)
                 continue;
             const int32_t radius = get_collision_radius(it, it.owner, other);
-            if (!objects_touch(it, point, other, radius))
-                continue;
-            if (result & move_hit_object) {
-                result |= move_hit_second_object;
+            if (objects_touch(it, point, other, radius) && !visit(other_index, radius))
                 return false;
-            }
-            result |= move_hit_object | static_cast<uint32_t>(other_index) << 16;
-            if ((it.flags | other.flags) & object_is_soft)
-                result |= move_hit_soft_object;
-            if (other.owner_kind == owner_projectile)
-                return false;
-            const angle away = arctangent(point.x - other.location.x, point.y - other.location.y);
-            point.x = other.location.x + (cosine_of(away) * radius >> 14);
-            point.y = other.location.y + (sine_of(away) * radius >> 14);
-            keep_on_mesh(point);
-            set_height(it, point, is_in_media);
         }
     }
     return true;
+}
+
+// Slides the point round the first object in the way. False: the unit can't move at all.
+bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint32_t &result)
+{
+    return visit_touched_objects(index, point, [&](int16_t other_index, int32_t radius) {
+        const object &it = objects[index], &other = objects[other_index];
+        if (result & move_hit_object) {
+            result |= move_hit_second_object;
+            return false;
+        }
+        result |= move_hit_object | static_cast<uint32_t>(other_index) << 16;
+        if ((it.flags | other.flags) & object_is_soft)
+            result |= move_hit_soft_object;
+        if (other.owner_kind == owner_projectile)
+            return false;
+        const angle away = arctangent(point.x - other.location.x, point.y - other.location.y);
+        point.x = other.location.x + (cosine_of(away) * radius >> 14);
+        point.y = other.location.y + (sine_of(away) * radius >> 14);
+        keep_on_mesh(point);
+        set_height(it, point, is_in_media);
+        return true;
+    });
 }
 
 // Walks along a building instead of into it.
@@ -364,6 +424,59 @@ bool stay_on_passable_ground(const monster &unit, const object &it, world_point3
         }
     }
     return true;
+}
+
+// Keeps the point out of buildings and bad ground. False: the unit can't move at all.
+bool find_free_ground(const monster &unit, const object &it, world_point3d &point, uint32_t &result)
+{
+    const world_point3d wanted = point;
+    const uint32_t result_before = result;
+    if (!(get_definition_of(unit)->flags & monster_flies))
+        slide_along_models(it, point, result);
+    const bool has_slid = point.x != wanted.x || point.y != wanted.y;
+    if (!unit.impassable_mask)
+        return true;
+    const bool can_move = stay_on_passable_ground(unit, it, point, result);
+    const bool stands_still = !can_move || (point.x == it.location.x && point.y == it.location.y);
+    if (!has_slid || !stands_still)
+        return can_move;
+    // At a building's corner the way along one wall can lead into the next: then the ground alone decides,
+    // or the unit would push against the corner for ever.
+    point = wanted;
+    result = result_before;
+    return stay_on_passable_ground(unit, it, point, result);
+}
+
+// False: the unit can't move at all.
+bool find_step(int16_t index, world_point3d &point, bool *is_in_media, uint32_t &result)
+{
+    const object &it = objects[index];
+    return avoid_objects(index, point, is_in_media, result) && find_free_ground(monsters[it.owner], it, point, result) &&
+        !(result & move_was_cut && result & move_hit_object);
+}
+
+// For a unit that is stuck: a step over open ground that brings it nearer to nobody whom it touches.
+bool find_way_out(int16_t index, world_point3d &point)
+{
+    const object &it = objects[index];
+    const int32_t length = integer_square_root(static_cast<uint32_t>(int64_t{it.velocity.i} * it.velocity.i + int64_t{it.velocity.j} * it.velocity.j));
+    const angle ahead = arctangent(it.velocity.i, it.velocity.j);
+    for (const int32_t turn : {0, 8192, -8192, 16384, -16384}) {
+        world_point3d step = it.location;
+        translate_point2d(step, length, static_cast<angle>(ahead + turn));
+        keep_on_mesh(step);
+        uint32_t result = 0;
+        if (!find_free_ground(monsters[it.owner], it, step, result) || (step.x == it.location.x && step.y == it.location.y))
+            continue;
+        const bool is_open = visit_touched_objects(index, step, [&](int16_t other, int32_t) {
+            return distance2d(step, objects[other].location) > distance2d(it.location, objects[other].location);
+        });
+        if (is_open) {
+            point = step;
+            return true;
+        }
+    }
+    return false;
 }
 
 uint32_t get_ground_state(const object &it, const world_point3d &point, bool is_in_media, uint32_t &result)
@@ -447,6 +560,14 @@ void move_monster(int16_t index)
         return;
     }
 
+    if (!(it.flags & monster_attacks_target) && it.sub_action != sub_action_gliding) {
+        const world_point2d position{body.location.x, body.location.y};
+        notice_being_stuck(it, position, ticks);
+        if (gives_up_way(it, position, ticks)) {
+            monster_reached_goal(index);
+            return;
+        }
+    }
     const uint32_t result = step_monster(index, ticks, is_continuous);
     if (!(get_definition_of(it)->flags & (monster_floats | monster_flies)) && !(result & (move_hit_object | move_was_cut)))
         leave_terrain_marks(it.object, get_terrain_type(body.location));
@@ -476,17 +597,13 @@ uint32_t move_monster_object(int16_t index)
         note_height_above_surface(it);
     set_height(it, point, &is_in_media);
 
-    if (!avoid_objects(index, point, &is_in_media, result))
+    const bool has_step = find_step(index, point, &is_in_media, result);
+    const bool gets_on = has_step && (point.x != it.location.x || point.y != it.location.y);
+    const bool leaves = !gets_on && unit.stuck_ticks >= patience && find_way_out(index, point);
+    if (!has_step && !leaves)
         return result;
-    if (!(get_definition_of(unit)->flags & monster_flies))
-        slide_along_models(it, point, result);
-    if (unit.impassable_mask && !stay_on_passable_ground(unit, it, point, result))
-        return result;
-    if (result & move_was_cut) {
-        if (result & move_hit_object)
-            return result;
+    if (result & move_was_cut)
         set_height(it, point, &is_in_media);
-    }
     place_object(index, point, get_ground_state(it, point, is_in_media, result), result);
     return result;
 }

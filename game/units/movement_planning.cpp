@@ -223,6 +223,7 @@ void monster_reached_goal(int16_t index)
 void advance_monster_waypoint(int16_t index)
 {
     monster &it = monsters[index];
+    it.pacing_ticks = 0;
     it.status_flags &= ~monster_shoots_past_models;
     it.flags &= ~monster_attacks_location;
     if (it.flags & monster_attacks_target) {

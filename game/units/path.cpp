@@ -187,6 +187,24 @@ bool can_be_entered(int32_t cell_x, int32_t cell_y, uint16_t impassable_mask)
     return cell_is_on_mesh(cell_x, cell_y) && !is_blocked(impassable_mask, *get_mesh_cell(cell_x, cell_y));
 }
 
+// A cell with closed ground on all four sides. Steps into it are refused, though its corners are open.
+bool is_walled_in(int32_t cell_x, int32_t cell_y, uint16_t impassable_mask)
+{
+    constexpr uint8_t all_sides = 0xF0;
+    return (get_impassable_neighbourhood(impassable_mask, {cell_x * world_one, cell_y * world_one}) & all_sides) == all_sides;
+}
+
+// Whether the step leads there: past a corner, a cell can be walled in.
+bool step_is_possible(int32_t from_x, int32_t from_y, int32_t direction, uint16_t impassable_mask)
+{
+    const int32_t x = from_x + steps[direction].x, y = from_y + steps[direction].y;
+    if (!can_be_entered(x, y, impassable_mask))
+        return false;
+    const bool passes_corner = direction < first_straight_direction && is_blocked(impassable_mask, *get_mesh_cell(x, from_y)) &&
+        is_blocked(impassable_mask, *get_mesh_cell(from_x, y));
+    return !passes_corner || !is_walled_in(x, y, impassable_mask);
+}
+
 // Best first over the eight neighbours of each cell. NONE: no route at all.
 int32_t search_path(int16_t monster, path_request &request)
 {
@@ -219,7 +237,7 @@ int32_t search_path(int16_t monster, path_request &request)
             const int32_t x = node.x + steps[direction].x, y = node.y + steps[direction].y;
             const int32_t cell_x = origin_x + x, cell_y = origin_y + y;
             scratch.closed.close(x, y);
-            if (!can_be_entered(cell_x, cell_y, mask))
+            if (!step_is_possible(origin_x + node.x, origin_y + node.y, direction, mask))
                 continue;
             if (x < 1 || x > window_size || y < 1 || y > window_size) {
                 request.flags |= path_is_partial;
@@ -624,7 +642,7 @@ uint8_t cell_neighbor_mask(int16_t cell_x, int16_t cell_y, uint16_t impassable_m
 {
     uint8_t mask = get_ways_out(cell_x, cell_y, static_cast<uint8_t>(get_mesh_cell(cell_x, cell_y)->flags), impassable_mask);
     for (int32_t direction = 0; direction < 8; ++direction)
-        if (!can_be_entered(cell_x + steps[direction].x, cell_y + steps[direction].y, impassable_mask))
+        if (!step_is_possible(cell_x, cell_y, direction, impassable_mask))
             mask &= ~(1 << direction);
     return mask;
 }

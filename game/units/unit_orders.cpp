@@ -36,6 +36,12 @@ world_point2d clamp_goal(const world_point2d &point, int32_t margin)
 
 void set_flag(uint32_t &flags, uint32_t flag, bool is_set) { flags = is_set ? flags | flag : flags & ~flag; }
 
+void start_afresh(monster &it)
+{
+    objects[it.object].flags &= ~object_is_pausing;
+    it.pacing_ticks = 0;
+}
+
 angle get_direction(const world_point2d &from, const world_point2d &to)
 {
     return arctangent(wrap_subtract(to.x, from.x), wrap_subtract(to.y, from.y));
@@ -49,7 +55,7 @@ void set_monster_movement(int16_t index, int16_t waypoint_count, const world_poi
     const world_point2d position = get_position(index);
     if (waypoint_count == 1 && waypoints[0].x == position.x && waypoints[0].y == position.y)
         return;
-    objects[it.object].flags &= ~object_is_pausing;
+    start_afresh(it);
     it.flags &= ~(replaced_by_order | monster_waypoints_loop | monster_waypoints_turn_back | monster_walks_backwards);
     if (!(options & movement_keeps_attack_order)) {
         it.status_flags &= ~monster_shoots_past_models;
@@ -72,7 +78,7 @@ void set_monster_attack_target(int16_t index, uint8_t options, int16_t target)
     const bool has_target = old_flags & monster_attacks_target;
     if (it.status_flags & monster_attack_started || (options & attack_keeps_locked_target && has_target && old_flags & monster_is_locked_on_target))
         return;
-    objects[it.object].flags &= ~object_is_pausing;
+    start_afresh(it);
     it.status_flags &= ~(monster_shoots_past_models | monster_runs);
     it.flags &= ~(replaced_by_order | monster_attacks_location | monster_uses_secondary_attack);
     if (target == NONE) {
@@ -102,7 +108,7 @@ void set_monster_attack_location(int16_t index, const world_point3d &location, u
         return;
     it.attack_location = {location.x, location.y};
     it.attack_location_height = static_cast<int16_t>(location.z);
-    objects[it.object].flags &= ~object_is_pausing;
+    start_afresh(it);
     it.flags &= ~(replaced_by_order | monster_attacks_target | monster_found_no_solution | monster_uses_secondary_attack);
     it.flags |= location_order | monster_has_order | monster_attack_is_forced | monster_plans_movement | monster_target_changed;
     set_flag(it.flags, monster_special_ability_requested, has_ability);
@@ -115,7 +121,7 @@ void set_monster_attack_location(int16_t index, const world_point3d &location, u
 void set_monster_fetch_object(int16_t index, int16_t object_index, uint16_t object_identifier)
 {
     monster &it = monsters[index];
-    objects[it.object].flags &= ~object_is_pausing;
+    start_afresh(it);
     it.status_flags &= ~(monster_shoots_past_models | monster_runs);
     it.fetch_object = object_index;
     it.fetch_object_identifier = object_identifier;

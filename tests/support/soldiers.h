@@ -91,7 +91,7 @@ struct battlefield : running_game {
             man.sequences[sequence_moving] = walk;
             man.sequences[sequence_flinching] = idle;
             for (int type = 0; type < 16; ++type) {
-                man.terrain_speeds[type] = 255;
+                man.terrain_speeds[type] = type >= terrain_walking_impassable ? 0 : 255;
                 man.terrain_costs[type] = type >= terrain_walking_impassable ? -1 : 0;
             }
             man.monster_class = shoots ? class_missile : class_melee;

@@ -128,16 +128,19 @@ TEST_F(unit_commands, patrols_go_round_or_back_and_forth)
     EXPECT_EQ(watch_patrol(movement_loops, {way[0]}, 2), "0.");
 }
 
-TEST_F(unit_commands, nobody_enters_closed_ground_whatever_is_ordered)
+TEST_F(unit_commands, nobody_enters_closed_ground_or_gets_stuck_whatever_is_ordered)
 {
     std::vector<placed_soldier> army;
     for (int32_t i = 0; i < 40; ++i)
         army.push_back({i & 1 ? bowman : swordsman, 0, 40 + i % 8 * 3, 40 + i / 8 * 3});
     start_battle(army, 1, [](mesh_file &mesh) {
         random_stream dice{9};
-        for (int32_t i = 0; i < mesh.columns() * mesh.rows(); ++i)
-            if (const int32_t draw = dice.draw() % 16; draw < 4 && !(i % mesh.columns() % 3 == 1 && i / mesh.columns() % 3 == 1))
-                mesh.cells[i].flags = static_cast<uint16_t>((mesh.cells[i].flags & 0xFF00) | (draw & 1 ? 0xE0 : 0x60) | (draw & 2 ? 0x0E : 0x06));
+        for (int32_t y = 3; y < mesh.rows() - 3; ++y)
+            for (int32_t x = 3; x < mesh.columns() - 3; ++x)
+                if (const int32_t draw = dice.draw() % 16; draw < 4 && (x % 3 != 1 || y % 3 != 1)) {
+                    uint16_t &flags = mesh.cells[y * mesh.columns() + x].flags;
+                    flags = static_cast<uint16_t>((flags & 0xFF00) | (draw & 1 ? 0xE0 : 0x60) | (draw & 2 ? 0x0E : 0x06));
+                }
     });
     random_stream dice{4};
     for (int32_t time = 20; time < 4000; time += 4) {
@@ -155,4 +158,7 @@ TEST_F(unit_commands, nobody_enters_closed_ground_whatever_is_ordered)
         for (int16_t i = 0; i < 40; ++i)
             ASSERT_NE(get_impassable_neighbourhood(monsters[i].impassable_mask, {where_is(i).x, where_is(i).y}) & 3, 3) << i << " at " << time;
     }
+    run_to(10000);
+    for (int16_t i = 0; i < 40; ++i)
+        EXPECT_EQ(monsters[i].action, action_idle) << i << " is stuck at " << where_is(i).x / 512.0 << ", " << where_is(i).y / 512.0;
 }
