@@ -48,15 +48,17 @@ dialog make_status_bar(tag code, const char *name, int32_t width)
         {"stat", 8, 8, 7, texts_width, 20}, {"stat", 9, 8, 27, texts_width, 32}, {"butt", 10, buttons + 40, 6, 34, 22}}};
 }
 
-// The orders that have a wide button, then the formations.
+// The orders that have a wide button, then the formations. The second of the two that scatter is left out.
 dialog make_control_panel(tag code, const char *name, int32_t width, int32_t top, int32_t button_width, const std::vector<const char *> &orders, int32_t formations)
 {
     dialog panel = {code, name, 0, top, width, 32, {}};
     int32_t number = 1, left = 3;
     for (const char *order : orders) {
-        panel.items.push_back({"butt", number++, left, 6, button_width, 24, order});
-        if (*order)
+        if (order)
+            panel.items.push_back({"butt", number, left, 6, button_width, 24, order});
+        if (order && *order)
             left += button_width + 2;
+        ++number;
     }
     for (int32_t i = 0; i < formations; ++i, left += 35)
         panel.items.push_back({"butt", number++, left, 6, 34, 24});
@@ -101,9 +103,9 @@ std::vector<dialog> make_dialogs()
         make_status_bar("isb6"_tag, "status bar 640", 640),
         make_status_bar("isb8"_tag, "status bar 800", 800),
         make_status_bar("isb1"_tag, "status bar 1024", 1024),
-        make_control_panel("icb6"_tag, "control panel 640", 640, 448, small, {"Chat", "Stop", "Guard", "Scatter", "Retreat", "Special"}, 7),
-        make_control_panel("icb8"_tag, "control panel 800", 800, 568, small, {"Chat", "Stop", "Guard", "Scatter", "Retreat", "Special", "Ally"}, 10),
-        make_control_panel("icb1"_tag, "control panel 1024", 1024, 736, 76, {"Chat", "", "", "", "Stop", "Guard", "Scatter", "Retreat", "Special", "Ally"}, 10),
+        make_control_panel("icb6"_tag, "control panel 640", 640, 448, small, {"Chat", "Stop", "Guard", "Scatter", nullptr, "Special"}, 7),
+        make_control_panel("icb8"_tag, "control panel 800", 800, 568, small, {"Chat", "Stop", "Guard", "Scatter", nullptr, "Special", "Ally"}, 10),
+        make_control_panel("icb1"_tag, "control panel 1024", 1024, 736, 76, {"Chat", "", "", "", "Stop", "Guard", "Scatter", nullptr, "Special", "Ally"}, 10),
         {"gati"_tag, "tips", 120, 90, 400, 300, {
             button(1, 304, 266, normal, "Close"), check(2, 16, 270, "Do not show this by itself", 230),
             {"stat", 3, 20, 184, 360, 70}, {"slst", 4, 16, 14, 368, 128}, button(5, 210, 152, normal, "Next"),
@@ -127,8 +129,8 @@ std::vector<dialog> make_dialogs()
             button(6, 16, 304, normal, "Delete"), label(first_label, 16, 16, 300, "Saved Games")}),
         make_file_list("sagd"_tag, "save game", {button(1, 384, 304, normal, "Save"), button(2, 294, 304, normal, "Cancel"), {"edit", 3, 16, 270, 240, 18}, {"lstg", 4, 16, 40, 240, 220},
             {"snap", 6, 268, 40, 196, 150}, label(first_label, 16, 16, 300, "Save This Battle As")}),
-        make_file_list("serd"_tag, "films", {button(1, 384, 304, normal, "Play"), button(2, 294, 304, normal, "Cancel"), {"lstg", 3, 16, 40, 240, 196}, {"stat", 5, 268, 40, 196, 30},
-            {"plli", 6, 268, 76, 196, 160}, button(7, 16, 250, wide, "Save Last Film"), button(8, 16, 304, normal, "Delete"), button(9, 144, 250, wide, "Play Last Film"),
+        make_file_list("serd"_tag, "films", {button(1, 384, 304, normal, "Play"), button(2, 294, 304, normal, "Cancel"), {"lstg", 3, 16, 40, 224, 196}, {"stat", 5, 252, 40, 212, 30},
+            {"plli", 6, 252, 76, 212, 160}, button(7, 16, 250, wide, "Save Last Film"), button(8, 16, 304, normal, "Delete"), button(9, 144, 250, wide, "Play Last Film"),
             button(13, 106, 304, normal, "Rename"), label(first_label, 16, 16, 300, "Films")}),
         make_file_list("stpt"_tag, "name a file", {button(1, 384, 304, normal, "OK"), button(2, 294, 304, normal, "Cancel"), {"edit", 3, 16, 270, 448, 18}, {"lstg", 4, 16, 40, 448, 220}, {"stat", 5, 16, 16, 440, 16}}),
         make_question("suyw"_tag, "replace"),

@@ -308,15 +308,15 @@ bool write_status_bar(tag code, const char *name, int32_t width)
         "hkkkkkkkcckmkh",
         "hkkkmkkkkckkkh",
         "hhhhhhhhhhhhhh"}, linen);
-    const canvas door = draw_sketch({
-        "  hhhhhhhh  ",
-        " hkkkkkkkkh ",
-        " hkeeeeeekh ",
-        " hkeeeeeekh ",
-        " hkeeeeemkh ",
-        " hkeeeeeekh ",
-        " hkeeeeeekh ",
-        " hkeeeeeekh "}, wood);
+    const canvas way_out = draw_sketch({
+        "mmmmmm        ",
+        "m        p    ",
+        "m        pp   ",
+        "m   ppppppppp ",
+        "m   ppppppppp ",
+        "m        pp   ",
+        "m        p    ",
+        "mmmmmm        "}, gold);
     const canvas question = draw_sketch({" kmmk ", "mm  mm", "    mm", "   mm ", "  mm  ", "      ", "  mm  "}, gold);
     const canvas quill = draw_sketch({"        mm", "      mmk ", "    mmmk  ", "   mmkk   ", "  mkk     ", " kk       ", "k         "}, linen);
     const canvas cross = draw_sketch({"mm    mm", " mm  mm ", "  mmmm  ", "   mm   ", "  mmmm  ", " mm  mm ", "mm    mm"}, tiles);
@@ -330,7 +330,7 @@ bool write_status_bar(tag code, const char *name, int32_t width)
         one.shade(one.whole(), shade);
     }
     add_canvas_sequence(contents, "figures", figures);
-    add_canvas_sequence(contents, "quit button", make_toggle(34, 22, door));
+    add_canvas_sequence(contents, "quit button", make_toggle(34, 22, way_out));
     add_canvas_sequence(contents, "tips button", make_toggle(34, 22, question));
     add_canvas_sequence(contents, "draw button", make_toggle(34, 22, quill));
     add_canvas_sequence(contents, "clear button", {make_button(34, 22, &cross)});

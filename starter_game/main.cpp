@@ -14,6 +14,7 @@
 #include "starter_game/letters.h"
 #include "starter_game/maps.h"
 #include "starter_game/menu_art.h"
+#include "starter_game/player_art.h"
 #include "starter_game/rules.h"
 #include "starter_game/texts.h"
 #include "starter_game/weapons.h"
@@ -31,7 +32,7 @@ bool write_all_tags()
     using namespace starter_game;
     art_in_work art = start_drawing_art();
     std::future<panoramas> valley = std::async(std::launch::async, draw_valley);
-    return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_dialogs() && write_landmark_tags() &&
+    return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_player_art() && write_dialogs() && write_landmark_tags() &&
         write_effect_tags() && write_weapon_tags() && write_army_tags() && write_map_tags() && write_menu_art(valley.get()) && write_art_tags(art);
 }
 

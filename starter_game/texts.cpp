@@ -48,7 +48,7 @@ constexpr string_list lists[] = {
         "Healers mend the wounds of others: press T and click on a wounded unit.\n"
         "Hold Alt and press a number to keep the selected units as a group; press it again to select them.\n"
         "Everyone is slow in deep water. Catch your enemy in the ford, not yourself."},
-    {"incb"_tag, "chat button", "Chat\nTo All"},
+    {"incb"_tag, "chat button", "Team\nChat"},
     {"inrs"_tag, "speeds", "Speed\nHalted\n1/16\n1/8\n1/4\n1/2\nNormal\n2 x\n4 x\n8 x\n16 x"},
     {"inrp"_tag, "resolution captions", "High Resolution\nOn\nOff"},
     {"ingp"_tag, "detail captions", " \nView Detail\nHigh\nLow"},

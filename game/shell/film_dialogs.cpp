@@ -95,6 +95,7 @@ void show_film(dialog *owner)
     const bool is_selected = film != no_tag_identifier;
     static_text_set_text(owner, film_name_item, is_selected ? get_tag_name(film) : "");
     show_players(owner, film);
+    set_dialog_item_visible(owner, film_players_item, list_control_get_row_count(owner, film_players_item) > 0);
     enable_items(owner, {accept_item, film_name_item, film_players_item, film_delete_item, film_rename_item}, is_selected);
     enable_items(owner, {film_keep_last_item, film_play_last_item}, find_last_recording() != no_tag_identifier);
 }

@@ -159,7 +159,7 @@ bool load_saved_game(game_setup &setup, restored_game &restored)
 
 bool reload_last_saved_game(game_setup &setup, restored_game &restored)
 {
-    const tag_identifier saved_game = has_last_saved_game() ? find_local_tag(saved_game_group, last_saved_game) : no_tag_identifier;
+    const tag_identifier saved_game = last_saved_game[0] ? find_local_tag(saved_game_group, last_saved_game) : no_tag_identifier;
     if (saved_game == no_tag_identifier) {
         start_single_player_map(first_map, false);
         return false;
@@ -168,7 +168,7 @@ bool reload_last_saved_game(game_setup &setup, restored_game &restored)
     return load_saved_game_data(saved_game, setup, restored);
 }
 
-bool has_last_saved_game() { return last_saved_game[0] != 0; }
+bool has_last_saved_game() { return last_saved_game[0] && find_local_tag(saved_game_group, last_saved_game) != no_tag_identifier; }
 void forget_last_saved_game() { last_saved_game[0] = 0; }
 
 game_snapshot make_snapshot(int16_t width, int16_t height)
