@@ -55,7 +55,7 @@ bool catches_fire(int32_t x, int32_t y, const uint16_t (&chances)[number_of_terr
 {
     const uint16_t flags = get_mesh_cell(x, y)->flags;
     const int32_t chance = (chances[flags & 15] + chances[flags >> 4 & 15]) >> 1;
-    return game_random() <= chance && chance > 0;
+    return game_random() <= chance;
 }
 
 // Calls visit(x, y) for the cells of a square that lie on the map.

@@ -75,9 +75,7 @@ void draw_control_points(lightning_bolt &it)
 
 void strike_point(const lightning_definition &definition, const world_point3d &point)
 {
-    if (!point_is_on_mesh(point.x, point.y))
-        return;
-    if (definition.flags & lightning_moves_objects && definition.damage.type != NONE) {
+    if (definition.flags & lightning_moves_objects) {
         damage_context context;
         context.centre = point;
         cause_damage(NONE, definition.damage, context);
@@ -187,6 +185,7 @@ int16_t new_lightning(const new_lightning_request &request)
     it.end = request.end;
     retarget_lightning(index, nullptr, nullptr);
     follow_objects(index);
+    enter_state(it, lightning_grows); // it comes to life even when its objects are gone
     draw_control_points(it);
     return index;
 }

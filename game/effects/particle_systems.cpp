@@ -56,7 +56,7 @@ bool postprocess_definition(int16_t, particle_system_definition &it)
 }
 
 int32_t draw(const word_range &range) { return range.lower + game_random_below(range.delta); }
-uint16_t draw_intensity(const particle_system_state_definition &state) { return static_cast<uint16_t>(std::min(draw(state.intensity), 65535)); }
+uint16_t draw_intensity(const particle_system_state_definition &state) { return static_cast<uint16_t>(draw(state.intensity)); }
 
 void start_switching()
 {
