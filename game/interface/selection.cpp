@@ -189,13 +189,15 @@ selection_state press_unit(int16_t unit, bool is_near_miss, const input_sample &
     if (get_command_mode() == special_ability_mode && is_own && !is_forced)
         is_forced = special_abilities_reach_friends();
     if (is_ambient && !is_forced)
-        return selection_waits_for_release;
+        return is_near_miss ? press_goes_on : selection_waits_for_release;
 
     const bool is_allied = get_monster_control_flags(unit) & monster_is_allied;
     if (selection_takes_orders() && (!is_allied || is_forced)) {
         attack_unit(unit, definition, sample);
         return selection_waits_for_release;
     }
+    if (is_near_miss && selection_takes_orders())
+        return press_goes_on; // the ground beside a friend is meant
     if (!is_commandable(unit)) {
         inspect_unit(unit);
         return selection_waits_for_release;

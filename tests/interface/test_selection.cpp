@@ -1,6 +1,7 @@
 #include "interface/command_modes.h"
 #include "interface/selected_units.h"
 #include "interface/selection.h"
+#include "render/picking.h"
 #include "shell/world_checksum.h"
 #include "tests/support/player_input.h"
 
@@ -44,16 +45,37 @@ TEST_F(selection, a_click_selects_and_sends)
     EXPECT_EQ(get_selected(), units{1}) << "it stays selected after an order";
 }
 
+// Small units are easy to hit, and yet there is room to stand beside them.
+TEST_F(selection, a_click_beside_a_friend_selects_him_or_sends_others_there)
+{
+    const auto click_beside = [&](int16_t unit) {
+        aim(body(unit));
+        pick_query query;
+        do {
+            --mouse.x;
+            start_pick_at_point(query, get_mouse_on_view(), pick_objects);
+        } while (pick_next(query));
+        mouse.x = static_cast<int16_t>(mouse.x - 2);
+        click();
+        wait(10);
+    };
+    click_beside(0);
+    EXPECT_EQ(get_selected(), units{0});
+    click_beside(1);
+    EXPECT_EQ(get_selected(), units{0});
+    EXPECT_EQ(monsters[0].waypoint_count, 1);
+}
+
 TEST_F(selection, shift_gathers_waypoints_and_units)
 {
     click_at(body(0));
-    click_with_shift_at(body(2));
+    click_at(body(2), true);
     EXPECT_EQ(get_selected(), (units{0, 2}));
-    click_with_shift_at(body(2));
+    click_at(body(2), true);
     EXPECT_EQ(get_selected(), units{0});
 
-    click_with_shift_at(ground(80, 66));
-    click_with_shift_at(ground(80, 68));
+    click_at(ground(80, 66), true);
+    click_at(ground(80, 68), true);
     wait(2);
     EXPECT_EQ(monsters[0].waypoint_count, 0) << "not yet sent";
     click_at(ground(78, 68));
@@ -61,7 +83,7 @@ TEST_F(selection, shift_gathers_waypoints_and_units)
     EXPECT_EQ(monsters[0].waypoint_count, 3);
 
     for (int32_t cell_y : {58, 56, 58})
-        click_with_shift_at(ground(84, cell_y));
+        click_at(ground(84, cell_y), true);
     wait(5);
     EXPECT_EQ(monsters[0].waypoint_count, 2);
     EXPECT_TRUE(monsters[0].flags & monster_waypoints_loop);
@@ -105,7 +127,8 @@ TEST_F(selection, a_quick_drag_turns_and_a_slow_one_draws_a_box)
 
 TEST_F(selection, a_double_click_and_a_key_select_many)
 {
-    click_at(body(1));
+    aim(body(1));
+    click();
     click();
     EXPECT_EQ(get_selected(), (units{0, 1, 2}));
     press_key(action_select_all_visible);
@@ -147,7 +170,8 @@ TEST_F(selection, an_enemy_is_only_looked_at)
 
 TEST_F(selection, nothing_names_a_unit_that_has_left)
 {
-    click_at(body(1));
+    aim(body(1));
+    click();
     click();
     aim(ground(80, 62));
     hold(action_left_button);

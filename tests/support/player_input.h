@@ -12,7 +12,7 @@
 #include <initializer_list>
 
 struct played_battle : battlefield {
-    vask::point2d mouse{};
+    vask::point2d mouse{320, 240}; // at the edges it would move the camera
     uint64_t held = 0; // action flags
 
     void sample(uint64_t pressed = 0)
@@ -45,17 +45,13 @@ struct played_battle : battlefield {
     {
         press_key(vask::action_left_button);
     }
-    void click_at(const vask::world_point3d &point)
+    void click_at(const vask::world_point3d &point, bool with_shift = false)
     {
-        wait(10); // or it might be a double click
         aim(point);
+        held = with_shift ? bit(vask::action_shift_key) : 0;
         click();
-    }
-    void click_with_shift_at(const vask::world_point3d &point)
-    {
-        hold(vask::action_shift_key);
-        click_at(point);
-        release(vask::action_shift_key);
+        held = 0;
+        wait(10); // or the next one might be a double click
     }
 
     void aim(const vask::world_point3d &point)
@@ -69,6 +65,12 @@ struct played_battle : battlefield {
         rectangle area;
         get_game_view_rectangle(area);
         mouse = {static_cast<int16_t>(vertex.screen_x + area.left), static_cast<int16_t>(vertex.screen_y + area.top)};
+    }
+    vask::point2d get_mouse_on_view() const
+    {
+        vask::rectangle area;
+        vask::get_game_view_rectangle(area);
+        return {static_cast<int16_t>(mouse.x - area.left), static_cast<int16_t>(mouse.y - area.top)};
     }
     static vask::world_point3d ground(int32_t cell_x, int32_t cell_y)
     {
