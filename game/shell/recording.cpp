@@ -165,9 +165,14 @@ void play_next_block()
     }
     if (header.flags & recording_block_is_final) {
         recorder.end_time = std::min(recorder.end_time, recorder.last_command_time + longest_gap);
-        recorder.last_command_time = recorder.end_time;
         recorder.state = recorder_read_all;
     }
+}
+
+// Up to here all commands of a recording are known.
+uint32_t get_time_read()
+{
+    return recorder.state == recorder_read_all ? recorder.end_time : std::min(recorder.last_command_time, recorder.end_time);
 }
 
 // The saved game's commands open a new recording, which the player's next ones continue.
@@ -191,6 +196,15 @@ void continue_recording_after_restore()
     while (!(header.flags & recording_block_is_final) && read_block(saved_game, position, header, commands))
         if (header.size && !write_block(recording, 0, commands, header.size, header.command_count))
             break;
+}
+
+// As when the game was saved, commands are gathered some ticks ahead. Those that were not yet executed
+// then wait in the queue, and the player's next ones come behind them.
+void go_on_after_restore()
+{
+    const uint32_t gathered = recorder.end_time + static_cast<uint32_t>(game_data->reserve_ticks);
+    game_data->command_time = static_cast<int32_t>(std::max(gathered, recorder.last_command_time));
+    continue_recording_after_restore();
 }
 
 bool load_veterans(tag_identifier recording, const recording_header &header)
@@ -269,17 +283,23 @@ void record_command(const command_header &command)
 void read_recording_blocks(int16_t ticks)
 {
     const bool is_saved_game = recorder.group == saved_game_group;
+    const auto time_read = static_cast<int32_t>(get_time_read());
     if (is_saved_game)
-        game_data->command_time = static_cast<int32_t>(std::min(recorder.last_command_time, recorder.end_time));
+        game_data->command_time = time_read;
+    else if (recorder.state == recorder_plays) // at the highest speeds the world could overtake the film
+        game_data->command_time = std::clamp(time_read, game_data->command_time, game_data->command_time + ticks);
     else
         game_data->command_time += ticks;
 
-    if (recorder.state == recorder_plays && incoming_queue_room() >= maximum_block_size)
+    // Orders given while a dialog halted the game all have one time, and may fill more than the queue's
+    // usual share: the world waits for the rest of them.
+    const bool world_waits = game_data->game_time >= time_read;
+    if (recorder.state == recorder_plays && (world_waits || incoming_queue_room() >= maximum_block_size))
         play_next_block();
     if (recorder.state != recorder_read_all || static_cast<uint32_t>(game_data->game_time) < recorder.end_time)
         return;
     if (is_saved_game)
-        continue_recording_after_restore();
+        go_on_after_restore();
     else
         recorder.state = recorder_has_finished;
 }

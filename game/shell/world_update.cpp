@@ -242,7 +242,7 @@ void update_world(int16_t real_time_ticks)
         return update_status_bar();
 
     int32_t run = choose_ticks_to_run(wanted);
-    if (run == 0 && game_is_networked() && !game.waits_for_reserve) // alone, an order need not wait for others
+    if (run == 0 && !game_is_replay() && !game.waits_for_reserve)
         note_stall();
     int32_t limit = get_scaled_catch_up_limit();
     run = std::min(run, limit);

@@ -25,7 +25,7 @@ struct selection : played_battle {
     {
         start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 62}, {swordsman, 0, 76, 64}, {bowman, 0, 74, 61}, {bowman, 0, 74, 63},
             {swordsman, 1, 90, 61}, {swordsman, 1, 90, 63}});
-        wait(2);
+        wait(8);
     }
 };
 
@@ -34,13 +34,13 @@ TEST_F(selection, a_click_selects_and_sends)
     click_at(body(1));
     EXPECT_EQ(get_selected(), units{1});
     click_at(ground(80, 66));
-    wait(5);
+    wait(8);
     ASSERT_EQ(monsters[1].waypoint_count, 1);
     EXPECT_LT(distance2d(monsters[1].waypoints[0], {80 * world_one, 66 * world_one}), 64);
     EXPECT_EQ(monsters[0].waypoint_count, 0);
 
     click_at(body(5));
-    wait(2);
+    wait(8);
     EXPECT_EQ(monsters[1].target, 5);
     EXPECT_EQ(get_selected(), units{1}) << "it stays selected after an order";
 }
@@ -76,15 +76,15 @@ TEST_F(selection, shift_gathers_waypoints_and_units)
 
     click_at(ground(80, 66), true);
     click_at(ground(80, 68), true);
-    wait(2);
+    wait(8);
     EXPECT_EQ(monsters[0].waypoint_count, 0) << "not yet sent";
     click_at(ground(78, 68));
-    wait(5);
+    wait(8);
     EXPECT_EQ(monsters[0].waypoint_count, 3);
 
     for (int32_t cell_y : {58, 56, 58})
         click_at(ground(84, cell_y), true);
-    wait(5);
+    wait(8);
     EXPECT_EQ(monsters[0].waypoint_count, 2);
     EXPECT_TRUE(monsters[0].flags & monster_waypoints_loop);
 }
@@ -98,12 +98,12 @@ TEST_F(selection, a_quick_drag_turns_and_a_slow_one_draws_a_box)
     aim(ground(80, 66)); // along +y
     sample();
     release(action_left_button);
-    wait(5);
+    wait(8);
     ASSERT_EQ(monsters[1].waypoint_count, 1);
     EXPECT_LT(angle_difference(monsters[1].final_facing, quarter_circle), 1024);
 
     start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 68}, {bowman, 0, 74, 61}, {bowman, 0, 74, 63}});
-    wait(2);
+    wait(8);
     const struct { const char *what; world_point3d from, to; } drags[] = {
         {"to the right", ground(78, 59), ground(72, 64)},
         {"to the upper left", ground(72, 64), ground(78, 59)},
@@ -114,11 +114,11 @@ TEST_F(selection, a_quick_drag_turns_and_a_slow_one_draws_a_box)
         hold(action_left_button);
         sample();
         aim(drag.to);
-        wait(2);
+        wait(8);
         rectangle box;
         EXPECT_TRUE(get_selection_drag_box(box));
         release(action_left_button);
-        wait(2);
+        wait(8);
         EXPECT_FALSE(get_selection_drag_box(box));
         EXPECT_EQ(get_selected(), (units{0, 2, 3})) << drag.what;
         EXPECT_EQ(monsters[0].waypoint_count, 0) << "a box gives no order";
@@ -162,7 +162,7 @@ TEST_F(selection, an_enemy_is_only_looked_at)
     press_key(action_order_scatter);
     set_command_mode(attack_mode);
     EXPECT_EQ(get_command_mode(), no_command_mode);
-    wait(2);
+    wait(8);
     EXPECT_EQ(monsters[5].waypoint_count, 0);
     click_at(ground(80, 62));
     EXPECT_EQ(get_selected(), units{});
@@ -178,7 +178,7 @@ TEST_F(selection, nothing_names_a_unit_that_has_left)
     sample();
     delete_monster(1, false);
     release(action_left_button);
-    wait(5);
+    wait(8);
     EXPECT_EQ(get_selected(), (units{0, 2}));
     EXPECT_EQ(monsters[0].waypoint_count, 1);
     for (int16_t unit : {0, 2})
@@ -193,7 +193,7 @@ TEST_F(selection, selecting_does_not_change_the_battle)
     const auto run = [&](bool plays) {
         start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 78, 90}, {swordsman, 1, 82, 90}});
         for (int32_t round = 0; round < 10 && plays; ++round) {
-            wait(2);
+            wait(8);
             click_at(body(0));
             press_key(action_select_all_visible);
             held = bit(round & 1 ? action_orbit_right : action_orbit_left);

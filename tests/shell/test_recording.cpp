@@ -109,9 +109,11 @@ TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
 {
     start_fight();
     story played, restored;
-    watch(played, 832, true);
+    watch(played, 768, true);
+    run_passes(2); // the last order is gathered, but not yet carried out
     const tag_identifier saved = write_saved_game("half way", make_snapshot(160, 120));
     ASSERT_NE(saved, no_tag_identifier);
+    give_order(1000);
     watch(played, 1600, true);
     leave();
 
@@ -121,8 +123,10 @@ TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
         run_passes(1);
     ASSERT_EQ(game_data->state, game_state_playing);
     EXPECT_EQ(game_data->type, game_type_single_player);
-    EXPECT_GE(game_data->game_time, 832);
+    EXPECT_GE(game_data->game_time, 768);
+    give_order(1000);
     watch(restored, 1600, true);
+    EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
     expect_same(played, restored);
     leave();
 
@@ -131,6 +135,39 @@ TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
     ASSERT_TRUE(play(find_last_recording()));
     watch(seen, 1600, false);
     expect_same(played, seen);
+    leave();
+}
+
+TEST_F(recording, many_orders_at_once_come_back_in_time)
+{
+    start_fight();
+    const auto give_orders = [](int32_t count) {
+        for (int32_t i = 0; i < count; ++i) {
+            give_order(i * 10);
+            run_passes(1);
+        }
+    };
+    run_to(50);
+    set_game_halted_by_dialog(true);
+    give_orders(220); // all for the same tick
+    set_game_halted_by_dialog(false);
+    give_orders(1100);
+    ASSERT_FALSE(game_data->flags & game_is_out_of_sync);
+    const uint32_t seed = game_data->sync_random_seed;
+    ASSERT_EQ(game_data->sync_game_time, 1024);
+    ASSERT_NE(write_saved_game("busy", make_snapshot(160, 120)), no_tag_identifier);
+
+    reload_game();
+    run_passes(1);
+    EXPECT_EQ(game_data->sync_random_seed, seed) << "restored";
+    EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
+    leave();
+
+    ASSERT_TRUE(play(find_last_recording()));
+    game_data->speed_index = highest_speed_index;
+    run_to(1100);
+    EXPECT_EQ(game_data->sync_random_seed, seed) << "a film at the highest speed";
+    EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
     leave();
 }
 
