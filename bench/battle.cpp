@@ -1,10 +1,11 @@
 // Runs a map without a window, through the game's own start-up, main loop and drawing. The armies on it
 // are ordered to attack each other.
 //
-//     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close]
+//     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close] [save] [peace]
 //
-// Each run is recorded; "film" plays the last recording instead of a new game. "close"
-// looks at the thick of the fight.
+// Each run is recorded; "film" plays the last recording instead of a new game. "save" saves the game
+// half way and goes on from there. "close" looks at the thick of the fight. In "peace" both armies
+// only march to and fro.
 //
 // The last line tells how long ticks and frames took (mean/worst), the units alive and placed, and
 // two numbers that change when the simulation does.
@@ -16,10 +17,12 @@
 #include "platform/png.h"
 #include "platform/run_options.h"
 #include "render/observer.h"
+#include "shell/commands.h"
 #include "shell/game_preferences.h"
 #include "shell/main_loop.h"
 #include "shell/players.h"
 #include "shell/recording.h"
+#include "shell/saved_games.h"
 #include "shell/shell.h"
 #include "shell/world_checksum.h"
 #include "units/monsters.h"
@@ -27,6 +30,7 @@
 #include "world/objects.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -46,6 +50,8 @@ struct {
     bool draws = true;
     bool is_film = false;
     bool is_close = false;
+    bool is_saved = false;
+    bool is_peaceful = false;
 } battle;
 
 bool read_words(int count, char **words)
@@ -61,6 +67,10 @@ bool read_words(int count, char **words)
             battle.is_film = true;
         else if (!std::strcmp(words[i], "close"))
             battle.is_close = true;
+        else if (!std::strcmp(words[i], "save"))
+            battle.is_saved = true;
+        else if (!std::strcmp(words[i], "peace"))
+            battle.is_peaceful = true;
         else if (std::sscanf(words[i], "%dx%d", &battle.width, &battle.height) != 2)
             battle.picture = words[i];
     }
@@ -117,26 +127,78 @@ bool open_last_film()
     return true;
 }
 
-// Each army goes for the other: the player's own through the queue, as its player would order it. In a
-// film these orders stand already.
-constexpr int32_t ticks_between_orders = 512;
-void order_armies_to_attack()
+// Orders come in as those of other players do over a network. So they all stand in the recording, and
+// neither a film nor a saved game needs any from here.
+void send_orders_as(int16_t player)
 {
-    for (int16_t team = 0; team < teams.high_water_count; ++team) {
-        std::vector<int16_t> own, enemies;
-        for (int16_t index = 0; index < monsters.high_water_count; ++index)
-            if (const monster *it = monsters.get(index); it && is_in_play(*it) && it->team < 2)
-                (it->team == team ? own : enemies).push_back(index);
-        if (battle.is_film && team == get_local_team_index())
-            continue;
-        const int16_t issuer = team == get_local_team_index() ? issued_by_player : issued_by_attack_ai;
-        for (size_t first = 0; first < own.size() && !enemies.empty(); first += maximum_commanded_monsters) {
-            const size_t count = std::min<size_t>(own.size() - first, maximum_commanded_monsters);
-            const size_t first_enemy = std::min(first, enemies.size() - std::min(enemies.size(), count));
-            const size_t enemy_count = std::min<size_t>(enemies.size() - first_enemy, maximum_commanded_monsters);
-            issue_attack_command(issuer, {attack_keeps_locked_target}, static_cast<int16_t>(count), &own[first], static_cast<int16_t>(enemy_count), &enemies[first_enemy]);
-        }
+    while (command_header *command = dequeue_outgoing_command()) {
+        command->player = static_cast<uint8_t>(player);
+        command->time = game_data->command_time;
+        enqueue_incoming_command(command);
+        record_command(*command);
     }
+}
+
+using units = std::vector<int16_t>;
+
+void attack(const units &army, const units &enemies)
+{
+    for (size_t first = 0; first < army.size() && !enemies.empty(); first += maximum_commanded_monsters) {
+        const size_t count = std::min<size_t>(army.size() - first, maximum_commanded_monsters);
+        const size_t first_enemy = std::min(first, enemies.size() - std::min(enemies.size(), count));
+        const size_t enemy_count = std::min<size_t>(enemies.size() - first_enemy, maximum_commanded_monsters);
+        issue_attack_command(issued_by_player, {attack_keeps_locked_target}, static_cast<int16_t>(count), &army[first],
+            static_cast<int16_t>(enemy_count), &enemies[first_enemy]);
+    }
+}
+
+// To and fro, past the place where the army stood first.
+void march(const units &army, int16_t team, int32_t order_number)
+{
+    static world_point2d camps[2];
+    if (army.empty())
+        return;
+    if (order_number == 0)
+        get_monsters_center(static_cast<int16_t>(army.size()), army.data(), &camps[team]);
+    const int32_t way = (order_number & 1 ? 6 : -6) * world_one;
+    const world_point2d goal{camps[team].x, camps[team].y + way};
+    for (size_t first = 0; first < army.size(); first += maximum_commanded_monsters)
+        issue_movement_command(issued_by_player, {movement_takes_formation, formation_box, 0, 0},
+            static_cast<int16_t>(std::min<size_t>(army.size() - first, maximum_commanded_monsters)), &army[first], 1, &goal);
+}
+
+constexpr int32_t ticks_between_orders = 512;
+void give_orders()
+{
+    static int32_t next_order = 0;
+    if (battle.is_film || game_data->game_time < next_order * ticks_between_orders)
+        return;
+    units armies[2];
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *it = monsters.get(index); it && is_in_play(*it) && (it->team == 0 || it->team == 1))
+            armies[it->team].push_back(index);
+    for (int16_t team = 0; team < 2; ++team) {
+        if (battle.is_peaceful)
+            march(armies[team], team, next_order);
+        else
+            attack(armies[team], armies[1 - team]);
+        if (teams.get(team))
+            send_orders_as(teams[team].captain);
+    }
+    ++next_order;
+}
+
+// The game goes on from a saved one, as if nothing had been.
+void save_and_restore()
+{
+    const int32_t saved_time = game_data->game_time;
+    if (write_saved_game("battle", make_snapshot(160, 120)) == no_tag_identifier)
+        exit_program(1);
+    const auto start = std::chrono::steady_clock::now();
+    reload_game();
+    run_main_loop_pass();
+    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+    std::printf("restored=%d of %d ticks in %.2f s\n", game_data->game_time, saved_time, seconds.count());
 }
 
 bool write_picture()
@@ -175,7 +237,7 @@ void look_at_fight()
 int main(int count, char **words)
 {
     if (!read_words(count, words)) {
-        std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close]\n");
+        std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close] [save] [peace]\n");
         return 2;
     }
     platform::run_options options = platform::read_run_options();
@@ -209,10 +271,14 @@ int main(int count, char **words)
     timing tick, frame;
     while (game_data->game_time < battle.ticks && !(game_data->flags & game_has_ended)) {
         const int32_t before = game_data->game_time;
-        if (before % ticks_between_orders == 0)
-            order_armies_to_attack();
+        give_orders();
         if (battle.is_close)
             look_at_fight();
+        if (battle.is_saved && before >= battle.ticks / 2) {
+            battle.is_saved = false;
+            save_and_restore();
+            continue;
+        }
         run_main_loop_pass();
         if (const int32_t ticks = game_data->game_time - before; ticks > 0)
             tick.add(get_last_frame_times().world_milliseconds, ticks);
