@@ -242,7 +242,7 @@ void get_default_screen_mode(int16_t &device, int16_t &mode)
     device = 0;
     if (devices.empty()) {
         log_message(nullptr, -1, "No valid screen devices were found!");
-        exit_program(-1);
+        exit_program(1);
     }
 }
 

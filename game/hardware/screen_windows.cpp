@@ -33,10 +33,7 @@ void after_alert() { platform::show_screen_again(); }
 
 bool player_is_playing()
 {
-    if (!game_data || application_is_inactive())
-        return false;
-    const bool has_dialog = game_data->state == game_state_modal_dialog;
-    return (has_dialog ? game_data->previous_state : game_data->state) == game_state_playing;
+    return game_data && !application_is_inactive() && get_state_under_dialogs() == game_state_playing;
 }
 
 void handle_window_events()

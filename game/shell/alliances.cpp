@@ -23,7 +23,8 @@ void tell_players(int16_t team, int16_t other_team, bool is_allied)
 {
     if (team == get_local_team_index()) {
         queue_announcement(is_allied ? announcement_allied : announcement_no_longer_allied);
-        return;
+        if (!game_is_replay()) // who decided it needs no message
+            return;
     }
     int16_t texts = load_string_list("inal"_tag);
     bool is_local = other_team == get_local_team_index() && !game_is_replay();

@@ -80,6 +80,11 @@ void allocate_game_data()
 
 bool game_has_option(uint32_t option) { return game_data->options & option; }
 
+int16_t get_state_under_dialogs()
+{
+    return game_data->state == game_state_modal_dialog ? game_data->previous_state : game_data->state;
+}
+
 void initialize_new_game_parameters(game_setup &setup, int16_t type, tag map)
 {
     static_cast<new_game_parameters &>(setup) = default_parameters;

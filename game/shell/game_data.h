@@ -151,6 +151,7 @@ extern game_data_record *game_data; // null before start-up
 void allocate_game_data();
 
 bool game_has_option(uint32_t option);
+int16_t get_state_under_dialogs(); // the game's state, or the one that a modal dialog interrupts
 inline bool game_is_replay() { return game_data->type == game_type_replay; }
 inline bool game_is_networked() { return game_data->type == game_type_network; }
 inline bool game_is_single_player() { return game_data->type == game_type_single_player; }

@@ -59,7 +59,7 @@ void highlight_units_while_key_is_down()
 // Under a modal dialog the world stands still but stays in sight.
 bool world_is_in_sight()
 {
-    int16_t state = game_data->state == game_state_modal_dialog ? game_data->previous_state : game_data->state;
+    const int16_t state = get_state_under_dialogs();
     return (state == game_state_main_menu || state == game_state_playing) && !(game_data->flags & game_has_no_world);
 }
 

@@ -31,6 +31,7 @@
 #include "shell/vask.h"
 #include "world/mesh_file.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace vask {
@@ -105,7 +106,15 @@ bool choose_single_player_map(game_setup &setup, tag map)
     forget_last_saved_game();
     if (map == no_tag)
         return choose_map_in_dialog(setup);
+    // The same map again, or the next one, may come from the plug-in of this one.
+    const int16_t state = get_state_under_dialogs();
+    const bool follows_map = state == game_state_playing || state == game_state_after_map;
+    const new_game_parameters before = setup;
     initialize_new_game_parameters(setup, game_type_single_player, map);
+    if (follows_map) {
+        setup.plugin_count = before.plugin_count;
+        std::copy(std::begin(before.plugins), std::end(before.plugins), setup.plugins);
+    }
     setup.options |= option_series_goes_on;
     return true;
 }
@@ -259,6 +268,13 @@ void enter_prologue()
     set_next_game_state(game_state_main_menu);
 }
 
+void enter_preferences()
+{
+    leave_world();
+    run_preferences_dialog();
+    set_next_game_state(game_state_main_menu);
+}
+
 struct state_row {
     int32_t state;
     void (*enter)();
@@ -268,7 +284,7 @@ constexpr state_row states[] = {
     { game_state_main_menu, enter_main_menu, close_main_menu },
     { game_state_playing, enter_game, dispose_network_game_map },
     { game_state_network_setup, enter_network_setup, nullptr },
-    { game_state_preferences, run_preferences_dialog, nullptr },
+    { game_state_preferences, enter_preferences, nullptr },
     { game_state_after_network_game, enter_after_network_game, nullptr },
     { game_state_before_map, enter_before_map, nullptr },
     { game_state_after_map, enter_after_map, nullptr },

@@ -82,7 +82,7 @@ void require_lock()
         return;
     platform::show_message_box("Error",
         "Vask II, Tesk, or Brelloch is already running. Please exit the other application and try again.");
-    exit_program(exit_code_player_quit);
+    exit_program(1);
 }
 
 void save_settings_at_exit()
