@@ -193,6 +193,7 @@ void restore_saved_game()
     game_data->real_time_ticks = game_data->command_time;
     set_observer_location(saved.location, saved.zoom);
     set_message_history(saved.messages, saved.message_count);
+    flush_action_queue(); // or the time that it took would now pass in the battle
     shell.is_restoring = false;
 }
 

@@ -111,13 +111,15 @@ TEST_F(panels, a_battle_is_saved_and_restored_from_its_screens)
     EXPECT_EQ(game_data->game_time, time);
     EXPECT_EQ(checksum_world(), state);
 
+    run_to(time + 1);
+    const uint32_t next_state = checksum_world();
     run_to(300);
     press_later({key_enter});
     load_game();
-    run_passes(1);
+    run_passes(1); // the battle goes on at once
     ASSERT_EQ(game_data->type, game_type_single_player);
-    EXPECT_EQ(game_data->game_time, time);
-    EXPECT_EQ(checksum_world(), state);
+    EXPECT_EQ(game_data->game_time, time + 1);
+    EXPECT_EQ(checksum_world(), next_state);
     quit_game();
     run_passes(1);
 }
