@@ -15,6 +15,7 @@
 #include "shell/game_data.h"
 
 #include <cstdio>
+#include <ranges>
 #include <vector>
 
 namespace vask {
@@ -67,13 +68,14 @@ struct {
 
 bool has_switched; // the first switch always makes the surfaces
 
-// The software device draws into our own memory, so it has every size that the game knows.
+// The software device draws into our own memory, so it has every size that the game knows. A new player
+// gets the first, which is the largest.
 void add_software_device()
 {
     screen_device device{};
     device.kind = software_device;
     copy_text(device.name, "Software");
-    for (const auto &size : screen_sizes)
+    for (const auto &size : screen_sizes | std::views::reverse)
         device.modes[device.mode_count++] = {0, size.width, size.height, screen_bits_per_pixel, 0};
     add_screen_device(device);
 }

@@ -21,13 +21,13 @@ TEST_F(screen_modes, follow_the_settings)
     load_screen_settings(settings);
     EXPECT_EQ(settings.mode, 0);
     EXPECT_EQ(settings.gamma, 256);
-    settings.mode = 2;
+    settings.mode = 1;
     save_screen_settings(settings);
     apply_screen_settings();
     switch_screen_mode(NONE, NONE);
     rectangle view;
     get_game_view_rectangle(view);
-    EXPECT_EQ(view, (rectangle{0, 0, 768, 1024}));
+    EXPECT_EQ(view, (rectangle{0, 0, 600, 800}));
 
     // A stored mode that there is none of gives the defaults.
     settings.mode = 3;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "definitions/string_definitions.h"
+#include "hardware/screen.h"
 #include "images/collections.h"
 #include "images/fonts.h"
 #include "platform/run_options.h"
@@ -117,9 +118,20 @@ struct running_game : testing::Test {
         make_map_tags(vask::first_map);
         vask::close_tag_files();
         vask::start_program("");
+        use_smallest_screen();
         run_passes(1); // the main menu
         vask::start_single_player_map(vask::first_map, false);
         run_passes(1);
+    }
+
+    // The pictures made above have this width.
+    static void use_smallest_screen()
+    {
+        vask::screen_settings settings;
+        vask::load_screen_settings(settings);
+        settings.mode = static_cast<uint16_t>(vask::get_screen_device(0)->mode_count - 1);
+        vask::save_screen_settings(settings);
+        vask::apply_screen_settings();
     }
 
     static void run_passes(int32_t count)
