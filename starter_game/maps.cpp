@@ -305,8 +305,8 @@ void add_household(map_maker &map)
     for (const auto &it : things)
         map.add_scenery(it.kind, it.x, it.y, it.facing);
     for (int32_t x = 34; x < 42; ++x) {
-        map.add_scenery(fence, x + 0.5, 36, 0);
-        map.add_scenery(fence, x + 0.5, 43, 0);
+        map.add_scenery(fence, x + 0.5, 36, 16384);
+        map.add_scenery(fence, x + 0.5, 43, 16384);
     }
 }
 
@@ -340,8 +340,8 @@ bool write_training(const land &ground)
     map_maker map("mt00"_tag, "training", ground, river_landscape);
     map.set_flags(map_is_single_player | map_is_complete | map_is_training_map);
     constexpr map_maker::row own[] = {{swordsman, 5, 0}, {bowman, 3, 2}, {healer, 1, 4}}, enemies[] = {{swordsman, 3, 0}};
-    map.add_army(0, 40, 47, facing_east, own);
-    map.add_army(1, 78, 47, facing_west, enemies);
+    map.add_army(0, 57, 46, facing_east, own);
+    map.add_army(1, 76, 46, facing_west, enemies);
     add_village(map);
     add_household(map);
     add_woods(map);
