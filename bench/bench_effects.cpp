@@ -10,6 +10,7 @@
 #include "effects/mirror_groups.h"
 #include "images/collections.h"
 #include "platform/files.h"
+#include "render/scene.h"
 #include "render/view.h"
 #include "render/visible_cells.h"
 #include "shell/game_data.h"
@@ -50,8 +51,15 @@ void write_tags()
     header.view_count = 1;
     header.frame_count = 8;
     header.ticks_per_frame = 3;
-    const std::vector<int16_t> instances(8, add_bitmap_instance(pictures, add_collection_bitmap(pictures, "flame", new_bitmap(16, 24, 0, pixel_format_8_bit)), 8, 20));
-    add_collection_sequence(pictures, "flame", header, instances);
+    owned_bitmap flame = new_bitmap(16, 24, 0, pixel_format_8_bit), ground = new_bitmap(16, 16, 0, pixel_format_8_bit);
+    for (int32_t i = 0; i < 16 * 24; ++i)
+        flame.pixels[i] = std::abs(i % 16 - 8) * 3 < i / 16; // a triangle
+    for (int32_t i = 0; i < 16 * 16; ++i)
+        ground.pixels[i] = i * 7 % 16 < 8; // half of it holes
+    const std::vector<int16_t> flames(8, add_bitmap_instance(pictures, add_collection_bitmap(pictures, "flame", run_length_encode_bitmap(flame)), 8, 20));
+    add_collection_sequence(pictures, "flame", header, flames);
+    const std::vector<int16_t> rings(8, add_bitmap_instance(pictures, add_collection_bitmap(pictures, "ring", std::move(ground)), 8, 8));
+    add_collection_sequence(pictures, "ring", header, rings);
     const std::vector<uint8_t> data = encode_collection(pictures);
     write_tag(collection_group, "flam"_tag, collection_version, data.data(), data.size());
     write_definition(collection_reference_definitions, "flam"_tag, collection_reference_definition{.collection_tag = "flam"_tag, .permutation_count = 1});
@@ -75,7 +83,7 @@ void write_tags()
     mesh_effect_definition wave = default_mesh_effect_definition;
     wave.flags = mesh_effect_has_shockwave;
     wave.collection_reference_tag = "flam"_tag;
-    wave.sequence = 0;
+    wave.sequence = 1;
     write_definition(mesh_effect_definitions, "wave"_tag, wave);
 }
 
@@ -170,8 +178,8 @@ void tick_of_fires_and_waves(benchmark::State &state)
 }
 BENCHMARK(tick_of_fires_and_waves)->Unit(benchmark::kMicrosecond);
 
-// All that a frame does for them but filling pixels.
-void frame_of_fires_and_waves(benchmark::State &state)
+// All that a frame does for them.
+void draw_fires_and_waves(benchmark::State &state, bool fills_pixels)
 {
     start_map();
     light_fires();
@@ -194,6 +202,8 @@ void frame_of_fires_and_waves(benchmark::State &state)
     view.lights = &lights;
     std::vector<cell_span> spans(64, cell_span{32, 96});
     const visible_cell_rows rows = {32, 32, 32, 96, 32, spans.data(), nullptr};
+    owned_bitmap frame = new_bitmap(view.width, view.height, 0, pixel_format_565);
+    view.destination = &frame;
     render_list list;
     for (auto _ : state) {
         reset_render_memory();
@@ -203,10 +213,17 @@ void frame_of_fires_and_waves(benchmark::State &state)
         render_local_projectiles(view, rows);
         render_mirror_groups(view, rows);
         merge_depth_buckets(list, *view.buckets);
+        if (fills_pixels) {
+            cull_render_items(view, list);
+            draw_frame(view, list);
+        }
     }
     state.counters["items"] = static_cast<double>(list.size());
     end_map();
 }
-BENCHMARK(frame_of_fires_and_waves)->Unit(benchmark::kMicrosecond);
+void collecting_fires_and_waves(benchmark::State &state) { draw_fires_and_waves(state, false); }
+void drawing_fires_and_waves(benchmark::State &state) { draw_fires_and_waves(state, true); }
+BENCHMARK(collecting_fires_and_waves)->Unit(benchmark::kMicrosecond);
+BENCHMARK(drawing_fires_and_waves)->Unit(benchmark::kMicrosecond);
 
 }

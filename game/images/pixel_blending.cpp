@@ -57,11 +57,45 @@ void blend_16_at_once(uint16_t *destination, const uint16_t *source, int32_t cou
     blend_pixels<format, table, leaves_out_0>(destination, source, count, level, indexes);
 }
 
+// The same, 32 pixels a step. Most runs are shorter than that, so the last step takes what is left by a
+// mask instead of pixel by pixel.
+template <int16_t table>
+__attribute__((always_inline, target("avx512bw,avx512vl")))
+inline __m512i blend_32_components(__m512i a, __m512i b, __m512i level)
+{
+    const __m512i opacity = _mm512_sub_epi16(_mm512_set1_epi16(15), level), b_part = _mm512_mullo_epi16(b, opacity);
+    if constexpr (table == plain_transparency) {
+        const __m512i sum = _mm512_add_epi16(_mm512_add_epi16(_mm512_mullo_epi16(a, level), b_part), _mm512_set1_epi16(7));
+        return _mm512_mulhi_epu16(sum, _mm512_set1_epi16(4370));
+    } else {
+        const __m512i glow = _mm512_mullo_epi16(b_part, _mm512_sub_epi16(b, a));
+        const __m512i sum = _mm512_add_epi16(_mm512_add_epi16(_mm512_mullo_epi16(a, _mm512_set1_epi16(465)), glow), _mm512_set1_epi16(232));
+        return _mm512_srli_epi16(_mm512_mulhi_epu16(sum, _mm512_set1_epi16(static_cast<int16_t>(36081))), 8);
+    }
+}
+
 template <int16_t format, int16_t table, bool leaves_out_0>
-__attribute__((optimize("O3"), target("avx512bw,avx512vl,prefer-vector-width=512")))
+__attribute__((target("avx512bw,avx512vl")))
 void blend_32_at_once(uint16_t *destination, const uint16_t *source, int32_t count, uint16_t level, const uint8_t *indexes)
 {
-    blend_pixels<format, table, leaves_out_0>(destination, source, count, level, indexes);
+    constexpr int red = format == pixel_format_565 ? 11 : 10, green = format == pixel_format_565 ? 6 : 5;
+    const __m512i levels = _mm512_set1_epi16(static_cast<int16_t>(level)), component = _mm512_set1_epi16(31);
+    for (; count > 0; count -= 32, destination += 32, source += 32) {
+        __mmask32 drawn = count >= 32 ? ~__mmask32{0} : (__mmask32{1} << count) - 1;
+        const __m512i a = _mm512_maskz_loadu_epi16(drawn, destination), b = _mm512_maskz_loadu_epi16(drawn, source);
+        if constexpr (leaves_out_0) {
+            const __m256i index = _mm256_maskz_loadu_epi8(drawn, indexes);
+            drawn = _mm256_test_epi8_mask(index, index);
+            indexes += 32;
+        }
+        const __m512i reds = blend_32_components<table>(_mm512_and_si512(_mm512_srli_epi16(a, red), component),
+            _mm512_and_si512(_mm512_srli_epi16(b, red), component), levels);
+        const __m512i greens = blend_32_components<table>(_mm512_and_si512(_mm512_srli_epi16(a, green), component),
+            _mm512_and_si512(_mm512_srli_epi16(b, green), component), levels);
+        const __m512i blues = blend_32_components<table>(_mm512_and_si512(a, component), _mm512_and_si512(b, component), levels);
+        _mm512_mask_storeu_epi16(destination, drawn,
+            _mm512_or_si512(_mm512_or_si512(_mm512_slli_epi16(reds, red), _mm512_slli_epi16(greens, green)), blues));
+    }
 }
 
 const bool has_avx2 = __builtin_cpu_supports("avx2");

@@ -164,6 +164,7 @@ pair_drawer choose_pair_drawer() { return has_fast_bit_extraction ? draw_pairs_w
 
 #else
 
+constexpr bool has_fast_bit_extraction = false;
 template <bool is_filtered>
 pair_drawer choose_pair_drawer() { return draw_pairs<is_filtered>; }
 
@@ -186,6 +187,12 @@ inline void draw_landscape_row(uint16_t *pixels, int32_t x, int32_t end, texture
 
 int32_t get_log2(int32_t power_of_two) { return std::countr_zero(static_cast<uint32_t>(power_of_two)); }
 
+// In 64 bits a texture one texel wide needs no case of its own.
+inline size_t get_texel_index(texture_position p, int32_t log2_width, int32_t log2_height)
+{
+    return static_cast<size_t>((uint64_t{p.v} << log2_height >> 32) << log2_width | uint64_t{p.u} << log2_width >> 32);
+}
+
 bool is_usable_texture(const bitmap *texture)
 {
     return texture && texture->pixels && !texture->is_run_length() && texture->width > 0 && texture->height > 0 &&
@@ -193,6 +200,60 @@ bool is_usable_texture(const bitmap *texture)
         texture->bits_per_pixel == 8 << texture->pixel_shift && texture->pixel_shift <= 1 &&
         texture->bytes_per_row == texture->width << texture->pixel_shift;
 }
+
+// One row of a textured triangle, at most so many pixels of it. Rows are short and of every length, so
+// they are read in whole groups: what is read beyond the end is not used.
+constexpr int32_t row_part_size = 128, texel_group_size = 8;
+struct texel_row {
+    uint8_t indexes[row_part_size];
+    uint16_t colors[row_part_size];
+};
+// What all rows of a triangle share.
+struct texel_source {
+    texel_source(const bitmap &texture, const uint16_t *colors, texture_position along_row)
+        : texels(texture.pixels), shading(colors), step(along_row), log2_width(get_log2(texture.width)), log2_height(get_log2(texture.height))
+    {
+    }
+    const uint8_t *texels;
+    const uint16_t *shading;
+    texture_position step;
+    int32_t log2_width, log2_height;
+    uint64_t texel_bits = get_texel_bits(log2_height) << 32 | get_texel_bits(log2_width);
+
+private:
+    static uint64_t get_texel_bits(int32_t log2_size) { return static_cast<uint32_t>(~uint64_t{0} << (32 - log2_size)); }
+};
+using texel_sampler = void (*)(texel_row &row, int32_t count, texture_position p, const texel_source &source);
+
+void sample_texels(texel_row &row, int32_t count, texture_position p, const texel_source &source)
+{
+    const texel_source from = source;
+    for (int32_t i = 0; i < count; ++i, p = {p.u + from.step.u, p.v + from.step.v})
+        row.colors[i] = from.shading[row.indexes[i] = from.texels[get_texel_index(p, from.log2_width, from.log2_height)]];
+}
+
+#if defined(__x86_64__)
+
+__attribute__((target("bmi2")))
+void sample_texels_with_bit_extraction(texel_row &row, int32_t count, texture_position p, const texel_source &source)
+{
+    const texel_source from = source;
+    uint64_t both = uint64_t{p.v} << 32 | p.u;
+    const uint64_t both_steps = (uint64_t{from.step.v} << 32) + static_cast<uint64_t>(int64_t{static_cast<int32_t>(from.step.u)});
+    uint8_t *indexes = row.indexes;
+    uint16_t *colors = row.colors;
+    for (; count > 0; count -= texel_group_size, indexes += texel_group_size, colors += texel_group_size)
+#pragma GCC unroll 8
+        for (size_t i = 0; i < texel_group_size; ++i, both += both_steps)
+            colors[i] = from.shading[indexes[i] = from.texels[_pext_u64(both, from.texel_bits)]];
+}
+const texel_sampler sample_texture_row = has_fast_bit_extraction ? sample_texels_with_bit_extraction : sample_texels;
+
+#else
+
+constexpr texel_sampler sample_texture_row = sample_texels;
+
+#endif
 
 // How the pixels of a textured triangle or of a sprite get to the screen.
 struct pixel_writer {
@@ -207,25 +268,31 @@ struct pixel_writer {
         base_level = has_alpha_index || !is_blended ? 0 : item_level;
     }
 
+    // Index 0 of a texture is a hole.
+    void write_texels(uint16_t *pixels, const texel_row &row, int32_t count) const
+    {
+        if (is_opaque())
+            shade_run(pixels, row.indexes, count, shading, true);
+        else
+            blend_run(pixels, row.colors, count, format, table, item_level, row.indexes);
+    }
+
     // next_index gives the colour index of one pixel after the other.
-    template <bool leaves_out_0, class index_source>
+    template <class index_source>
     void write(uint16_t *pixels, int32_t count, index_source &&next_index) const
     {
-        if (!is_blended || (item_level == 0 && table == plain_transparency)) {
+        if (is_opaque()) {
             const uint16_t *const colors = shading;
             for (int32_t i = 0; i < count; ++i)
-                if (const uint8_t index = next_index(); !leaves_out_0 || index)
-                    pixels[i] = colors[index];
+                pixels[i] = colors[next_index()];
             return;
         }
-        constexpr int32_t part_size = 128;
-        uint8_t indexes[part_size];
-        uint16_t source[part_size];
-        for (int32_t x = 0; x < count; x += part_size) {
-            const int32_t part = std::min(count - x, part_size);
+        uint16_t source[row_part_size];
+        for (int32_t x = 0; x < count; x += row_part_size) {
+            const int32_t part = std::min(count - x, row_part_size);
             for (int32_t i = 0; i < part; ++i)
-                source[i] = shading[indexes[i] = next_index()];
-            blend_run(pixels + x, source, part, format, table, item_level, leaves_out_0 ? indexes : nullptr);
+                source[i] = shading[next_index()];
+            blend_run(pixels + x, source, part, format, table, item_level);
         }
     }
 
@@ -238,6 +305,8 @@ struct pixel_writer {
         pixel = format == pixel_format_555 ? blend_pixel<pixel_format_555>(blend, pixel, source)
                                            : blend_pixel<pixel_format_565>(blend, pixel, source);
     }
+
+    bool is_opaque() const { return !is_blended || (item_level == 0 && table == plain_transparency); }
 
     const uint16_t *shading;
     int16_t format, table;
@@ -252,28 +321,25 @@ void rasterize_textured_triangle(bitmap &destination, const render_item &item, c
         return;
     const screen_triangle triangle(item, 16);
     const texture_position step = triangle.column_step;
-    const int32_t log2_width = get_log2(texture.width), log2_height = get_log2(texture.height);
-    // In 64 bits a texture one texel wide needs no case of its own.
-    auto get_index = [=](texture_position p) {
-        return static_cast<size_t>((uint64_t{p.v} << log2_height >> 32) << log2_width | uint64_t{p.u} << log2_width >> 32);
-    };
     if (texture.pixel_shift == 1) {
+        const int32_t log2_width = get_log2(texture.width), log2_height = get_log2(texture.height);
         const auto *texels = reinterpret_cast<const uint16_t *>(texture.pixels);
         scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
             uint16_t *pixels = get_pixels(destination, y);
             for (texture_position p = triangle.at(x, y); x < end; ++x, p = {p.u + step.u, p.v + step.v})
-                writer.write_alpha_pixel(pixels[x], texels[get_index(p)]);
+                writer.write_alpha_pixel(pixels[x], texels[get_texel_index(p, log2_width, log2_height)]);
         });
         return;
     }
-    const uint8_t *const texels = texture.pixels;
+    const texel_source source(texture, writer.shading, step);
+    texel_row row;
     scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
-        texture_position p = triangle.at(x, y);
-        writer.write<true>(get_pixels(destination, y) + x, end - x, [=]() mutable {
-            const uint8_t index = texels[get_index(p)];
-            p = {p.u + step.u, p.v + step.v};
-            return index;
-        });
+        uint16_t *pixels = get_pixels(destination, y);
+        for (; x < end; x += row_part_size) {
+            const int32_t count = std::min(end - x, row_part_size);
+            sample_texture_row(row, count, triangle.at(x, y), source);
+            writer.write_texels(pixels + x, row, count);
+        }
     });
 }
 
@@ -371,7 +437,7 @@ void rasterize_bitmap_rectangle(bitmap &destination, const render_item &item)
                 }
             } else {
                 const uint8_t *const column_0 = source - span.first;
-                writer.write<false>(pixels + x, run_end - x, [=]() mutable { return column_0[*columns++]; });
+                writer.write(pixels + x, run_end - x, [=]() mutable { return column_0[*columns++]; });
             }
             source += (span.end - span.first) << image->pixel_shift;
         }
