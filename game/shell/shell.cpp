@@ -179,10 +179,13 @@ void restore_saved_game()
     set_catch_up_limit(restored_ticks_per_step);
     set_sound_suspended(true);
     begin_saved_game_progress(static_cast<int16_t>(saved.game_time / restored_ticks_per_step + 1), get_recording_name());
-    while (!recorder_is_not_playing()) {
+    int32_t time_shown = 0;
+    while (!recorder_is_not_playing()) { // a pass ends with the commands read, so it may run fewer ticks
+        const int32_t before = game_data->game_time;
         update_world(restored_ticks_per_step);
-        advance_persistent_local_projectile_groups(restored_ticks_per_step);
-        step_saved_game_progress();
+        advance_persistent_local_projectile_groups(static_cast<int16_t>(game_data->game_time - before));
+        for (; time_shown < game_data->game_time; time_shown += restored_ticks_per_step)
+            step_saved_game_progress();
     }
     set_sound_suspended(false);
     end_saved_game_progress();
