@@ -184,7 +184,7 @@ void draw_fires_and_waves(benchmark::State &state, bool fills_pixels)
     start_map();
     light_fires();
     start_waves();
-    for (int tick = 0; tick < 20; ++tick) {
+    for (int tick = 0; tick < 12; ++tick) { // half-way, the rings are large and can still be seen
         update_mesh_effects();
         update_mirror_groups();
     }

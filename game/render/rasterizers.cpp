@@ -306,6 +306,7 @@ struct pixel_writer {
                                            : blend_pixel<pixel_format_565>(blend, pixel, source);
     }
 
+    bool can_be_seen() const { return shading && (!is_blended || item_level < transparency_levels - 1); }
     bool is_opaque() const { return !is_blended || (item_level == 0 && table == plain_transparency); }
 
     const uint16_t *shading;
@@ -317,7 +318,7 @@ struct pixel_writer {
 void rasterize_textured_triangle(bitmap &destination, const render_item &item, const bitmap &texture)
 {
     const pixel_writer writer(destination, item, texture);
-    if (!writer.shading)
+    if (!writer.can_be_seen())
         return;
     const screen_triangle triangle(item, 16);
     const texture_position step = triangle.column_step;
@@ -406,7 +407,7 @@ void rasterize_bitmap_rectangle(bitmap &destination, const render_item &item)
     const int32_t first_x = std::max<int32_t>(r.left, 0), end_x = std::min(r.right, destination.width);
     const int32_t first_y = std::max<int32_t>({r.top, r.first_row, 0}), end_y = std::min({r.bottom, r.end_row, destination.height});
     const pixel_writer writer(destination, item, *image);
-    if (first_x >= end_x || first_y >= end_y || !writer.shading)
+    if (first_x >= end_x || first_y >= end_y || !writer.can_be_seen())
         return;
 
     static column_map map;
