@@ -503,7 +503,7 @@ const char *get_monster_name(int16_t index)
     const monster_definition *definition = get_definition_of(it);
     if (it.own_name[0] || !definition || definition->names_list == NONE)
         return it.own_name;
-    return get_string_from_list(definition->names_list, it.name_index);
+    return get_string_from_list(definition->names_list, static_cast<uint8_t>(it.name_index)); // a list may be long
 }
 
 int32_t get_monsters_center(int16_t count, const int16_t *indices, world_point2d *center)
