@@ -1,0 +1,98 @@
+#include "bitmap_dialogs/dialogs.h"
+#include "platform/run_options.h"
+#include "shell/main_loop.h"
+#include "shell/shell.h"
+#include "tag_files/tag_files.h"
+#include "tests/support/temporary_folder.h"
+#include "units/monsters.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sstream>
+
+using namespace vask;
+
+namespace {
+
+// The game as a player gets it: the data is built, and the program started on it.
+struct starter_game : testing::Test {
+    static inline temporary_folder folder;
+
+    static void SetUpTestSuite()
+    {
+        ASSERT_EQ(std::system(("./build_starter_game " + folder.path).c_str()), 0);
+        platform::run_options options;
+        options.has_window = options.has_sound = false;
+        options.always_active = options.stepped_clock = true;
+        options.game_folder = folder.path;
+        ASSERT_TRUE(platform::use_run_options(options));
+        start_program("");
+        run_passes(5);
+    }
+
+    static void run_passes(int32_t count)
+    {
+        for (int32_t pass = 0; pass < count; ++pass)
+            run_main_loop_pass();
+    }
+
+    // Reports name the line that they come from.
+    static std::string read_reports()
+    {
+        std::ifstream log(folder.path + "/vask_log.txt");
+        std::string line, reports;
+        while (std::getline(log, line))
+            if (line.find("line #") != std::string::npos)
+                reports += line + '\n';
+        return reports;
+    }
+
+    static int32_t count_units(int32_t team)
+    {
+        int32_t count = 0;
+        for (int16_t index = 0; index < monsters.high_water_count; ++index)
+            if (const monster *it = monsters.get(index))
+                count += it->team == team;
+        return count;
+    }
+};
+
+TEST_F(starter_game, starts_each_of_its_maps_without_a_report)
+{
+    const std::vector<tag_identifier> maps = list_tags_of_group("mesh"_tag);
+    std::vector<tag> codes;
+    for (tag_identifier map : maps)
+        codes.push_back(get_tag_subgroup(map));
+    ASSERT_FALSE(codes.empty());
+    for (tag code : codes) {
+        SCOPED_TRACE(tag_to_string(code));
+        start_single_player_map(code, false);
+        for (int32_t pass = 0; pass < 20000 && (game_data->state != game_state_playing || get_game_setup()->map != code); ++pass)
+            run_main_loop_pass();
+        run_passes(100);
+        EXPECT_EQ(game_data->state, game_state_playing);
+        EXPECT_GT(count_units(0), 0);
+        EXPECT_GT(count_units(1), 0);
+        EXPECT_EQ(read_reports(), "");
+    }
+}
+
+TEST_F(starter_game, opens_each_of_its_dialogs)
+{
+    constexpr tag shows_statistics[] = {"epdi"_tag, "pocr"_tag}; // no control does that yet
+    for (tag_identifier layout : list_tags_of_group("bina"_tag)) {
+        if (std::ranges::find(shows_statistics, get_tag_subgroup(layout)) != std::end(shows_statistics))
+            continue;
+        SCOPED_TRACE(get_tag_name(layout));
+        dialog *opened = new_dialog(get_tag_subgroup(layout), nullptr, nullptr, no_idle_period, dialog_is_centered);
+        ASSERT_NE(opened, nullptr);
+        run_passes(2);
+        EXPECT_GT(count_dialog_items(opened), 0);
+        EXPECT_EQ(read_reports(), "");
+        dispose_dialog(opened);
+    }
+}
+
+} // namespace
