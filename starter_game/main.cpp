@@ -65,8 +65,6 @@ int main(int argument_count, char **arguments)
         return 1;
     }
     const files::path installed = folder / vask::installed_tags_folder;
-    if (!files::exists(installed / "small install"))
-        files::remove_all(folder / vask::local_tags_folder); // the tags lay there once
     files::create_directories(installed);
     for (const files::directory_entry &file : files::directory_iterator(workshop / vask::installed_tags_folder))
         files::rename(file.path(), installed / file.path().filename());
