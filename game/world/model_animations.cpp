@@ -174,11 +174,22 @@ int16_t new_model_animation(const model_animation_placement &placement)
     return index;
 }
 
+namespace {
+
+// Null when it is gone: a model effect may have deleted it, and another one may have its place.
+model *get_standing_model(int16_t index)
+{
+    model *standing = models.get(model_animations[index].model);
+    return standing && standing->animation == index ? standing : nullptr;
+}
+
+} // namespace
+
 void delete_model_animation(int16_t index)
 {
     original_shadows[index] = {};
-    if (const int16_t model = model_animations[index].model; models.get(model))
-        delete_model(model);
+    if (get_standing_model(index))
+        delete_model(model_animations[index].model);
     delete_datum(model_animations, index);
 }
 
@@ -199,11 +210,11 @@ void set_model_animation_frame(int16_t index, int16_t frame)
     it.frame = frame;
 
     if (old_frame && old_frame->model == new_frame.model && old_frame->permutation != new_frame.permutation) {
-        if (model *standing = models.get(it.model))
+        if (model *standing = get_standing_model(index))
             standing->permutation = standing->target_permutation = new_frame.permutation;
         return;
     }
-    if (models.get(it.model))
+    if (get_standing_model(index))
         delete_model(it.model);
     it.model = new_model({
         .definition = new_frame.model, .permutation = new_frame.permutation, .location = it.location,

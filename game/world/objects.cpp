@@ -596,7 +596,9 @@ void bounce_or_rest(object_step &step)
 
 uint32_t stop_object(object_step &step)
 {
-    step.it.location.z = get_mesh_height(step.it.location, surface_top);
+    const int32_t surface = get_mesh_height(step.it.location, surface_top);
+    if (surface != no_height) // on a roof it stays: under the building nobody would find it again
+        step.it.location.z = surface;
     step.it.velocity = {};
     return step.result;
 }
@@ -670,7 +672,8 @@ bool remains_after_detonation(const object &it)
     return definition && definition->flags & projectile_remains_after_detonation;
 }
 
-// 0 when it misses or does nothing.
+constexpr int32_t missed = INT32_MIN;
+
 int32_t weigh_damage(const damage_definition &damage, int32_t amount, int32_t chance, const int16_t *modifiers)
 {
     switch (damage.type) {
@@ -681,8 +684,9 @@ int32_t weigh_damage(const damage_definition &damage, int32_t amount, int32_t ch
     case damage_gas: return modifiers[gas_modifier] * amount >> 8;
     default:
         if (game_random() < chance)
-            return 0;
-        return modifiers[damage.flags & damage_is_kinetic ? kinetic_modifier : slashing_modifier] * amount >> 8;
+            return missed;
+        const int32_t harm = modifiers[damage.flags & damage_is_kinetic ? kinetic_modifier : slashing_modifier] * amount >> 8;
+        return harm == 0 ? missed : harm;
     }
 }
 

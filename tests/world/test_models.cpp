@@ -162,6 +162,11 @@ TEST_F(map_with_houses, follow_one_another_in_an_animation)
         EXPECT_TRUE(tick > 2 || model_animations[0].model == house) << "another permutation keeps the model";
         update_model_animations();
     }
+
+    delete_model(model_animations[0].model);
+    ASSERT_EQ(add_house_at(30 * cell, 30 * cell), model_animations[0].model) << "another house takes the free place";
+    delete_model_animation(0);
+    EXPECT_NE(get_cell_model(30, 30), NONE);
 }
 
 TEST_F(map_with_houses, refuse_damaged_definitions)

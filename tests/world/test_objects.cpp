@@ -78,6 +78,16 @@ TEST_F(objects_on_a_map, move_collide_and_rest)
     }
 }
 
+TEST_F(objects_on_a_map, stay_on_a_roof_between_two_others)
+{
+    get_mesh_cell(32, 32)->flags |= cell_is_under_model;
+    add_object({middle - 150, middle, 600}, {}, object_is_solid);
+    add_object({middle + 220, middle, 600}, {}, object_is_solid);
+    const int16_t index = add_object({middle, middle, 650}, {40, 0, 0});
+    EXPECT_TRUE(move_object(index) & object_hit_second_object);
+    EXPECT_EQ(objects[index].location.z, 650);
+}
+
 TEST_F(objects_on_a_map, fall_no_faster_than_their_terminal_velocity)
 {
     definition().terminal_velocity = -40;
