@@ -383,7 +383,6 @@ building make_bridge()
     for (int32_t y = -rows / 2; y <= rows / 2; ++y) // units walk on the ground just under the planks
         for (int32_t x = -columns / 2; x <= columns / 2; ++x)
             b.add_vertex({x * cell, y * cell, -sunk}, model_vertex_pulls_terrain);
-    b.cover_cells(columns, rows, model_cell_is_open);
     return b;
 }
 

@@ -210,6 +210,13 @@ public:
     void set_flags(uint32_t flags) { mesh.header.flags = flags; }
     const land &get_land() const { return ground; }
 
+    void set_terrain(terrain_type type, double x0, double y0, double x1, double y1)
+    {
+        for (auto y = static_cast<int32_t>(y0); y < y1; ++y)
+            for (auto x = static_cast<int32_t>(x0); x < x1; ++x)
+                set_cell_terrain_type(mesh.cells[static_cast<size_t>(y * mesh.columns() + x)], type);
+    }
+
     // The battle ends as soon as one side is gone.
     void end_with_last_unit()
     {
@@ -274,6 +281,7 @@ void add_village(map_maker &map)
     marker_data &span = map.add(marker_model, 0, building_arts[bridge].code, bridge_x, bridge_y, upright_facing);
     span.elevation = upright_elevation;
     span.location.z = static_cast<int32_t>(bank_height);
+    map.set_terrain(terrain_grass, bridge_x - 3, bridge_y - 1, bridge_x + 3, bridge_y + 1);
 }
 
 void add_woods(map_maker &map)

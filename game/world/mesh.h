@@ -44,9 +44,8 @@ enum terrain_type : int16_t {
     terrain_flying_impassable,
     number_of_terrain_types,
 
-    terrain_default = terrain_grass,                      // new maps, removed obstacles
-    terrain_impassable = terrain_walking_impassable,      // under obstacles
-    terrain_under_open_model = terrain_flying_impassable, // under models that units may enter
+    terrain_default = terrain_grass,                 // new maps, removed obstacles
+    terrain_impassable = terrain_walking_impassable, // under obstacles
 };
 
 struct mesh_cell {

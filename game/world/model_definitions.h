@@ -22,7 +22,7 @@ static_assert(sizeof(model_permutation) == 64 && offsetof(model_permutation, col
 enum model_cell_flags : uint16_t {
     model_cell_is_solid = 0x1,
     model_cell_is_impassable = 0x2,
-    model_cell_is_open = 0x4, // units may stand in it
+    model_cell_stops_flyers = 0x4, // and all others
 };
 
 struct model_cell { // of the footprint, in the geometry's space

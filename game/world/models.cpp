@@ -123,8 +123,8 @@ void set_footprint_cell(const model_cell &footprint, mesh_cell &cell, bool place
         set_cell_terrain_type(cell, place ? terrain_impassable : terrain_default);
         cell.flags = static_cast<uint16_t>(place ? cell.flags | cell_is_under_model : cell.flags & ~cell_is_under_model);
     }
-    if (footprint.flags & (model_cell_is_impassable | model_cell_is_open)) {
-        const terrain_type placed = footprint.flags & model_cell_is_open ? terrain_under_open_model : terrain_impassable;
+    if (footprint.flags & (model_cell_is_impassable | model_cell_stops_flyers)) {
+        const terrain_type placed = footprint.flags & model_cell_stops_flyers ? terrain_flying_impassable : terrain_impassable;
         set_cell_terrain_type(cell, place ? placed : terrain_default);
     }
 }
