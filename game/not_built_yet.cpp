@@ -57,7 +57,6 @@ void play_exclusive_sound(int16_t) {}
 // interface/
 void sniff_input_sample(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }
-bool get_unit_trading_dialog_rectangle(rectangle *) { return false; }
 void run_pregame_narration(tag) {}
 
 // bitmap_dialogs/
@@ -136,8 +135,6 @@ void close_replay_report_dialog() {}
 
 // units/
 
-// units/
-void accept_unit_trading() {}
 
 
 // networking/

@@ -53,7 +53,6 @@ void show_map_description(bool show);
 // interface/
 void sniff_input_sample(const input_sample &sample);
 bool tutorial_allows_command(const command_header &command);
-bool get_unit_trading_dialog_rectangle(rectangle *area);
 void run_pregame_narration(tag map);
 
 // bitmap_dialogs/
@@ -116,8 +115,6 @@ void run_epilogue(tag map);
 void update_announcements(int16_t ticks);
 void close_replay_report_dialog();
 
-// units/
-void accept_unit_trading();
 
 // networking/
 bool get_network_status_text(std::string &text); // true: network play is available

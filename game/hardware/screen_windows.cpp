@@ -8,7 +8,7 @@
 #include "images/drawing.h"
 #include "interface/control_panel.h"
 #include "interface/status_bar.h"
-#include "not_built_yet.h"
+#include "interface/unit_trading_dialog.h"
 #include "platform/display.h"
 #include "platform/input.h"
 #include "platform/message_box.h"

@@ -13,7 +13,7 @@
 #include "interface/quit_dialog.h"
 #include "interface/selected_units.h"
 #include "interface/statistics_panel.h"
-#include "not_built_yet.h"
+#include "interface/unit_trading_dialog.h"
 #include "shell/game_data.h"
 #include "shell/game_preferences.h"
 #include "shell/game_type_texts.h"

@@ -35,6 +35,7 @@
 #include "interface/screen_overlays.h"
 #include "interface/selection.h"
 #include "interface/status_bar.h"
+#include "interface/unit_trading_dialog.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
@@ -322,7 +323,7 @@ constexpr map_start_step world_steps[] = {
     [] { initialize_formations_for_new_map("info"_tag); },
     [] { create_status_bar(game_data->type != game_type_demo); },
     [] { create_control_panel(!game_is_replay() && get_local_team_index() != NONE); },
-    not_built_yet, // open_unit_trading_dialog
+    open_unit_trading_dialog,
     remember_reached_level,
 };
 
@@ -340,7 +341,7 @@ constexpr void (*map_end[])() = {
     [] { set_error_manager_map_loaded(false); },
     dispose_preload_data,
     not_built_yet, // dispose_sound_map
-    not_built_yet, // close_unit_trading_dialog
+    close_unit_trading_dialog,
     dispose_observer_for_map,
     dispose_selection_for_map,
     dispose_formations,

@@ -15,6 +15,7 @@
 #include "interface/control_panel.h"
 #include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
+#include "interface/unit_trading_dialog.h"
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
 #include "shell/announcements.h"

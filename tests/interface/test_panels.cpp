@@ -6,11 +6,14 @@
 #include "interface/information_dialog.h"
 #include "interface/quit_dialog.h"
 #include "interface/status_bar.h"
+#include "interface/unit_trading_dialog.h"
 #include "shell/film_dialogs.h"
 #include "shell/game_preferences.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "shell/world_checksum.h"
+#include "units/unit_markers.h"
+#include "world/markers.h"
 
 using namespace vask;
 
@@ -122,6 +125,51 @@ TEST_F(panels, a_battle_is_saved_and_restored_from_its_screens)
     EXPECT_EQ(checksum_world(), next_state);
     quit_game();
     run_passes(1);
+}
+
+TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
+{
+    constexpr int16_t rows = 20; // apart; the dearer kind comes first
+    make_layout("untr"_tag, {{"butt"_tag, 1, {100, 0, 120, 60}}, {"numb"_tag, 15, {0, 0, rows, 60}}, {"numb"_tag, 19, {rows, 0, 2 * rows, 60}}});
+    set_game_preference(preference_open_information, false);
+    start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 44, 60}, {swordsman, 0, 48, 60}, {bowman, 0, 52, 60}, {bowman, 0, 56, 60}, {swordsman, 1, 80, 60}});
+    for (int16_t kind : {swordsman, bowman}) {
+        get_marker_palette_entry(marker_unit, kind)->flags |= unit_palette_can_be_traded;
+        get_monster_definition(monsters[kind == swordsman ? 0 : 4].definition)->cost = kind == swordsman ? 2 : 4;
+    }
+    for (marker_data &marker : get_marker_list())
+        if (marker.type == marker_unit && marker.instance == 4) { // this one waits beside the map
+            delete_monster(4, false);
+            marker.instance = NONE;
+            marker.flags |= unit_marker_waits;
+        }
+
+    open_unit_trading_dialog();
+    EXPECT_FALSE(get_unit_trading_dialog_rectangle(nullptr)) << "not in this game";
+    game_data->options |= option_unit_trading;
+    game_data->phase = phase_planning;
+    game_data->phase_countdown = 9000;
+    open_unit_trading_dialog();
+    ASSERT_TRUE(get_unit_trading_dialog_rectangle(nullptr));
+    EXPECT_FALSE(status_bar_is_visible(nullptr));
+    EXPECT_TRUE(game_preference_is_set(preference_show_status_bar)) << "the player's setting stays";
+
+    auto click_arrow = [](int16_t row, bool up) {
+        dialog_test::click(50, static_cast<int16_t>(row * rows + (up ? 4 : 16)));
+        dialogs_handle_action(dialog_test::no_input());
+    };
+    click_arrow(0, true); // there are no points for it yet
+    click_arrow(1, false);
+    click_arrow(1, false);
+    click_arrow(0, true);
+    accept_unit_trading();
+    EXPECT_TRUE(status_bar_is_visible(nullptr));
+    run_passes(12);
+    int32_t bowmen = 0;
+    for (int16_t i = 0; i < monsters.high_water_count; ++i)
+        bowmen += monsters.get(i) && get_definition_of(monsters[i])->monster_class == class_missile;
+    EXPECT_EQ(bowmen, 2);
+    EXPECT_EQ(count_team(0), 3);
 }
 
 TEST_F(panels, players_are_listed_with_their_captains)
