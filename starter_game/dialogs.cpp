@@ -74,20 +74,27 @@ dialog make_main_menu()
     return menu;
 }
 
+// Two columns of kinds of units, in the status bar's place.
 dialog make_unit_trading(tag code, const char *name, int32_t width)
 {
-    dialog trading = {code, name, 0, 0, width, 240, {button(1, width - 100, 204, normal, "Accept"), button(2, width - 190, 204, normal, "Cancel"),
-        button(3, width - 280, 204, normal, "Reset"), {"stat", 44, 20, 207, 200, 16}}};
-    constexpr const char *headings[] = {"Unit", "Cost", "Range", "Number"};
-    const int32_t column = width / 2;
-    for (int32_t i = 0; i < 8; ++i)
-        trading.items.push_back(label(4 + i, (i / 4) * column + 20 + (i % 4 ? 70 + 55 * (i % 4) : 0), 10, i % 4 ? 60 : 120, headings[i % 4]));
-    for (int32_t i = 0; i < 8; ++i) {
-        const int32_t left = (i / 4) * column + 20, top = 36 + (i % 4) * 40;
-        trading.items.push_back({"stat", 12 + 4 * i, left, top, 120, 16});
-        trading.items.push_back({"stat", 13 + 4 * i, left + 125, top, 50, 16});
-        trading.items.push_back({"stat", 14 + 4 * i, left + 180, top, 50, 16});
-        trading.items.push_back({"numb", 15 + 4 * i, left + 232, top - 2, 55, 20});
+    constexpr int32_t first_row = 28, row_height = 24, buttons = first_row + 4 * row_height + 2;
+    constexpr struct { const char *heading; int32_t left, width; } cells[] = {{"Unit", 0, 120}, {"Cost", 120, 50}, {"Range", 175, 50}, {"Number", 240, 55}};
+    dialog trading = {code, name, 0, 0, width, buttons + button_height + 10, {
+        button(1, width - 100, buttons, normal, "Accept"), button(2, width - 190, buttons, normal, "Cancel"),
+        button(3, width - 280, buttons, normal, "Reset"), {"stat", 44, 20, buttons + 4, 200, 16},
+    }};
+    for (int32_t column = 0; column < 2; ++column) {
+        const int32_t left = column * width / 2 + 20;
+        for (int32_t i = 0; i < 4; ++i)
+            trading.items.push_back(label(4 + 4 * column + i, left + cells[i].left, 10, cells[i].width, cells[i].heading));
+        for (int32_t row = 0; row < 4; ++row)
+            for (int32_t i = 0; i < 4; ++i) {
+                const int32_t number = 12 + 16 * column + 4 * row + i, top = first_row + row * row_height;
+                if (i < 3)
+                    trading.items.push_back(label(number, left + cells[i].left, top + 2, cells[i].width, ""));
+                else
+                    trading.items.push_back({"numb", number, left + cells[i].left, top, cells[i].width, 20});
+            }
     }
     return trading;
 }
@@ -162,22 +169,23 @@ std::vector<dialog> make_dialogs()
         make_question("suyw"_tag, "replace"),
         make_question("su01"_tag, "delete"),
         {"pref"_tag, "preferences", 60, 40, 520, 400, {
-            button(1, 424, 366, normal, "OK"), button(2, 334, 366, normal, "Cancel"), {"slid", 4, 100, 46, 150, 16},
-            check(5, 20, 72, "3D Sound"), check(6, 20, 92, "Ambient Sounds"), check(16, 20, 112, "Subtitles"),
-            check(7, 280, 46, "High Resolution"), check(8, 280, 66, "View Detail"), check(21, 280, 86, "Fog"),
-            check(22, 280, 106, "Status Bar"), check(23, 280, 126, "Control Panel"), {"slst", 10, 20, 176, 230, 62},
-            {"slst", 19, 270, 176, 230, 62}, {"stat", 11, 20, 142, 70, 16, "Brightness"}, {"slid", 12, 100, 142, 150, 16},
-            {"slst", 14, 20, 268, 150, 80}, label(18, 184, 268, 316, "", 60), button(15, 380, 330, wide, "Hide Gore..."),
-            button(17, 20, 366, wide, "Keys..."), label(first_label, 20, 16, 200, "Preferences"),
-            label(first_label + 1, 20, 46, 70, "Volume"), label(first_label + 2, 20, 160, 200, "Display"),
-            label(first_label + 3, 270, 160, 200, "Screen Size"), label(first_label + 4, 20, 250, 200, "Difficulty"),
+            button(1, 420, 366, normal, "OK"), button(2, 330, 366, normal, "Cancel"), {"slid", 4, 100, 46, 150, 16},
+            {"stat", 11, 20, 66, 75, 16, "Brightness"}, {"slid", 12, 100, 66, 150, 16},
+            check(5, 16, 86, "3D Sound"), check(6, 16, 106, "Ambient Sounds"), check(16, 16, 126, "Subtitles"),
+            check(7, 266, 46, "High Resolution"), check(8, 266, 66, "View Detail"), check(21, 266, 86, "Fog"),
+            check(22, 266, 106, "Status Bar"), check(23, 266, 126, "Control Panel"), {"slst", 10, 20, 174, 230, 60},
+            {"slst", 19, 270, 174, 230, 60}, {"slst", 14, 20, 266, 230, 76}, label(18, 270, 268, 230, "", 48),
+            button(15, 380, 320, wide, "Hide Gore..."), button(17, 20, 366, wide, "Keys..."),
+            label(first_label, 20, 16, 200, "Preferences"), label(first_label + 1, 20, 46, 75, "Volume"),
+            label(first_label + 2, 20, 156, 200, "Display"), label(first_label + 3, 270, 156, 200, "Screen Size"),
+            label(first_label + 4, 20, 248, 200, "Difficulty"),
         }},
         {"kepd"_tag, "keys", 20, 20, 600, 440, {
             button(1, 504, 406, normal, "OK"), button(2, 414, 406, normal, "Cancel"), label(3, 20, 384, 560, ""),
-            {"slst", 5, 20, 30, 150, 62}, button(6, 280, 406, wide, "Defaults"),
+            {"slst", 5, 20, 30, 150, 74}, button(6, 280, 406, wide, "Defaults"),
             check(7, 190, 16, "Turn in the Top Corners", 190), check(8, 190, 36, "Orbit in the Bottom Corners", 200),
             check(9, 190, 56, "Invert"), check(10, 400, 16, "Scroll at the Edges"), check(13, 400, 36, "Right Button Deselects"),
-            {"stat", 11, 20, 106, 270, 16}, {"stat", 12, 310, 106, 270, 16}, label(first_label, 20, 12, 150, "Keys"),
+            {"stat", 11, 20, 112, 270, 16}, {"stat", 12, 310, 112, 270, 16}, label(first_label, 20, 12, 150, "Keys"),
         }},
         {"nobp"_tag, "lock", 160, 160, 320, 150, {
             button(1, 224, 114, normal, "OK"), button(2, 134, 114, normal, "Cancel"), {"pass", 3, 130, 48, 170, 18},

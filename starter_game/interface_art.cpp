@@ -68,16 +68,23 @@ canvas_view make_button(int32_t width, int32_t height, const canvas *icon)
     return frames;
 }
 
+canvas make_board(int32_t width, int32_t height, int32_t shade)
+{
+    canvas whole(width, height);
+    whole.cover(whole.whole(), wood, shade, 1);
+    whole.frame(whole.whole(), ink, 1, 1);
+    whole.frame({1, 1, width - 1, height - 1}, gold, 11, 5);
+    whole.frame({2, 2, width - 2, height - 2}, gold, 7, 3);
+    whole.frame({3, 3, width - 3, height - 3}, ink, 1, 1);
+    whole.raise({4, 4, width - 4, height - 4}, 2);
+    return whole;
+}
+
 canvas_view make_box(int32_t shade)
 {
     constexpr int32_t size = 96, border = 8;
-    canvas whole = make_wood(size, size, shade);
+    canvas whole = make_board(size, size, shade);
     whole.cover_as_tile({border, border, size - border, size - border}, wood, shade, 1);
-    whole.frame(whole.whole(), ink, 1, 1);
-    whole.frame({1, 1, size - 1, size - 1}, gold, 11, 5);
-    whole.frame({2, 2, size - 2, size - 2}, gold, 7, 3);
-    whole.frame({3, 3, size - 3, size - 3}, ink, 1, 1);
-    whole.raise({4, 4, size - 4, size - 4}, 2);
     const auto cut = [&whole](const area &a) {
         canvas piece(a.right - a.left, a.bottom - a.top);
         for (int32_t y = 0; y < piece.height; ++y)

@@ -250,7 +250,7 @@ bool write_quit_dialog()
     collection_contents contents = make_interface_collection();
     add_canvas_sequence(contents, "background", {make_box(4)});
     const font_source letters = get_letters("titles");
-    for (const char *text : {"The battle waits.", "The battle goes on."}) { // a banner over the buttons
+    for (const char *text : {"The battle waits.", "Leave this battle?"}) { // a banner over the buttons
         canvas banner(260, 40);
         banner.cover(banner.whole(), leather, 4, 2, 3);
         banner.frame(banner.whole(), gold, 11, 5);
@@ -264,29 +264,38 @@ bool write_quit_dialog()
     return write_interface_collection("ingp"_tag, "quit", contents);
 }
 
-// The tracks of its sliders are part of the background.
-bool write_preferences_background()
+// Boards for one dialog each, with what its items leave to the background: the tracks of sliders and bars,
+// and dark fields under lists that have none of their own.
+bool write_boards()
 {
-    constexpr int32_t width = 520, height = 400;
-    canvas whole(width, height);
-    whole.cover(whole.whole(), wood, 4, 1, 7);
-    whole.frame(whole.whole(), ink, 1, 1);
-    whole.frame({1, 1, width - 1, height - 1}, gold, 11, 5);
-    whole.frame({2, 2, width - 2, height - 2}, gold, 7, 3);
-    whole.raise({4, 4, width - 4, height - 4}, 2);
-    for (int32_t y : {50, 146}) {
-        whole.fill({104, y, 246, y + 7}, ink, 3);
-        whole.frame({103, y - 1, 247, y + 8}, gold, 4, 9);
+    struct board { tag code; const char *name; int32_t width, height; std::vector<area> tracks, fields; };
+    const board boards[] = {
+        {"inmp"_tag, "preferences", 520, 400, {{104, 50, 246, 57}, {104, 70, 246, 77}}, {{20, 174, 250, 234}}},
+        {"incp"_tag, "keys", 600, 440, {}, {{20, 30, 170, 104}}},
+        {"inbp"_tag, "progress", 360, 110, {{20, 42, 340, 56}}, {}},
+    };
+    for (const board &it : boards) {
+        canvas whole = make_board(it.width, it.height, 4);
+        for (const area &track : it.tracks) {
+            whole.fill(track, ink, 3);
+            whole.frame({track.left - 1, track.top - 1, track.right + 1, track.bottom + 1}, gold, 4, 9);
+        }
+        for (const area &field : it.fields) {
+            whole.cover(field, wood, 0, 1);
+            whole.frame(field, ink, 2, 2);
+        }
+        collection_contents contents = make_interface_collection();
+        add_canvas_sequence(contents, "background", {{whole}});
+        if (!write_interface_collection(it.code, it.name, contents))
+            return false;
     }
-    collection_contents contents = make_interface_collection();
-    add_canvas_sequence(contents, "background", {{whole}});
-    return write_interface_collection("inmp"_tag, "preferences", contents);
+    return true;
 }
 
 bool write_backgrounds()
 {
     constexpr struct { tag code; const char *name; int32_t shade; } backgrounds[] = {
-        {"innb"_tag, "questions", 4}, {"inbp"_tag, "progress", 4}, {"incp"_tag, "keys", 4}, {"insh"_tag, "file names", 4},
+        {"innb"_tag, "questions", 4}, {"insh"_tag, "file names", 4},
         {"inut"_tag, "unit trading 640", 3}, {"inuu"_tag, "unit trading 800", 3}, {"inuv"_tag, "unit trading 1024", 3},
     };
     for (const auto &background : backgrounds) {
@@ -306,7 +315,7 @@ bool write_menu_art(const panoramas &valley)
 {
     const poster evening = {valley.pixels[evening_before]}, morning = {valley.pixels[morning_of_victory]}, night = {valley.pixels[night_of_defeat]};
     return write_main_menu(evening) && write_end(morning) && write_story(evening, morning, night) && write_quit_dialog() &&
-        write_preferences_background() && write_backgrounds();
+        write_boards() && write_backgrounds();
 }
 
 } // namespace starter_game

@@ -27,7 +27,6 @@ constexpr int32_t lowest_gamma = 128, highest_gamma = 341; // the slider has twi
 void prepare_list(dialog *pane, uint16_t item)
 {
     list_control_set_flags(pane, item, list_keeps_selection, true);
-    list_control_set_flags(pane, item, list_has_dark_background, false);
     string_list_set_sorted(pane, item, false);
 }
 
@@ -91,6 +90,7 @@ struct { uint16_t item; uint32_t flag; } constexpr checkboxes[] = {
 void initialize_pane(dialog *pane, const screen_settings &settings)
 {
     prepare_list(pane, device_item);
+    list_control_set_flags(pane, device_item, list_has_dark_background, false);
     prepare_list(pane, mode_item);
     add_screen_devices_to_list(pane, device_item);
     string_list_select_value(pane, device_item, settings.device);
