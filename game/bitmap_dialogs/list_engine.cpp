@@ -21,6 +21,13 @@ enum scroll_bar_view : int16_t { plain_part, held_part, part_is_not_needed };
 
 int32_t get_row_count(const list_engine &list) { return static_cast<int32_t>(list.rows.size()); }
 int32_t get_scroll_limit(const list_engine &list) { return std::max(0, get_list_rows_height(list) - get_list_view_height(list)); }
+
+// Above rows that don't fill the view and are aligned to its bottom.
+int32_t get_free_height(const list_engine &list)
+{
+    return list.options & list_is_bottom_aligned ? std::max(0, get_list_view_height(list) - get_list_rows_height(list)) : 0;
+}
+
 int32_t get_row_width(const list_engine &list) { return rect_width(list.bounds) - 2 * list.row_inset - scroll_bar_width; }
 
 // From a row on: those before it stand as they stood.
@@ -132,7 +139,7 @@ void draw_scroll_bar(const list_engine &list, bitmap &destination)
 int32_t find_row_under(const list_engine &list, const point2d &point)
 {
     const int32_t x = point.x - (list.bounds.left + list.row_inset);
-    const int32_t y = point.y - (list.bounds.top + list.vertical_margin) + list.scroll_position;
+    const int32_t y = point.y - (list.bounds.top + list.vertical_margin) + list.scroll_position - get_free_height(list);
     const int32_t row = find_row_at(list, y);
     return x >= 0 && x < get_row_width(list) && y >= 0 && row < get_row_count(list) ? row : NONE;
 }
@@ -326,8 +333,7 @@ void draw_list(const list_engine &list, bitmap &destination, bool is_enabled)
     if (!list.draw_row)
         return;
     const int32_t view_height = get_list_view_height(list);
-    const int32_t free_height = list.options & list_is_bottom_aligned ? std::max(0, view_height - get_list_rows_height(list)) : 0;
-    const int32_t to_dialog = list.bounds.top + list.vertical_margin - list.scroll_position + free_height;
+    const int32_t to_dialog = list.bounds.top + list.vertical_margin - list.scroll_position + get_free_height(list);
     const int16_t left = static_cast<int16_t>(list.bounds.left + list.row_inset);
     const int16_t right = static_cast<int16_t>(left + get_row_width(list));
     const int32_t view_end = list.scroll_position + view_height;

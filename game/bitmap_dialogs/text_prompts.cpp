@@ -33,11 +33,18 @@ dialog *open_prompt(tag layout, tag background)
 }
 
 // A prompt without its layout has no button to end it with.
+uint16_t wait_for_item(dialog *prompt)
+{
+    const uint16_t item = find_dialog_item(prompt, accept_item) ? run_modal_dialog() : uint16_t{cancel_item};
+    return item == no_item ? uint16_t{cancel_item} : item;
+}
+
 bool run_prompt(dialog *prompt)
 {
-    uint16_t item = find_dialog_item(prompt, accept_item) ? run_modal_dialog() : uint16_t{cancel_item};
-    while (item != accept_item && item != cancel_item && item != no_item)
-        item = run_modal_dialog();
+    uint16_t item;
+    do
+        item = wait_for_item(prompt);
+    while (item != accept_item && item != cancel_item);
     return item == accept_item;
 }
 
@@ -90,7 +97,11 @@ std::string ask_for_name(const char *title, tag group, const char *default_name,
     set_dialog_focus(prompt, name_item);
 
     std::string name;
-    while (run_prompt(prompt)) {
+    for (uint16_t item; (item = wait_for_item(prompt)) != cancel_item;) {
+        if (item == tags_item) // to replace it
+            edit_control_set_text(prompt, name_item, get_tag_name(tag_list_get_selected_tag(prompt, tags_item)));
+        if (item != accept_item)
+            continue;
         char typed[32];
         edit_control_get_text(prompt, name_item, typed, sizeof(typed));
         name = get_stored_name(typed);

@@ -123,13 +123,20 @@ void play_music()
         play_exclusive_sound(load_sound_definition(music[piece].sound));
 }
 
+void enable_entries()
+{
+    for (const menu_entry &entry : entries)
+        set_dialog_item_enabled(main_menu.menu, entry.item, entry.is_enabled());
+}
+
 void handle_menu_item(dialog *, int16_t item)
 {
     if (item == NONE)
         return play_music();
     for (const menu_entry &entry : entries)
         if (entry.item == item)
-            return entry.choose();
+            entry.choose();
+    enable_entries(); // the last film or saved game may be gone
 }
 
 void show_version(dialog *menu)
@@ -154,8 +161,8 @@ void open_main_menu()
     for (const menu_entry &entry : entries) {
         button_set_shape(menu, entry.item, collection, entry.sequence);
         set_dialog_item_key(menu, entry.item, entry.key, action_command_key);
-        set_dialog_item_enabled(menu, entry.item, entry.is_enabled());
     }
+    enable_entries();
     network_check(true);
     if (std::exchange(main_menu.shows_films, false))
         watch_film();
