@@ -209,7 +209,7 @@ bool write_picture()
 
 }
 
-// From close above, at the attacker who has most others about him.
+// From close by, at the attacker who has most others about him.
 void look_at_fight()
 {
     int16_t centre = NONE;
@@ -227,11 +227,11 @@ void look_at_fight()
     }
     if (centre == NONE)
         return;
-    constexpr int32_t distance = 2600;
+    constexpr int32_t zoom = maximum_observer_zoom / 2, distance = 6781; // in the middle of the view
     const angle facing = get_observer_location().facing;
     world_point3d point = objects[monsters[centre].object].location;
     translate_point2d(point, -distance, facing);
-    set_observer_location({point.x, point.y, facing}, -maximum_observer_zoom);
+    set_observer_location({point.x, point.y, facing}, zoom);
 }
 
 int main(int count, char **words)

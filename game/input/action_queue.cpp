@@ -74,8 +74,8 @@ constexpr struct {
 constexpr struct {
     int16_t key, meaning;
 } alternate_camera_keys[] = {
-    {action_move_forward, action_zoom_out},
-    {action_move_backward, action_zoom_in},
+    {action_move_forward, action_zoom_in},
+    {action_move_backward, action_zoom_out},
     {action_turn_left, action_orbit_left},
     {action_turn_right, action_orbit_right},
 };
@@ -333,7 +333,7 @@ constexpr struct {
     {&camera_axes::slide, action_slide_right, action_slide_left},
     {&camera_axes::turn, action_turn_right, action_turn_left},
     {&camera_axes::orbit, action_orbit_right, action_orbit_left},
-    {&camera_axes::zoom, action_zoom_out, action_zoom_in},
+    {&camera_axes::zoom, action_zoom_in, action_zoom_out},
 };
 
 float get_strength(int32_t distance_to_edge)

@@ -20,8 +20,8 @@ enum action_flag : int16_t {
     action_turn_right,
     action_slide_left,
     action_slide_right,
-    action_zoom_out,
     action_zoom_in,
+    action_zoom_out,
     // "Once": only on the first sample of a press.
     action_deselect_all, // once
     action_next_group,   // once

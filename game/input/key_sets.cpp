@@ -36,7 +36,7 @@ constexpr key_binding right_handed_bindings[number_of_key_bindings] = {
     {mouse_device, mouse_left, action_left_button, 0},
     {mouse_device, mouse_right, action_right_button, 0},
     {mouse_device, mouse_middle, action_middle_button, 0},
-    {mouse_device, mouse_unused, action_zoom_out, 0},
+    {mouse_device, mouse_unused, action_zoom_in, 0},
     {keyboard_device, key_alt, action_command_key, 0},
     {keyboard_device, key_windows, action_option_key, 0},
     {keyboard_device, key_control, action_control_key, 0},
@@ -49,8 +49,8 @@ constexpr key_binding right_handed_bindings[number_of_key_bindings] = {
     {keyboard_device, key_d, action_turn_right, listed},
     {keyboard_device, key_q, action_orbit_left, listed},
     {keyboard_device, key_e, action_orbit_right, listed},
-    {keyboard_device, key_c, action_zoom_out, listed},
-    {keyboard_device, key_v, action_zoom_in, listed},
+    {keyboard_device, key_c, action_zoom_in, listed},
+    {keyboard_device, key_v, action_zoom_out, listed},
     {keyboard_device, key_grave_accent, action_deselect_all, listed},
     {keyboard_device, key_f, action_next_group, listed},
     {keyboard_device, key_space, action_order_stop, listed},
@@ -94,8 +94,8 @@ constexpr struct {
 } left_handed_keys[] = {
     {action_move_forward, keypad_8}, {action_move_backward, keypad_5}, {action_slide_left, keypad_1},
     {action_slide_right, keypad_3},  {action_turn_left, keypad_4},     {action_turn_right, keypad_6},
-    {action_orbit_left, keypad_7},   {action_orbit_right, keypad_9},   {action_zoom_out, keypad_plus},
-    {action_zoom_in, keypad_minus},
+    {action_orbit_left, keypad_7},   {action_orbit_right, keypad_9},   {action_zoom_in, keypad_plus},
+    {action_zoom_out, keypad_minus},
 };
 
 constexpr int16_t left_handed_set = 1;

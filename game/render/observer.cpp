@@ -23,7 +23,7 @@ constexpr angle usual_elevation = 60620, lowest_elevation = 60108, highest_eleva
 constexpr int32_t steady_turn = 364, steady_move = 68; // more a tick, and the landscape isn't filtered
 constexpr int32_t least_height_above_ground = 1024;
 constexpr int32_t listener_distance = 3072;
-constexpr int32_t zoom_pitch = 1638; // of the nearest view, looking further down
+constexpr int32_t zoom_pitch = 1638; // the farthest view looks further down
 
 struct observer_controls { float turning, forward, sideways, orbit, zoom; };
 
@@ -353,7 +353,7 @@ void handle_camera_keys(const input_sample &sample)
     update(camera.sideways_speed, constants.sideways, action_slide_left, action_slide_right, controls.sideways);
     update(camera.turning_speed, constants.turning, action_turn_left, action_turn_right, controls.turning);
     update(camera.orbit_speed, constants.orbit, action_orbit_right, action_orbit_left, controls.orbit);
-    update(camera.zoom_speed, constants.zoom, action_zoom_out, action_zoom_in, controls.zoom);
+    update(camera.zoom_speed, constants.zoom, action_zoom_in, action_zoom_out, controls.zoom);
 
     camera.facing = static_cast<angle>(camera.facing + camera.turning_speed);
     observer.is_steady = std::abs(camera.turning_speed) <= steady_turn;

@@ -34,14 +34,14 @@ extern const observer_constants default_observer_constants;
 constexpr tag observer_constants_tag = "obpc"_tag;
 constexpr int32_t observer_height = 4096;
 constexpr int32_t observer_focus_distance = 6272; // where the view's middle meets the ground
-constexpr int32_t maximum_observer_zoom = 65535; // and the least is its negative: the nearest
+constexpr int32_t maximum_observer_zoom = 65535; // the nearest; its negative is the farthest
 
 struct observer_location { int32_t x, y; angle facing; };
 
 struct observer_camera {
     world_point3d position;
     angle facing, elevation;
-    int32_t zoom; // negative is nearer
+    int32_t zoom; // 0: as far as usual; positive is nearer
     int32_t vertical_speed, elevation_speed; // these stay until someone changes them
     int32_t forward_speed, sideways_speed, turning_speed, orbit_speed, zoom_speed; // the player's
 };

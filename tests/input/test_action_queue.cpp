@@ -95,7 +95,7 @@ TEST_F(action_queue, derives_flags_from_presses)
         get_flag_line(std::string(20, '-'), it.source, it.derived);
         EXPECT_EQ(get_flag_line(it.times, it.source, it.derived), it.expected) << it.source << ' ' << it.derived;
     }
-    EXPECT_EQ(get_flag_line("d-", action_move_forward, action_zoom_out, action_camera_alternate), "X.");
+    EXPECT_EQ(get_flag_line("d-", action_move_forward, action_zoom_in, action_camera_alternate), "X.");
     EXPECT_EQ(get_flag_line("d-", action_turn_left, action_turn_left, action_camera_alternate), "..");
 }
 

@@ -49,7 +49,7 @@ TEST_F(observer, speeds_up_to_the_limit_and_brakes)
         wait(40);
         EXPECT_EQ(camera().*it.speed, 0) << it.what;
     }
-    hold(action_zoom_in);
+    hold(action_zoom_out);
     wait(40);
     EXPECT_EQ(camera().zoom, -maximum_observer_zoom);
     EXPECT_EQ(camera().zoom_speed, 0);
