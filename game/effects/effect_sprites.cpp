@@ -1,7 +1,5 @@
 #include "effects/effect_sprites.h"
 
-#include "world/media.h"
-
 #include <algorithm>
 
 namespace vask {
@@ -44,13 +42,6 @@ void add_effect_sprite(const view_data &view, const effect_sprite &sprite)
         item->shade_level = reflected_shade_level;
     }
     insert_render_item_by_depth(*view.buckets, item);
-}
-
-uint16_t get_reflected_transparency(uint16_t transparency)
-{
-    const media_definition *media = get_map_media();
-    const uint32_t opacity = media ? 65535u - media->reflection_transparency : 65535u;
-    return static_cast<uint16_t>(65535u - (opacity * (65535u - transparency) >> 16));
 }
 
 } // namespace vask

@@ -26,6 +26,4 @@ struct effect_sprite {
 bitmap_rectangle get_effect_sprite_rectangle(const view_data &view, const effect_sprite &sprite); // on screen
 void add_effect_sprite(const view_data &view, const effect_sprite &sprite); // to the view's buckets
 
-uint16_t get_reflected_transparency(uint16_t transparency); // as the map's media weaken it
-
 } // namespace vask

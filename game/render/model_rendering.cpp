@@ -2,8 +2,8 @@
 
 #include "images/collections.h"
 #include "render/landscape.h"
+#include "render/sprites.h"
 #include "world/collection_references.h"
-#include "world/media.h"
 #include "world/mesh.h"
 #include "world/model_definitions.h"
 #include "world/models.h"
@@ -205,11 +205,8 @@ void render_model(const view_data &view, const visible_cell_rows &rows, int16_t 
         look.material_views, view.time + static_cast<uint32_t>(index));
     render_geometry(view, rows, placed, false, transparency);
 
-    const media_definition *media = get_map_media();
-    if (view.flags & view_has_no_reflections || !(it.flags & model_is_reflective) || !media)
-        return;
-    const uint32_t opacity = (65535u - media->reflection_transparency) * (65535u - transparency) >> 16;
-    render_geometry(view, rows, placed, true, static_cast<uint16_t>(65535u - opacity));
+    if (!(view.flags & view_has_no_reflections) && it.flags & model_is_reflective)
+        render_geometry(view, rows, placed, true, get_reflected_transparency(transparency));
 }
 
 void render_object_geometry(const view_data &view, const visible_cell_rows &rows, int16_t geometry, const world_point3d &location,

@@ -9,7 +9,6 @@
 #include "shell/players.h"
 #include "units/monster_visibility.h"
 #include "units/monsters.h"
-#include "world/media.h"
 #include "world/media_coverage.h"
 #include "world/mesh.h"
 #include "world/mesh_file.h"
@@ -24,6 +23,7 @@ namespace {
 
 constexpr int32_t nearest_depth = -34;
 constexpr uint8_t reflected_shade_level = 3;
+constexpr uint16_t half_transparent = 32768; // what the player hardly sees
 constexpr uint8_t no_geometry = 255, no_animation = 255;
 constexpr int32_t shadow_reach = 3072, light_reach = 1024, deepest_shadow = 512; // world units above and below the ground
 constexpr int32_t maximum_attached_objects = 8; // each carried by the one before
@@ -163,7 +163,9 @@ void add_streak(const drawn_object &drawn, const bitmap_instance &instance)
     parameters.has_fixed_length = true;
     parameters.collection = it.collection;
     parameters.shading_table = it.shading >> 3;
-    parameters.transparency = drawn.mode.is_opaque ? 0 : 32768;
+    parameters.transparency = drawn.mode.is_opaque ? 0 : half_transparent;
+    if (drawn.mode.is_reflected)
+        parameters.transparency = get_reflected_transparency(parameters.transparency);
     parameters.length_scale = parameters.width_scale = it.scale;
     render_oriented_bitmap(drawn.view, instance, drawn.place, it.velocity, parameters);
 }
@@ -174,17 +176,14 @@ bool add_sprite(drawn_object &drawn, const bitmap_instance &instance, bool &is_s
     const view_data &view = drawn.view;
     const object &it = drawn.it;
     const bool is_mirrored_in_media = drawn.mode.is_reflected && !ignores_media(it);
-    const media_definition *media = get_map_media();
 
     sprite_bounds bounds = {instance.top, instance.left, instance.right, instance.bottom};
     if (drawn.mode.is_reflected && it.velocity.i == 0 && it.velocity.j == 0 && it.velocity.k == 0)
         bounds.bottom += get_media_wave(view, it.location.x >> world_one_bits, it.location.y >> world_one_bits).k;
-    uint32_t transparency = 0;
     uint32_t flags = get_object_item_flags(it, instance, bounds);
     if (is_mirrored_in_media) {
         bounds = {-bounds.bottom, bounds.left, bounds.right, -bounds.top};
         flags ^= render_item_is_upside_down;
-        transparency = media ? media->reflection_transparency : 0;
     }
     if (drawn.mode.is_reflected)
         flags |= render_item_is_in_second_pass;
@@ -213,10 +212,12 @@ bool add_sprite(drawn_object &drawn, const bitmap_instance &instance, bool &is_s
     item->bitmap = instance.bitmap;
     item->shading_table = it.shading >> 3;
     item->shade_level = is_mirrored_in_media ? reflected_shade_level : it.shading & 7;
-    item->transparency = static_cast<uint16_t>(drawn.mode.is_opaque ? transparency : std::min(65536u - ((65536u - transparency) >> 1), 65535u));
+    item->transparency = drawn.mode.is_opaque ? 0 : half_transparent;
     item->rectangle = r;
     if (it.action != object_action_none)
         set_render_item_fade(*item, it.action, get_fade_value(it));
+    if (is_mirrored_in_media)
+        item->transparency = get_reflected_transparency(item->transparency);
     insert_render_item_by_depth(*view.buckets, item);
     return true;
 }
@@ -283,12 +284,15 @@ private:
         const monster *unit = get_unit();
         if (!unit)
             return other_object_color;
+        if (game_data->net_game_type == scoring_hunting && unit->status_flags & monster_palette_status_2)
+            return enemy_color;
+        if (unit->status_flags & monster_palette_status_1)
+            return ally_color;
         const uint16_t control = get_monster_control_flags(drawn.it.owner);
-        if (!(control & monster_is_allied) || (game_data->net_game_type == scoring_hunting && unit->status_flags & monster_palette_status_2))
+        if (!(control & monster_is_allied))
             return enemy_color;
         const bool cannot_be_commanded = unit->flags & monster_cannot_be_commanded || unit->status_flags & (monster_is_confused | monster_is_berserk);
-        const bool is_own = control & monster_is_owned && !cannot_be_commanded && !(unit->status_flags & monster_palette_status_1);
-        return is_own ? own_unit_color : ally_color;
+        return control & monster_is_owned && !cannot_be_commanded ? own_unit_color : ally_color;
     }
 
     bool is_marked_by_game_type() const

@@ -1,6 +1,7 @@
 #include "render/sprites.h"
 
 #include "images/collection_encoder.h"
+#include "world/media.h"
 
 namespace vask {
 
@@ -15,6 +16,18 @@ void add_item(const view_data &view, render_item *item, render_list *list)
         list->push_back(item);
     else if (view.buckets)
         insert_render_item_by_depth(*view.buckets, item);
+}
+
+uint16_t get_faded_transparency(uint16_t transparency, int16_t mode, uint16_t value)
+{
+    switch (mode) {
+    case fade_out: return value;
+    case fade_in: return static_cast<uint16_t>(65535 - value);
+    case fade_in_by_half: return static_cast<uint16_t>(65535 - (value >> 1));
+    case fade_out_by_half: return static_cast<uint16_t>((value >> 1) + 32768);
+    case fade_pulses: return static_cast<uint16_t>(sine_of(value) + 32767);
+    default: return transparency;
+    }
 }
 
 uint32_t get_mirror_flags(const bitmap_instance &instance)
@@ -125,29 +138,24 @@ void add_bitmap_rectangle_to_render_list(const bitmap_instance &instance, render
     list.push_back(item);
 }
 
-uint16_t get_fade_transparency(int16_t mode, uint16_t value)
+uint16_t get_reflected_transparency(uint16_t transparency)
 {
-    switch (mode) {
-    case fade_out: return value;
-    case fade_in: return static_cast<uint16_t>(65535 - value);
-    case fade_in_by_half: return static_cast<uint16_t>(65535 - (value >> 1));
-    case fade_out_by_half: return static_cast<uint16_t>((value >> 1) + 32768);
-    case fade_pulses: return static_cast<uint16_t>(sine_of(value) + 32767);
-    default: return 0;
-    }
+    const media_definition *media = get_map_media();
+    const uint32_t opacity = media ? 65535u - media->reflection_transparency : 65535u;
+    return static_cast<uint16_t>(65535u - (opacity * (65536u - transparency) >> 16));
 }
 
 void set_render_item_fade(render_item &item, int16_t mode, uint16_t value)
 {
     item.flags |= render_item_is_translucent;
-    item.transparency = get_fade_transparency(mode, value);
+    item.transparency = get_faded_transparency(item.transparency, mode, value);
 }
 
 void set_shadow_splat_fade(shadow_splat &splat, int16_t mode, uint16_t value)
 {
     if (mode == fade_pulses)
         return;
-    const int32_t opacity = (65535 - get_fade_transparency(mode, value)) >> 8;
+    const int32_t opacity = (65535 - get_faded_transparency(0, mode, value)) >> 8;
     splat.intensity = static_cast<uint16_t>(opacity * (splat.intensity >> 8));
 }
 

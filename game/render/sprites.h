@@ -44,6 +44,8 @@ struct bitmap_rectangle {
 void add_bitmap_rectangle_to_render_list(const bitmap_instance &instance, render_list &list, int16_t collection,
     uint8_t shading_table, uint16_t transparency, const bitmap_rectangle &rectangle);
 
+uint16_t get_reflected_transparency(uint16_t transparency); // as the map's media weaken it
+
 // How an object's action fades it.
 enum fade_mode : int16_t {
     fade_none = 0,
@@ -53,8 +55,7 @@ enum fade_mode : int16_t {
     fade_out_by_half = 6,
     fade_pulses = 7,
 };
-uint16_t get_fade_transparency(int16_t mode, uint16_t value); // value: of 65535
-void set_render_item_fade(render_item &item, int16_t mode, uint16_t value);
+void set_render_item_fade(render_item &item, int16_t mode, uint16_t value); // value: of 65535
 void set_shadow_splat_fade(shadow_splat &splat, int16_t mode, uint16_t value);
 
 } // namespace vask
