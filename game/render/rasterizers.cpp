@@ -23,41 +23,63 @@ namespace {
 // Texture coordinates are 32-bit parts of a repeat: they wrap by themselves.
 struct texture_position { uint32_t u, v; };
 
-uint32_t wrap_to_32_bits(double value) { return static_cast<uint32_t>(static_cast<int64_t>(value)); }
+struct texture_row { texture_position start, step; };
 
+// A texture lies in perspective: where each row of pixels starts and ends it is exact, between them even.
+// So the ground keeps still under what stands on it.
 struct screen_triangle {
-    struct corner { int32_t x, y; int64_t u, v; };
+    struct corner { int32_t x, y; };
 
     screen_triangle(const render_item &item, int coordinate_bits)
+        : origin_texture{static_cast<uint32_t>(item.corners[0].u) << (32 - coordinate_bits), static_cast<uint32_t>(item.corners[0].v) << (32 - coordinate_bits)}
     {
+        const auto scale = static_cast<float>(int64_t{1} << (32 - coordinate_bits - spare_bits));
+        four_floats values[3];
         for (int i = 0; i < 3; ++i) {
             const vertex_entry &entry = item.corners[i];
-            corners[i] = {entry.vertex->screen_x, entry.vertex->screen_y, entry.u, entry.v};
+            corners[i] = {entry.vertex->screen_x, entry.vertex->screen_y};
+            const float near = 1 / static_cast<float>(std::max(-entry.vertex->position.z, 1));
+            values[i] = four_floats{1, static_cast<float>(entry.u - item.corners[0].u) * scale, static_cast<float>(entry.v - item.corners[0].v) * scale} * near;
         }
-        const corner &a = corners[0], &b = corners[1], &c = corners[2];
-        const int64_t bx = b.x - a.x, by = b.y - a.y, cx = c.x - a.x, cy = c.y - a.y;
-        const int64_t area = bx * cy - cx * by;
-        if (area == 0)
-            return;
-        const double scale = static_cast<double>(int64_t{1} << (32 - coordinate_bits)) / static_cast<double>(area);
-        const int64_t bu = b.u - a.u, bv = b.v - a.v, cu = c.u - a.u, cv = c.v - a.v;
-        column_step = {wrap_to_32_bits(static_cast<double>(bu * cy - cu * by) * scale), wrap_to_32_bits(static_cast<double>(bv * cy - cv * by) * scale)};
-        row_step = {wrap_to_32_bits(static_cast<double>(cu * bx - bu * cx) * scale), wrap_to_32_bits(static_cast<double>(cv * bx - bv * cx) * scale)};
-        origin_x = a.x;
-        origin_y = a.y;
-        origin = {static_cast<uint32_t>(a.u << (32 - coordinate_bits)), static_cast<uint32_t>(a.v << (32 - coordinate_bits))};
+        const auto [a, b, c] = corners;
+        const auto bx = static_cast<float>(b.x - a.x), by = static_cast<float>(b.y - a.y);
+        const auto cx = static_cast<float>(c.x - a.x), cy = static_cast<float>(c.y - a.y);
+        if (const float area = bx * cy - cx * by; area != 0) {
+            const four_floats to_b = values[1] - values[0], to_c = values[2] - values[0];
+            per_column = (to_b * cy - to_c * by) / area;
+            per_row = (to_c * bx - to_b * cx) / area;
+        }
+        at_origin = values[0] - static_cast<float>(a.x) * per_column - static_cast<float>(a.y) * per_row;
+        farthest = std::min({values[0][0], values[1][0], values[2][0]});
         std::sort(std::begin(corners), std::end(corners), [](const corner &p, const corner &q) { return p.y < q.y; });
     }
 
-    texture_position at(int32_t x, int32_t y) const
+    texture_row get_row(int32_t y, int32_t x, int32_t end) const
     {
-        const uint32_t dx = static_cast<uint32_t>(x - origin_x), dy = static_cast<uint32_t>(y - origin_y);
-        return {origin.u + dx * column_step.u + dy * row_step.u, origin.v + dx * column_step.v + dy * row_step.v};
+        const auto columns = static_cast<float>(end - x);
+        const four_floats first = at_origin + static_cast<float>(x) * per_column + static_cast<float>(y) * per_row;
+        const four_floats last = first + columns * per_column;
+        const float first_near = std::max(first[0], farthest), last_near = std::max(last[0], farthest);
+        const float inverse = 1 / (first_near * last_near * columns); // one division for all three
+        const four_floats start = first * (inverse * last_near * columns);
+        const four_floats step = (last * (inverse * first_near * columns) - start) * (inverse * first_near * last_near);
+        const four_integers starts = __builtin_convertvector(start, four_integers) << spare_bits;
+        const four_integers steps = __builtin_convertvector(step * (1 << spare_bits), four_integers);
+        return {{origin_texture.u + static_cast<uint32_t>(starts[1]), origin_texture.v + static_cast<uint32_t>(starts[2])},
+            {static_cast<uint32_t>(steps[1]), static_cast<uint32_t>(steps[2])}};
     }
 
     corner corners[3]; // from top to bottom
-    int32_t origin_x = 0, origin_y = 0;
-    texture_position origin{}, column_step{}, row_step{};
+
+private:
+    using four_floats = float __attribute__((vector_size(16)));
+    using four_integers = int32_t __attribute__((vector_size(16)));
+    static constexpr int spare_bits = 2; // a whole texture's width must fit
+
+    texture_position origin_texture;
+    float farthest;
+    // These grow evenly over the screen: nearness, and by it the way from the first corner's texture coordinates.
+    four_floats at_origin, per_column{}, per_row{};
 };
 
 struct triangle_edge {
@@ -170,9 +192,9 @@ pair_drawer choose_pair_drawer() { return draw_pairs<is_filtered>; }
 
 #endif
 
-inline void draw_landscape_row(uint16_t *pixels, int32_t x, int32_t end, texture_position p, texture_position step, const land_colors &colors,
-    pair_drawer draw)
+inline void draw_landscape_row(uint16_t *pixels, int32_t x, int32_t end, const texture_row &row, const land_colors &colors, pair_drawer draw)
 {
+    auto [p, step] = row;
     if (x & 1 || x + 1 == end) {
         pixels[x++] = colors.get_plain(p);
         p = {p.u + step.u, p.v + step.v};
@@ -210,36 +232,37 @@ struct texel_row {
 };
 // What all rows of a triangle share.
 struct texel_source {
-    texel_source(const bitmap &texture, const uint16_t *colors, texture_position along_row)
-        : texels(texture.pixels), shading(colors), step(along_row), log2_width(get_log2(texture.width)), log2_height(get_log2(texture.height))
+    texel_source(const bitmap &texture, const uint16_t *colors)
+        : texels(texture.pixels), shading(colors), log2_width(get_log2(texture.width)), log2_height(get_log2(texture.height))
     {
     }
     const uint8_t *texels;
     const uint16_t *shading;
-    texture_position step;
     int32_t log2_width, log2_height;
     uint64_t texel_bits = get_texel_bits(log2_height) << 32 | get_texel_bits(log2_width);
 
 private:
     static uint64_t get_texel_bits(int32_t log2_size) { return static_cast<uint32_t>(~uint64_t{0} << (32 - log2_size)); }
 };
-using texel_sampler = void (*)(texel_row &row, int32_t count, texture_position p, const texel_source &source);
+using texel_sampler = void (*)(texel_row &row, int32_t count, const texture_row &place, const texel_source &source);
 
-void sample_texels(texel_row &row, int32_t count, texture_position p, const texel_source &source)
+void sample_texels(texel_row &row, int32_t count, const texture_row &place, const texel_source &source)
 {
     const texel_source from = source;
-    for (int32_t i = 0; i < count; ++i, p = {p.u + from.step.u, p.v + from.step.v})
+    auto [p, step] = place;
+    for (int32_t i = 0; i < count; ++i, p = {p.u + step.u, p.v + step.v})
         row.colors[i] = from.shading[row.indexes[i] = from.texels[get_texel_index(p, from.log2_width, from.log2_height)]];
 }
 
 #if defined(__x86_64__)
 
 __attribute__((target("bmi2")))
-void sample_texels_with_bit_extraction(texel_row &row, int32_t count, texture_position p, const texel_source &source)
+void sample_texels_with_bit_extraction(texel_row &row, int32_t count, const texture_row &place, const texel_source &source)
 {
     const texel_source from = source;
+    const auto [p, step] = place;
     uint64_t both = uint64_t{p.v} << 32 | p.u;
-    const uint64_t both_steps = (uint64_t{from.step.v} << 32) + static_cast<uint64_t>(int64_t{static_cast<int32_t>(from.step.u)});
+    const uint64_t both_steps = (uint64_t{step.v} << 32) + static_cast<uint64_t>(int64_t{static_cast<int32_t>(step.u)});
     uint8_t *indexes = row.indexes;
     uint16_t *colors = row.colors;
     for (; count > 0; count -= texel_group_size, indexes += texel_group_size, colors += texel_group_size)
@@ -321,24 +344,23 @@ void rasterize_textured_triangle(bitmap &destination, const render_item &item, c
     if (!writer.can_be_seen())
         return;
     const screen_triangle triangle(item, 16);
-    const texture_position step = triangle.column_step;
     if (texture.pixel_shift == 1) {
         const int32_t log2_width = get_log2(texture.width), log2_height = get_log2(texture.height);
         const auto *texels = reinterpret_cast<const uint16_t *>(texture.pixels);
         scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
             uint16_t *pixels = get_pixels(destination, y);
-            for (texture_position p = triangle.at(x, y); x < end; ++x, p = {p.u + step.u, p.v + step.v})
+            for (auto [p, step] = triangle.get_row(y, x, end); x < end; ++x, p = {p.u + step.u, p.v + step.v})
                 writer.write_alpha_pixel(pixels[x], texels[get_texel_index(p, log2_width, log2_height)]);
         });
         return;
     }
-    const texel_source source(texture, writer.shading, step);
+    const texel_source source(texture, writer.shading);
     texel_row row;
     scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
         uint16_t *pixels = get_pixels(destination, y);
         for (; x < end; x += row_part_size) {
             const int32_t count = std::min(end - x, row_part_size);
-            sample_texture_row(row, count, triangle.at(x, y), source);
+            sample_texture_row(row, count, triangle.get_row(y, x, x + count), source);
             writer.write_texels(pixels + x, row, count);
         }
     });
@@ -379,7 +401,7 @@ void rasterize_landscape_triangle(bitmap &destination, const render_item &item)
     const pair_drawer draw = blending ? choose_pair_drawer<true>() : choose_pair_drawer<false>();
     const screen_triangle triangle(item, cell_bits);
     scan_triangle(destination, triangle, [&](int32_t y, int32_t x, int32_t end) {
-        draw_landscape_row(get_pixels(destination, y), x, end, triangle.at(x, y), triangle.column_step, colors, draw);
+        draw_landscape_row(get_pixels(destination, y), x, end, triangle.get_row(y, x, end), colors, draw);
     });
 }
 

@@ -183,6 +183,23 @@ TEST_F(pictures, stains_leave_the_water_clean_and_end_at_the_map_s_edge)
         EXPECT_EQ(get_landscape_texel(stained_x, stained_y), red_figure) << stained_x;
 }
 
+TEST_F(pictures, the_ground_keeps_still_under_what_stands_on_it)
+{
+    start_map();
+    for (int place = 0; place < 12; ++place) {
+        const int32_t x = 50 * 8 + place * 21, y = 64 * 8 + place * 3;
+        draw_mesh_stain({figures, stain_sequence, 0, static_cast<int16_t>(x), static_cast<int16_t>(y)});
+        look_at(x / 8.0, y / 8.0, place * 40, 27, 4.5);
+        draw();
+        for (const int32_t side : {-1, 1})
+            for (const auto &[distance, expected] : {std::pair{200, red_figure}, {310, land}}) { // the stain reaches 256 from its middle
+                const point2d along_x = find_on_screen({x * 64 + side * distance, y * 64, 0}), along_y = find_on_screen({x * 64, y * 64 + side * distance, 0});
+                EXPECT_EQ(get_thing_at(along_x.x, along_x.y), expected) << place;
+                EXPECT_EQ(get_thing_at(along_y.x, along_y.y), expected) << place;
+            }
+    }
+}
+
 // Run with the sanitizers: nothing may be read or written outside its memory.
 TEST_F(pictures, a_frame_with_too_much_in_it_leaves_items_out)
 {
