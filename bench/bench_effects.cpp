@@ -82,6 +82,7 @@ void write_tags()
 
     mesh_effect_definition wave = default_mesh_effect_definition;
     wave.flags = mesh_effect_has_shockwave;
+    wave.thickness = 260; // as wide as an explosion's in the starter game
     wave.collection_reference_tag = "flam"_tag;
     wave.sequence = 1;
     write_definition(mesh_effect_definitions, "wave"_tag, wave);

@@ -306,6 +306,7 @@ struct pixel_writer {
     {
         if (is_opaque()) {
             const uint16_t *const colors = shading;
+#pragma GCC unroll 4
             for (int32_t i = 0; i < count; ++i)
                 pixels[i] = colors[next_index()];
             return;

@@ -10,6 +10,10 @@
 #include <algorithm>
 #include <cstring>
 
+#if defined(__x86_64__)
+#include <emmintrin.h>
+#endif
+
 namespace vask {
 
 namespace {
@@ -21,7 +25,7 @@ constexpr int32_t maximum_splat_width = 32;
 constexpr int32_t light_steps = 32;
 
 struct {
-    uint8_t shadows[volatile_map_size * volatile_map_size];
+    uint8_t shadows[volatile_map_size * volatile_map_size + 8]; // eight are read and written at once
     uint16_t texels[volatile_map_size * volatile_map_size + 2 * spare_texels];
     uint16_t shading[light_steps * 256];
     bool has_shading;
@@ -65,38 +69,98 @@ void pack_texels(uint16_t *__restrict packed, const uint8_t *__restrict colors, 
         packed[i] = static_cast<uint16_t>((shadows[i] & 0xF8) << 5 | colors[i]);
 }
 
-void stamp_splat(const shadow_splat &splat, const bitmap &image, splat_mode mode)
-{
-    const int32_t left = splat.x >> 6, top = splat.y >> 6;
-    const int32_t first_x = std::max(0, -left), end_x = std::min<int32_t>(image.width, volatile_map_size - left);
-    const int32_t first_y = std::max(0, -top), end_y = std::min<int32_t>(image.height, volatile_map_size - top);
-    if (end_x - first_x >= maximum_splat_width) {
-        add_screen_message(false, "### %s shadow width #%d not in [#%d,#%d]", get_collection_name(splat.collection),
-            end_x - first_x, 0, maximum_splat_width);
-        return;
-    }
+// The part of a splat's picture that lies on the map. The weight of each value spreads to the next column
+// and row by the parts of a texel.
+struct placed_splat {
+    const bitmap &image;
+    int32_t left, top, first_x, end_x, first_y, end_y;
+    uint16_t intensity;
+    int32_t right_part, lower_part; // of 63: what stays
 
-    // The weight of each value spreads to the next column and row by the parts of a texel.
-    const int32_t right_part = 63 - (splat.x & 63), lower_part = 63 - (splat.y & 63);
-    int32_t from_row_above[maximum_splat_width] = {};
-    for (int32_t y = first_y; y < end_y; ++y) {
-        const uint8_t *source = get_bitmap_row(image, y);
-        uint8_t *target = maps.shadows + (top + y) * volatile_map_size + left;
-        int32_t from_left = 0;
-        for (int32_t x = first_x; x < end_x; ++x) {
-            const int32_t value = source[x] * splat.intensity >> 16;
-            const int32_t stays = value * right_part;
-            const int32_t row_sum = stays + from_left;
-            const int32_t stays_in_row = row_sum * lower_part;
-            const int32_t amount = (stays_in_row + from_row_above[x - first_x]) >> 12;
+    const uint8_t *get_source(int32_t y) const { return get_bitmap_row(image, y) + first_x; }
+    uint8_t *get_target(int32_t y) const { return maps.shadows + (top + y) * volatile_map_size + left + first_x; }
+};
+
+#if defined(__x86_64__)
+
+// Eight texels a step: burning grass and crowds cast hundreds of small splats.
+void stamp_rows(const placed_splat &it, splat_mode mode)
+{
+    const __m128i zero = _mm_setzero_si128(), intensity = _mm_set1_epi16(static_cast<int16_t>(it.intensity));
+    const __m128i stays = _mm_set1_epi16(static_cast<int16_t>(it.right_part)), moves = _mm_set1_epi16(static_cast<int16_t>(63 - it.right_part));
+    const __m128i row_parts = _mm_set1_epi32((63 - it.lower_part) << 16 | it.lower_part);
+    const uint8_t *const image_end = get_bitmap_row(it.image, it.image.height - 1) + it.image.width;
+    const int32_t width = it.end_x - it.first_x;
+    __m128i row_above[maximum_splat_width / 8] = {};
+    for (int32_t y = it.first_y; y < it.end_y; ++y) {
+        const uint8_t *source = it.get_source(y);
+        uint8_t *target = it.get_target(y);
+        __m128i last_values = zero;
+        for (int32_t x = 0; x < width; x += 8) {
+            uint64_t texels = 0;
+            if (const int64_t there = image_end - (source + x); there >= 8)
+                std::memcpy(&texels, source + x, 8);
+            else
+                std::memcpy(&texels, source + x, static_cast<size_t>(there));
+            const uint64_t used = ~uint64_t{0} >> 8 * std::max(x + 8 - width, 0);
+            const __m128i values = _mm_mulhi_epu16(_mm_unpacklo_epi8(_mm_cvtsi64_si128(static_cast<int64_t>(texels & used)), zero), intensity);
+            const __m128i from_left = _mm_or_si128(_mm_slli_si128(values, 2), _mm_srli_si128(last_values, 14));
+            last_values = values;
+            const __m128i row = _mm_add_epi16(_mm_mullo_epi16(values, stays), _mm_mullo_epi16(from_left, moves)), above = row_above[x / 8];
+            row_above[x / 8] = row;
+            const __m128i amounts = _mm_packs_epi32(_mm_srli_epi32(_mm_madd_epi16(_mm_unpacklo_epi16(row, above), row_parts), 12),
+                _mm_srli_epi32(_mm_madd_epi16(_mm_unpackhi_epi16(row, above), row_parts), 12));
+
+            const __m128i old = _mm_loadl_epi64(reinterpret_cast<const __m128i *>(target + x));
+            __m128i lit;
+            if (mode == splats_lighten) {
+                lit = _mm_adds_epu8(old, _mm_and_si128(_mm_packus_epi16(amounts, zero), _mm_cvtsi64_si128(static_cast<int64_t>(used))));
+            } else {
+                const __m128i left_over = _mm_mullo_epi16(_mm_sub_epi16(_mm_set1_epi16(255), amounts), _mm_unpacklo_epi8(old, zero));
+                const __m128i dark = _mm_packus_epi16(_mm_max_epi16(_mm_srli_epi16(left_over, 8), _mm_set1_epi16(darkest_light)), zero);
+                const __m128i is_empty = _mm_packs_epi16(_mm_cmpeq_epi16(values, zero), zero);
+                lit = _mm_or_si128(_mm_and_si128(is_empty, old), _mm_andnot_si128(is_empty, dark));
+            }
+            _mm_storel_epi64(reinterpret_cast<__m128i *>(target + x), lit);
+        }
+    }
+}
+
+#else
+
+void stamp_rows(const placed_splat &it, splat_mode mode)
+{
+    int32_t row_above[maximum_splat_width] = {};
+    for (int32_t y = it.first_y; y < it.end_y; ++y) {
+        const uint8_t *source = it.get_source(y);
+        uint8_t *target = it.get_target(y);
+        int32_t last_value = 0;
+        for (int32_t x = 0; x < it.end_x - it.first_x; ++x) {
+            const int32_t value = source[x] * it.intensity >> 16;
+            const int32_t row = value * it.right_part + last_value * (63 - it.right_part);
+            const int32_t amount = (row * it.lower_part + row_above[x] * (63 - it.lower_part)) >> 12;
             if (mode == splats_lighten)
                 target[x] = static_cast<uint8_t>(std::min(255, target[x] + amount));
             else if (value != 0)
                 target[x] = static_cast<uint8_t>(std::max(darkest_light, (255 - amount) * target[x] >> 8));
-            from_left = value * 63 - stays;
-            from_row_above[x - first_x] = row_sum * 63 - stays_in_row;
+            last_value = value;
+            row_above[x] = row;
         }
     }
+}
+
+#endif
+
+void stamp_splat(const shadow_splat &splat, const bitmap &image, splat_mode mode)
+{
+    const int32_t left = splat.x >> 6, top = splat.y >> 6;
+    const placed_splat placed = {image, left, top, std::max(0, -left), std::min<int32_t>(image.width, volatile_map_size - left),
+        std::max(0, -top), std::min<int32_t>(image.height, volatile_map_size - top), splat.intensity, 63 - (splat.x & 63), 63 - (splat.y & 63)};
+    const int32_t width = placed.end_x - placed.first_x;
+    if (width >= maximum_splat_width)
+        add_screen_message(false, "### %s shadow width #%d not in [#%d,#%d]", get_collection_name(splat.collection), width, 0, maximum_splat_width);
+    else if (width > 0 && placed.first_y < placed.end_y)
+        stamp_rows(placed, mode);
 }
 
 } // namespace
