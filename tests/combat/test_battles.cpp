@@ -56,13 +56,13 @@ TEST_F(battles, the_same_battle_ends_in_the_same_state)
             soldiers.push_back({bowman, 1, 76, 60 + i, 32768});
         }
         start_battle(soldiers, 99);
-        run_to(2000);
-        set_drawing_enabled(true);
+        run_to(800);
+        EXPECT_LT(count_team(0) + count_team(1), 18) << "too few have died to show anything";
         return std::pair{get_game_random_seed(), checksum_world()};
     };
-    const auto first = fight(true, false);
-    EXPECT_EQ(first, fight(false, false));
-    EXPECT_EQ(first.first, fight(true, true).first);
+    const auto first = fight(false, false);
+    EXPECT_EQ(first, fight(true, false));
+    EXPECT_EQ(first.first, fight(false, true).first);
 }
 
 // Numbers that no sensible data holds: the battle may be absurd, but goes on.

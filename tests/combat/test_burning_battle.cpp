@@ -100,7 +100,6 @@ struct burning_battle : battlefield {
             has_burnt |= fire_cells.active_count > 3;
             run_game_frame(static_cast<int16_t>(ticks_per_frame), false);
         }
-        set_drawing_enabled(true);
         set_catch_up_limit(NONE);
         EXPECT_TRUE(has_burnt);
         return states;

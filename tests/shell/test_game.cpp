@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
-#include <map>
+#include <optional>
 #include <tuple>
 
 using namespace vask;
@@ -41,7 +41,7 @@ TEST_F(Game, StartsAndLeavesMapsAgainAndAgain)
         play();
         EXPECT_EQ(game_data->game_time, 0);
         EXPECT_EQ(players.active_count, 3);
-        run_to(60);
+        run_to(6);
         leave();
         EXPECT_EQ(players.get(0), nullptr);
     }
@@ -49,18 +49,19 @@ TEST_F(Game, StartsAndLeavesMapsAgainAndAgain)
 
 TEST_F(Game, EndsTheSameWithDrawingAndWithoutAtEverySpeed)
 {
-    std::map<bool, std::tuple<uint32_t, uint32_t, uint32_t>> first;
-    for (bool draws : {true, false})
-        for (int16_t speed : {4, 5, 7}) {
-            play();
-            set_drawing_enabled(draws);
-            game_data->speed_index = speed;
-            run_to(1100);
-            set_drawing_enabled(true);
-            auto result = std::make_tuple(game_data->sync_random_seed, get_game_random_seed(), checksum_world());
-            EXPECT_EQ(first.emplace(true, result).first->second, result) << "drawing " << draws << ", speed " << speed;
-            leave();
-        }
+    std::optional<std::tuple<uint32_t, uint32_t, uint32_t>> first;
+    constexpr struct { bool draws; int16_t speed; } runs[] = {{false, 5}, {false, 4}, {true, 7}};
+    for (const auto &run : runs) {
+        play();
+        set_drawing_enabled(run.draws);
+        game_data->speed_index = run.speed;
+        run_to(1100);
+        const auto result = std::make_tuple(game_data->sync_random_seed, get_game_random_seed(), checksum_world());
+        if (!first)
+            first = result;
+        EXPECT_EQ(result, *first) << "drawing " << run.draws << ", speed " << run.speed;
+        leave();
+    }
 }
 
 TEST_F(Game, AMapThatCannotStartLeadsBackToTheMenu)

@@ -15,6 +15,8 @@ struct played_battle : battlefield {
     vask::point2d mouse{320, 240}; // at the edges it would move the camera
     uint64_t held = 0; // action flags
 
+    played_battle() { vask::set_drawing_enabled(true); }
+
     void sample(uint64_t pressed = 0)
     {
         vask::input_sample sample{};

@@ -104,6 +104,7 @@ struct running_game : testing::Test {
     {
         static temporary_folder folder;
         static bool is_started = false;
+        vask::set_drawing_enabled(true);
         if (is_started)
             return;
         is_started = true;

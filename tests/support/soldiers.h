@@ -27,8 +27,10 @@ struct battlefield : running_game {
     static inline int16_t map_submeshes = 4; // of 32 cells, along each side
     static inline void (*shape_land)(vask::mesh_file &mesh) = nullptr;
 
+    // Frames take most of a battle's time, and nothing here looks at them.
     battlefield()
     {
+        vask::set_drawing_enabled(false);
         static bool has_tags = false;
         if (!has_tags)
             make_soldier_tags();
