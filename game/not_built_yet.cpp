@@ -51,13 +51,13 @@ sound_preferences *get_sound_preferences() { return nullptr; }
 void reapply_sound_parameters() {}
 bool sound_is_playing(int16_t) { return false; }
 void play_exclusive_sound(int16_t) {}
+void fade_out_sounds(int16_t) {}
 
 // render/
 
 // interface/
 void sniff_input_sample(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }
-void run_pregame_narration(tag) {}
 
 // bitmap_dialogs/
 rgb_color get_dialog_background_color() { return black_color; }

@@ -46,6 +46,7 @@ sound_preferences *get_sound_preferences(); // null: no sound
 void reapply_sound_parameters();
 bool sound_is_playing(int16_t sound); // NONE: any
 void play_exclusive_sound(int16_t sound);
+void fade_out_sounds(int16_t ticks); // returns when all are silent
 
 // render/
 void show_map_description(bool show);
@@ -53,7 +54,6 @@ void show_map_description(bool show);
 // interface/
 void sniff_input_sample(const input_sample &sample);
 bool tutorial_allows_command(const command_header &command);
-void run_pregame_narration(tag map);
 
 // bitmap_dialogs/
 rgb_color get_dialog_background_color();

@@ -144,8 +144,8 @@ std::vector<dialog> make_dialogs()
             {"stat", 1, 20, 16, 320, 40}, button(2, 264, 76, normal, "Cancel"), {"stat", 4, 20, 60, 230, 16},
         }},
         {"prdi"_tag, "narration", 0, 0, 640, 480, {
-            {"bitm", 1, 0, 0, 640, 480}, {"stat", 2, 0, 0, 10, 10}, {"prol", 3, 60, 90, 320, 340}, {"stat", 4, 60, 40, 520, 30},
-            {"bitm", 5, 420, 90, 180, 240}, {"bitm", 6, 0, 0, 640, 480},
+            {"bitm", 1, 0, 0, 640, 480}, {"bitm", 6, 0, 0, 640, 480}, {"stat", 2, 0, 0, 10, 10}, {"prol", 3, 60, 90, 320, 340},
+            {"stat", 4, 60, 40, 520, 30}, {"bitm", 5, 420, 90, 180, 240},
         }},
         make_file_list("gspo"_tag, "load game", {
             button(1, 384, 304, normal, "Load"), button(2, 294, 304, normal, "Cancel"), {"lstg", 4, 16, 40, 240, 250},

@@ -137,6 +137,8 @@ private:
                     channel = static_cast<uint8_t>(std::clamp(channel + ((x ^ y) & 1 ? 2 : -2), 0, 255));
                 drawn.set(x, y, find(color));
             }
+        if (it.width < screen_width)
+            drawn.put_origin_in_the_middle(); // of the item that shows it
         return drawn;
     }
 };

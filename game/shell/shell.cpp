@@ -15,6 +15,7 @@
 #include "input/key_codes.h"
 #include "interface/control_panel.h"
 #include "interface/information_dialog.h"
+#include "interface/narration.h"
 #include "interface/overhead_map.h"
 #include "interface/quit_dialog.h"
 #include "interface/screen_messages.h"

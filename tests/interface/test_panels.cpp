@@ -3,6 +3,7 @@
 
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/player_list.h"
+#include "cseries/system_services.h"
 #include "interface/information_dialog.h"
 #include "interface/quit_dialog.h"
 #include "interface/status_bar.h"
@@ -170,6 +171,18 @@ TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
         bowmen += monsters.get(i) && get_definition_of(monsters[i])->monster_class == class_missile;
     EXPECT_EQ(bowmen, 2);
     EXPECT_EQ(count_team(0), 3);
+}
+
+TEST_F(panels, a_story_is_told_before_its_battle)
+{
+    make_layout("prdi"_tag, {{"bitm"_tag, 1, {0, 0, 40, 200}}, {"bitm"_tag, 6, {0, 0, 40, 200}}, {"prol"_tag, 3, {0, 0, 40, 200}}});
+    make_tag("text"_tag, "tale"_tag, "tale", "a");
+    const uint32_t before = machine_tick_count();
+    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) {
+        mesh.header.pre_game_collection_tag = "ingp"_tag;
+        mesh.header.storyline_tags[0] = "tale"_tag;
+    });
+    EXPECT_GT(machine_tick_count() - before, 8000u); // 150 ticks for the picture, 3 for each row of the text
 }
 
 TEST_F(panels, players_are_listed_with_their_captains)
