@@ -4,63 +4,17 @@
 #include "not_built_yet.h"
 
 #include "bitmap_dialogs/dialogs.h"
-#include "bitmap_dialogs/text_fields.h"
-#include "combat/attack_ai.h"
-#include "combat/damage_reactions.h"
 #include "combat/projectiles.h"
-#include "definitions/loading_progress.h"
-#include "definitions/string_definitions.h"
 #include "effects/fire.h"
-#include "effects/lightning.h"
-#include "effects/mesh_effects.h"
-#include "effects/mirror_groups.h"
 #include "hardware/hardware_drawing.h"
-#include "images/drawing.h"
-#include "interface/overhead_map.h"
-#include "render/object_rendering.h"
-#include "render/renderer.h"
 #include "shell/announcements.h"
 #include "shell/flags.h"
 #include "shell/game_data.h"
-#include "units/monster_initializers.h"
 #include "units/monsters.h"
-#include "units/unit_commands.h"
-#include "world/connectors.h"
 #include "world/markers.h"
-#include "world/mesh_file.h"
 #include "world/objects.h"
 
 namespace vask {
-
-// sound/: any number, so that maps with sounds load.
-int16_t load_sound_definition(tag) { return 0; }
-int16_t load_ambient_sound_definition(tag) { return 0; }
-bool get_ambient_sound_reach(int16_t, ambient_sound_reach &) { return false; }
-void play_sound(int16_t, int16_t, const world_point3d *, int32_t) {}
-void detach_object_sounds(int16_t) {}
-void prepare_sound_source_palette_entry(marker_palette_entry *) {}
-int16_t new_sound_source_from_marker(marker_data *) { return NONE; }
-bool sound_is_available() { return false; }
-void set_sound_suspended(bool) {}
-void update_sound(int16_t) {}
-void adjust_sound_volume(int16_t) {}
-int32_t get_sound_volume() { return 256; }
-void stop_cd_audio(int16_t, bool) {}
-
-sound_preferences *get_sound_preferences() { return nullptr; }
-void reapply_sound_parameters() {}
-bool sound_is_playing(int16_t) { return false; }
-void play_exclusive_sound(int16_t) {}
-void fade_out_sounds(int16_t) {}
-
-// render/
-
-// interface/
-void sniff_input_sample(const input_sample &) {}
-bool tutorial_allows_command(const command_header &) { return true; }
-
-// bitmap_dialogs/
-rgb_color get_dialog_background_color() { return black_color; }
 
 // map_actions/: kept as they are stored, so that a map written again has them.
 static std::vector<uint8_t> stored_map_actions;
@@ -89,18 +43,52 @@ void initialize_soar_ambient_state(int16_t) {}
 std::vector<uint8_t> pack_map_actions(int32_t *count) { *count = stored_map_action_count; return stored_map_actions; }
 void dispose_map_actions() {}
 
+// hardware/: software drawing keeps the screen's format.
+void get_hardware_shading_pixel_format(int16_t *, int16_t *) {}
+bool device_needs_square_textures() { return false; }
+void start_hardware_renderer() {}
+void stop_hardware_renderer() {}
+void begin_hardware_scene() {}
+void end_hardware_scene() {}
+void draw_frame_on_hardware(const view_data &, const render_list &) {}
+void draw_hardware_line(bitmap &, uint32_t, const point2d &, const point2d &) {}
+void fill_hardware_rect(bitmap &, uint32_t, int32_t, int32_t, int32_t, int32_t) {}
+void fill_hardware_polygon(bitmap &, uint32_t, std::span<const point2d>) {}
+void draw_hardware_bitmap(bitmap &, const bitmap &, const void *, const rectangle &, const point2d &, uint16_t) {}
+void draw_hardware_character(bitmap &, const font_character &, uint32_t, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t) {}
+bool hardware_device_supports_fog(const screen_device &) { return false; }
+bool hardware_device_supports_gamma(const screen_device &) { return false; }
+
+// bitmap_dialogs/
+rgb_color get_dialog_background_color() { return black_color; }
+
+// interface/
+void sniff_input_sample(const input_sample &) {}
+bool tutorial_allows_command(const command_header &) { return true; }
+
+// sound/: any number, so that maps with sounds load.
+int16_t load_sound_definition(tag) { return 0; }
+int16_t load_ambient_sound_definition(tag) { return 0; }
+bool get_ambient_sound_reach(int16_t, ambient_sound_reach &) { return false; }
+void play_sound(int16_t, int16_t, const world_point3d *, int32_t) {}
+void detach_object_sounds(int16_t) {}
+void prepare_sound_source_palette_entry(marker_palette_entry *) {}
+int16_t new_sound_source_from_marker(marker_data *) { return NONE; }
+bool sound_is_available() { return false; }
+void set_sound_suspended(bool) {}
+void update_sound(int16_t) {}
+void adjust_sound_volume(int16_t) {}
+int32_t get_sound_volume() { return 256; }
+void stop_cd_audio(int16_t, bool) {}
+sound_preferences *get_sound_preferences() { return nullptr; }
+void reapply_sound_parameters() {}
+bool sound_is_playing(int16_t) { return false; }
+void play_exclusive_sound(int16_t) {}
+void fade_out_sounds(int16_t) {}
+
 // shell/
 void flag_came_to_rest(int16_t) {}
 void damage_movable_flag(const damage_definition &, damage_context &, int16_t) {}
-
-// bitmap_dialogs/
-
-
-// units/
-
-// interface/
-
-// shell/
 data_array_of<flag> flags{"flag", 32};
 void queue_announcement(int16_t) {}
 // Scripted maps say when their battle is over; without a script it is when one of the two sides is gone.
@@ -133,10 +121,6 @@ void run_epilogue(tag) {}
 void update_announcements(int16_t) {}
 void close_replay_report_dialog() {}
 
-// units/
-
-
-
 // networking/
 bool get_network_status_text(std::string &) { return false; }
 void initialize_network_modules() {}
@@ -147,23 +131,5 @@ bool end_network_game(game_setup &, int16_t, bool) { return false; }
 void dispose_network_game_map() {}
 bool is_network_game_server() { return false; }
 const char *get_network_message(int16_t) { return ""; }
-
-// hardware/: software drawing keeps the screen's format.
-void get_hardware_shading_pixel_format(int16_t *, int16_t *) {}
-bool device_needs_square_textures() { return false; }
-void start_hardware_renderer() {}
-void stop_hardware_renderer() {}
-void begin_hardware_scene() {}
-void end_hardware_scene() {}
-void draw_frame_on_hardware(const view_data &, const render_list &) {}
-void draw_hardware_line(bitmap &, uint32_t, const point2d &, const point2d &) {}
-void fill_hardware_rect(bitmap &, uint32_t, int32_t, int32_t, int32_t, int32_t) {}
-void fill_hardware_polygon(bitmap &, uint32_t, std::span<const point2d>) {}
-void draw_hardware_bitmap(bitmap &, const bitmap &, const void *, const rectangle &, const point2d &, uint16_t) {}
-void draw_hardware_character(bitmap &, const font_character &, uint32_t, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t) {}
-
-// hardware/
-bool hardware_device_supports_fog(const screen_device &) { return false; }
-bool hardware_device_supports_gamma(const screen_device &) { return false; }
 
 } // namespace vask

@@ -13,7 +13,6 @@
 
 namespace vask {
 
-struct bitmap;
 struct command_header;
 struct game_setup;
 struct input_sample;
@@ -21,42 +20,7 @@ struct marker_data;
 struct damage_context;
 struct damage_definition;
 struct marker_palette_entry;
-struct restored_game;
 struct screen_device;
-struct view_data;
-
-// sound/
-int16_t load_sound_definition(tag subgroup);
-int16_t load_ambient_sound_definition(tag subgroup);
-struct ambient_sound_reach { int16_t inner_radius, outer_radius, volume, volume_range; }; // full volume; silence; of its sound
-bool get_ambient_sound_reach(int16_t ambient_sound, ambient_sound_reach &reach);
-void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
-void detach_object_sounds(int16_t object);
-void prepare_sound_source_palette_entry(marker_palette_entry *entry);
-int16_t new_sound_source_from_marker(marker_data *marker);
-bool sound_is_available();
-void set_sound_suspended(bool is_suspended);
-void update_sound(int16_t ticks);
-void adjust_sound_volume(int16_t mode); // 0 louder, 1 softer, 2 silent, 3 loudest
-int32_t get_sound_volume();             // of the player's settings, 0 to 256
-void stop_cd_audio(int16_t fade_ticks, bool at_once);
-
-struct sound_preferences { uint16_t flags, reserved, volume, pitch_scale; }; // 1 3D sound, 2 ambient sounds; 256 is full
-sound_preferences *get_sound_preferences(); // null: no sound
-void reapply_sound_parameters();
-bool sound_is_playing(int16_t sound); // NONE: any
-void play_exclusive_sound(int16_t sound);
-void fade_out_sounds(int16_t ticks); // returns when all are silent
-
-// render/
-void show_map_description(bool show);
-
-// interface/
-void sniff_input_sample(const input_sample &sample);
-bool tutorial_allows_command(const command_header &command);
-
-// bitmap_dialogs/
-rgb_color get_dialog_background_color();
 
 // map_actions/
 int32_t load_map_actions(int32_t count, int32_t size, void *data, bool swap);
@@ -89,14 +53,41 @@ void initialize_soar_ambient_state(int16_t monster);
 std::vector<uint8_t> pack_map_actions(int32_t *count);
 void dispose_map_actions();
 
-// units/
+// hardware/
+bool hardware_device_supports_fog(const screen_device &device);
+bool hardware_device_supports_gamma(const screen_device &device);
+void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_format);
+
+// bitmap_dialogs/
+rgb_color get_dialog_background_color();
 
 // interface/
+void sniff_input_sample(const input_sample &sample);
+bool tutorial_allows_command(const command_header &command);
+
+// sound/
+int16_t load_sound_definition(tag subgroup);
+int16_t load_ambient_sound_definition(tag subgroup);
+struct ambient_sound_reach { int16_t inner_radius, outer_radius, volume, volume_range; }; // full volume; silence; of its sound
+bool get_ambient_sound_reach(int16_t ambient_sound, ambient_sound_reach &reach);
+void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
+void detach_object_sounds(int16_t object);
+void prepare_sound_source_palette_entry(marker_palette_entry *entry);
+int16_t new_sound_source_from_marker(marker_data *marker);
+bool sound_is_available();
+void set_sound_suspended(bool is_suspended);
+void update_sound(int16_t ticks);
+void adjust_sound_volume(int16_t mode); // 0 louder, 1 softer, 2 silent, 3 loudest
+int32_t get_sound_volume();             // of the player's settings, 0 to 256
+void stop_cd_audio(int16_t fade_ticks, bool at_once);
+struct sound_preferences { uint16_t flags, reserved, volume, pitch_scale; }; // 1 3D sound, 2 ambient sounds; 256 is full
+sound_preferences *get_sound_preferences(); // null: no sound
+void reapply_sound_parameters();
+bool sound_is_playing(int16_t sound); // NONE: any
+void play_exclusive_sound(int16_t sound);
+void fade_out_sounds(int16_t ticks); // returns when all are silent
 
 // shell/
-int16_t count_replays();
-int16_t count_saved_games();
-void queue_announcement(int16_t number);
 void update_statistics();
 void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t vitality_delta);
 void record_damage_statistics(int16_t attacker_unit_definition, int16_t victim_unit_definition, int16_t damage, bool is_killed,
@@ -106,7 +97,6 @@ void flag_came_to_rest(int16_t object);
 void damage_movable_flag(const damage_definition &definition, damage_context &context, int16_t flag);
 bool push_movable_flag(int16_t monster, int16_t object, int16_t distance); // false: it is fixed
 bool new_flag(marker_data *marker, int16_t owner_team);
-void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count);
 void build_game_result(uint16_t end_reason);
 void choose_winning_team();
 void build_post_game_report();
@@ -114,7 +104,6 @@ void set_epilogue_end_state(int16_t end_state);
 void run_epilogue(tag map);
 void update_announcements(int16_t ticks);
 void close_replay_report_dialog();
-
 
 // networking/
 bool get_network_status_text(std::string &text); // true: network play is available
@@ -127,10 +116,5 @@ void dispose_network_game_map();
 bool is_network_game_server();
 constexpr int16_t network_message_captain = 34;
 const char *get_network_message(int16_t index);
-
-// hardware/
-bool hardware_device_supports_fog(const screen_device &device);
-bool hardware_device_supports_gamma(const screen_device &device);
-void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_format);
 
 } // namespace vask

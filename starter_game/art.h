@@ -1,6 +1,7 @@
 // The tags of the starter game's art, for those that refer to them.
 #pragma once
 
+#include "cseries/byte_swapping.h"
 #include "starter_game/buildings.h"
 #include "starter_game/effects.h"
 #include "starter_game/figures.h"

@@ -5,7 +5,6 @@
 #pragma once
 
 #include "images/collection_encoder.h"
-#include "world/model_definitions.h"
 
 #include <vector>
 

@@ -10,7 +10,6 @@
 #include "starter_game/solids.h"
 #include "starter_game/texts.h"
 #include "tag_files/local_tags.h"
-#include "world/media.h"
 
 #include <algorithm>
 #include <cmath>

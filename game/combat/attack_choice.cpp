@@ -7,7 +7,6 @@
 #include "shell/game_data.h"
 #include "shell/players.h"
 #include "units/monsters.h"
-#include "units/movement.h"
 #include "world/objects.h"
 
 #include <algorithm>

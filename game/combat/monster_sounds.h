@@ -1,7 +1,8 @@
 // Units speak.
 #pragma once
 
-#include "units/monster_definitions.h"
+#include <cstdint>
+
 
 namespace vask {
 

@@ -1,6 +1,5 @@
 #include "combat/projectiles.h"
 
-#include "combat/damage_reactions.h"
 #include "effects/fire.h"
 #include "effects/lightning.h"
 #include "effects/local_projectiles.h"

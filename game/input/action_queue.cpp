@@ -10,7 +10,6 @@
 #include "input/key_sets.h"
 #include "interface/map_description.h"
 #include "interface/selection.h"
-#include "not_built_yet.h"
 #include "platform/clock.h"
 #include "platform/input.h"
 #include "render/observer.h"

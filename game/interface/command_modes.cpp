@@ -9,7 +9,6 @@
 #include "interface/quit_dialog.h"
 #include "interface/selected_units.h"
 #include "interface/selection_orders.h"
-#include "not_built_yet.h"
 #include "shell/game_data.h"
 #include "shell/players.h"
 #include "units/unit_commands.h"

@@ -7,7 +7,6 @@
 #include "interface/screen_messages.h"
 #include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
-#include "not_built_yet.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/scene.h"

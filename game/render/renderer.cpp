@@ -4,7 +4,6 @@
 #include "hardware/screen.h"
 #include "hardware/screen_windows.h"
 #include "images/bitmaps.h"
-#include "not_built_yet.h"
 #include "render/object_rendering.h"
 #include "render/scene.h"
 #include "world/mesh.h"

@@ -7,7 +7,6 @@
 #include "effects/particle_systems.h"
 #include "hardware/hardware_drawing.h"
 #include "images/bitmaps.h"
-#include "not_built_yet.h"
 #include "render/connector_rendering.h"
 #include "render/landscape.h"
 #include "render/model_rendering.h"

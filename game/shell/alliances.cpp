@@ -3,7 +3,6 @@
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
 #include "interface/screen_messages.h"
-#include "not_built_yet.h"
 #include "shell/announcements.h"
 #include "shell/game_data.h"
 #include "units/monster_definitions.h"

@@ -1,5 +1,6 @@
 #include "shell/commands.h"
 
+#include "cseries/byte_swapping.h"
 #include "cseries/errors.h"
 #include "cseries/memory.h"
 #include "cseries/text.h"

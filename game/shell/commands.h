@@ -8,7 +8,6 @@
 // pointed at. A command is read once, and record_command comes before the reading.
 #pragma once
 
-#include "cseries/byte_swapping.h"
 
 #include <cstdint>
 

@@ -2,7 +2,6 @@
 
 #include "cseries/errors.h"
 #include "cseries/memory.h"
-#include "cseries/world_math.h"
 #include "definitions/string_definitions.h"
 #include "interface/screen_messages.h"
 #include "interface/screen_overlays.h"

@@ -21,6 +21,7 @@
 #include "render/renderer.h"
 #include "shell/shell.h"
 #include "shell/vask.h"
+#include "shell/world_update.h"
 
 #include <chrono>
 #include <utility>

@@ -13,6 +13,7 @@
 #include "not_built_yet.h"
 #include "shell/film_dialogs.h"
 #include "shell/game_preferences.h"
+#include "shell/recording.h"
 #include "shell/shell.h"
 #include "tag_files/plugins.h"
 #include "world/mesh_file.h"

@@ -6,7 +6,9 @@
 #include "definitions/string_definitions.h"
 #include "shell/commands.h"
 #include "shell/recording_format.h"
+#include "shell/shell.h"
 #include "tag_files/local_tags.h"
+#include "tag_files/tag_groups.h"
 #include "units/monster_initializers.h"
 
 #include <algorithm>

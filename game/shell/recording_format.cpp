@@ -3,6 +3,7 @@
 #include "cseries/byte_swapping.h"
 #include "cseries/errors.h"
 #include "tag_files/local_tags.h"
+#include "tag_files/tag_groups.h"
 #include "units/monster_initializers.h"
 
 #include <algorithm>

@@ -4,12 +4,9 @@
 // Players exchange these files. A header that was read has been held against the size of its tag.
 #pragma once
 
-#include "cseries/codes.h"
 #include "interface/screen_messages.h"
 #include "shell/game_data.h"
-#include "shell/shell.h"
 #include "tag_files/tag_files.h"
-#include "tag_files/tag_groups.h"
 
 #include <cstddef>
 #include <vector>

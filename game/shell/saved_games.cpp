@@ -3,13 +3,13 @@
 #include "cseries/errors.h"
 #include "cseries/text.h"
 #include "images/bitmaps.h"
-#include "not_built_yet.h"
 #include "render/observer.h"
 #include "render/renderer.h"
 #include "render/view.h"
 #include "shell/film_dialogs.h"
 #include "shell/recording.h"
 #include "tag_files/local_tags.h"
+#include "tag_files/tag_groups.h"
 
 #include <algorithm>
 #include <cstring>

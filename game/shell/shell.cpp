@@ -30,6 +30,7 @@
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "shell/vask.h"
+#include "shell/world_update.h"
 #include "world/mesh_file.h"
 
 #include <algorithm>

@@ -5,7 +5,6 @@
 #pragma once
 
 #include "shell/game_data.h"
-#include "shell/world_update.h"
 
 #include <cstdint>
 

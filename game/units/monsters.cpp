@@ -10,6 +10,7 @@
 #include "interface/selected_units.h"
 #include "not_built_yet.h"
 #include "shell/alliances.h"
+#include "shell/announcements.h"
 #include "shell/game_data.h"
 #include "shell/game_preferences.h"
 #include "shell/players.h"

@@ -9,6 +9,7 @@
 #include "interface/status_bar.h"
 #include "not_built_yet.h"
 #include "shell/alliances.h"
+#include "shell/announcements.h"
 #include "shell/commands.h"
 #include "shell/game_data.h"
 #include "shell/players.h"

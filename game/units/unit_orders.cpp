@@ -1,9 +1,7 @@
 // What an order does to the record of a unit. No unit moves here: the next tick's planning carries
 // the order out.
 
-#include "combat/attacks.h"
 #include "cseries/text.h"
-#include "shell/players.h"
 #include "units/formations.h"
 #include "units/monsters.h"
 #include "units/movement.h"

@@ -4,7 +4,6 @@
 #include "combat/projectile_definitions.h"
 #include "effects/local_projectiles.h"
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "render/visible_cells.h"
 #include "world/collection_references.h"
 #include "world/mesh.h"

@@ -1,7 +1,6 @@
 #include "world/mesh.h"
 
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "render/volatile_maps.h"
 #include "world/media_coverage.h"
 #include "world/mesh_file.h"

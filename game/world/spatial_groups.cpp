@@ -1,7 +1,6 @@
 #include "world/spatial_groups.h"
 
 #include "interface/screen_messages.h"
-#include "not_built_yet.h"
 #include "shell/alliances.h"
 #include "units/monster_definitions.h"
 #include "units/monsters.h"

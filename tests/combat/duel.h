@@ -2,7 +2,6 @@
 #pragma once
 
 #include "combat/attacks.h"
-#include "combat/damage.h"
 #include "combat/projectiles.h"
 #include "tests/support/soldiers.h"
 

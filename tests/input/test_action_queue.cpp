@@ -6,7 +6,6 @@
 #include "platform/clock.h"
 #include "platform/display.h"
 #include "platform/input.h"
-#include "platform/run_options.h"
 #include "shell/game_data.h"
 #include "tests/support/tag_store.h"
 

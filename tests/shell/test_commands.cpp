@@ -1,3 +1,4 @@
+#include "cseries/byte_swapping.h"
 #include "shell/commands.h"
 
 #include "cseries/memory.h"

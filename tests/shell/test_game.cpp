@@ -2,7 +2,6 @@
 
 #include "cseries/world_math.h"
 #include "input/action_queue.h"
-#include "shell/commands.h"
 #include "shell/world_checksum.h"
 
 #include <gtest/gtest.h>

@@ -4,6 +4,7 @@
 #include "shell/saved_games.h"
 #include "shell/world_checksum.h"
 #include "tag_files/local_tags.h"
+#include "tag_files/tag_groups.h"
 
 #include <map>
 

@@ -1,7 +1,6 @@
 #include "tests/support/soldiers.h"
 
 #include "shell/world_checksum.h"
-#include "units/path.h"
 
 using namespace vask;
 
