@@ -270,16 +270,16 @@ bool write_quit_dialog()
 // and dark fields under lists that have none of their own.
 bool write_boards()
 {
-    struct board { tag code; const char *name; int32_t width, height; std::vector<area> tracks, fields; };
+    struct board { tag code; const char *name; int32_t width, height; std::vector<area> tracks, fields; material track = ink; int32_t shade = 3; };
     const board boards[] = {
         {"inmp"_tag, "preferences", 520, 400, {{104, 50, 246, 57}, {104, 70, 246, 77}}, {{20, 174, 250, 234}}},
         {"incp"_tag, "keys", 600, 440, {}, {{20, 30, 170, 104}}},
-        {"inbp"_tag, "progress", 360, 110, {{20, 42, 340, 56}}, {}},
+        {"inbp"_tag, "progress", 360, 110, {{20, 42, 340, 56}}, {}, linen, 7}, // the bar is a dark blue
     };
     for (const board &it : boards) {
         canvas whole = make_board(it.width, it.height, 4);
         for (const area &track : it.tracks) {
-            whole.fill(track, ink, 3);
+            whole.fill(track, it.track, it.shade);
             whole.frame({track.left - 1, track.top - 1, track.right + 1, track.bottom + 1}, gold, 4, 9);
         }
         for (const area &field : it.fields) {
