@@ -162,7 +162,7 @@ int32_t radio_button_handler(const control_event &event)
 void button_set_shape(dialog *owner, uint16_t item, int16_t collection, int16_t sequence)
 {
     change_button(owner, item, [=](button_data &data) {
-        data.collection = sequence == NONE ? int16_t{NONE} : collection;
+        data.collection = sequence == NONE ? NONE : collection;
         data.sequence = sequence;
         data.shading_table = NONE;
         data.view_count = static_cast<int16_t>(get_sequence_frame_count(data.collection, sequence, count_views));

@@ -347,7 +347,7 @@ int16_t list_control_get_width(dialog *owner, uint16_t item)
 int16_t list_control_get_font(dialog *owner, uint16_t item)
 {
     const list_engine *list = get_list(owner, item);
-    return list ? list->font : int16_t{NONE};
+    return list ? list->font : NONE;
 }
 
 } // namespace vask

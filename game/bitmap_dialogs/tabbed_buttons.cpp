@@ -166,7 +166,7 @@ void tabbed_buttons_set_transparency(dialog *owner, uint16_t item, uint16_t tran
 void tabbed_buttons_set_shape(dialog *owner, uint16_t item, int16_t collection, int16_t sequence)
 {
     change_tabs(owner, item, [=](tabbed_buttons_data &data) {
-        data.collection = sequence == NONE ? int16_t{NONE} : collection;
+        data.collection = sequence == NONE ? NONE : collection;
         data.sequence = sequence;
         const bitmap *image = get_sequence_bitmap(data.collection, sequence, -1, 0);
         data.tab_width = image ? image->width : int16_t{0};

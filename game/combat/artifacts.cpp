@@ -26,7 +26,7 @@ bool postprocess_artifact_definition(int16_t, artifact_definition &it)
         return false;
 
     byte_swap_monster_attacks(&it.attack, 1);
-    it.attack.projectile = it.attack.projectile_tag == no_tag ? static_cast<int16_t>(NONE) : load_projectile_definition(it.attack.projectile_tag);
+    it.attack.projectile = it.attack.projectile_tag == no_tag ? NONE : load_projectile_definition(it.attack.projectile_tag);
     if (it.attack.projectile == NONE && it.attack.projectile_tag != no_tag)
         return false;
     if (it.special_ability_tag == 0 || it.special_ability_tag == no_tag)

@@ -29,7 +29,7 @@ int16_t get_projectile_definition_of(const object &it)
 {
     if (it.owner_kind == owner_projectile)
         return projectiles[it.owner].definition;
-    return it.owner_kind == owner_resting_projectile ? it.owner : static_cast<int16_t>(NONE);
+    return it.owner_kind == owner_resting_projectile ? it.owner : NONE;
 }
 
 } // namespace
@@ -84,7 +84,7 @@ uint16_t monster_pick_up_object(int16_t index, int16_t object_index)
     it.change_flags |= monster_carried_object_changed;
     if (found.owner_kind == owner_resting_projectile) {
         const projectile_definition *definition = get_projectile_definition(found.owner);
-        it.carried_artifact = definition ? definition->artifact : static_cast<int16_t>(NONE);
+        it.carried_artifact = definition ? definition->artifact : NONE;
         const artifact_definition *artifact = get_artifact_definition(it.carried_artifact);
         if (artifact && found.charges == charges_not_yet_known)
             found.charges = static_cast<uint8_t>(artifact->initial_charges + game_random_below(artifact->initial_charges_range));

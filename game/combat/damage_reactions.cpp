@@ -352,7 +352,7 @@ void kill_healed_undead(int16_t index)
 {
     monster &it = monsters[index];
     monster *healer = it.last_attacker == NONE ? nullptr : monsters.get(it.last_attacker);
-    record_damage_statistics(healer ? healer->unit_definition : static_cast<int16_t>(NONE), it.unit_definition, 0, true,
+    record_damage_statistics(healer ? healer->unit_definition : NONE, it.unit_definition, 0, true,
         it.status_flags & monster_marker_status, it.status_flags & monster_palette_status_1, it.player);
     if (healer && (healer->team != it.team || counts_as_enemy_anyway(it)))
         gain_experience(*healer, get_definition_of(it)->experience_point_value);
@@ -410,7 +410,7 @@ void update_healed_monster(int16_t index)
         is_done = body.vitality < 0;
         if (!is_done) {
             const monster *healer = it.last_attacker == NONE ? nullptr : monsters.get(it.last_attacker);
-            record_damage_statistics(healer ? healer->unit_definition : static_cast<int16_t>(NONE), it.unit_definition,
+            record_damage_statistics(healer ? healer->unit_definition : NONE, it.unit_definition,
                 static_cast<int16_t>(step), false, it.status_flags & monster_marker_status, it.status_flags & monster_palette_status_1, it.player);
             body.vitality = static_cast<int16_t>(std::max(body.vitality - std::max(step, 1), -1));
         }
@@ -498,7 +498,7 @@ void resolve_built_in_projectile_groups()
 {
     for (int32_t i = 0; i < number_of_built_in_effects; ++i)
         built_in_groups[i] = find_tag("prgr"_tag, built_in_group_tags[i]) == no_tag_identifier
-            ? static_cast<int16_t>(NONE)
+            ? NONE
             : load_projectile_group_definition(built_in_group_tags[i]);
 }
 

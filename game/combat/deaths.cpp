@@ -64,7 +64,7 @@ void drop_carried_object(monster &it, const projectile_group_request &request)
     if (!body)
         return;
     const uint8_t charges = body->charges;
-    const int16_t index = body->owner_kind == owner_resting_projectile ? drop_projectile(request, body->owner) : static_cast<int16_t>(NONE);
+    const int16_t index = body->owner_kind == owner_resting_projectile ? drop_projectile(request, body->owner) : NONE;
     if (index == NONE) {
         remove_object_from_mesh(carried);
         body->location = objects[it.object].location;

@@ -40,7 +40,7 @@ int16_t get_projectile(const monster &it, const monster_attack &attack)
     if (!(attack.flags & attack_uses_carried_projectile))
         return attack.projectile;
     const object *carried = objects.get(it.carried_object);
-    return carried && carried->owner_kind == owner_resting_projectile ? carried->owner : static_cast<int16_t>(NONE);
+    return carried && carried->owner_kind == owner_resting_projectile ? carried->owner : NONE;
 }
 
 shot describe_shot(int16_t index, const monster_attack &attack)
@@ -227,7 +227,7 @@ int16_t get_projectile_target(int16_t index, const shot &it, int16_t mode)
         return NONE;
     if (it.is_self_targeted)
         return index;
-    return get_target(unit) ? unit.target : static_cast<int16_t>(NONE);
+    return get_target(unit) ? unit.target : NONE;
 }
 
 // Gives up what the shot used. The carried object flies on in the projectile.
@@ -283,7 +283,7 @@ bool launch(int16_t index, shot &it, int16_t mode)
     request.owner = index;
     request.source_object = it.attack->flags & attack_uses_carried_projectile ? unit.carried_object : unit.object;
     request.target_point = it.target;
-    const int16_t projectile = request.definition == NONE ? static_cast<int16_t>(NONE) : new_projectile(request);
+    const int16_t projectile = request.definition == NONE ? NONE : new_projectile(request);
     if (!monsters.get(index))
         return false;
 
@@ -373,7 +373,7 @@ int16_t choose_attack_sequence(const monster_attack &attack, int32_t elevation)
         for (const monster_attack_sequence &choice : attack.sequences)
             if (choice.flags & kind && choice.sequence != NONE)
                 fitting[count++] = choice.sequence;
-        return count ? fitting[game_random() % count] : static_cast<int16_t>(NONE);
+        return count ? fitting[game_random() % count] : NONE;
     };
     if (elevation >= 4096 && elevation < 64512) {
         const int16_t special = pick(elevation < 32768 ? attack_sequence_elevated : attack_sequence_declinated);

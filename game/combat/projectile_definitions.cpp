@@ -79,7 +79,7 @@ using load_procedure = int16_t (*)(tag subgroup);
 
 bool resolve(tag subgroup, load_procedure load, int16_t &index)
 {
-    index = subgroup == no_tag ? static_cast<int16_t>(NONE) : load(subgroup);
+    index = subgroup == no_tag ? NONE : load(subgroup);
     return subgroup == no_tag || index != NONE;
 }
 bool resolve_late_field(tag subgroup, load_procedure load, int16_t &index) // 0 is none there too
@@ -97,7 +97,7 @@ void forget_run_time_indexes(projectile_definition &it)
 // A projectile without pictures flies unseen.
 bool resolve_pictures(projectile_definition &it)
 {
-    it.collection = it.collection_tag == no_tag ? static_cast<int16_t>(NONE) : load_collection(it.collection_tag);
+    it.collection = it.collection_tag == no_tag ? NONE : load_collection(it.collection_tag);
     if (it.collection == NONE) {
         it.flight_sequence = it.debris_sequence = it.bounce_sequence = NONE;
         return it.collection_tag == no_tag;

@@ -38,7 +38,7 @@ bool is_gore_reduced() { return game_preference_is_set(preference_reduced_gore);
 
 int16_t load_built_in_projectile(tag subgroup)
 {
-    return find_tag("proj"_tag, subgroup) == no_tag_identifier ? static_cast<int16_t>(NONE) : load_projectile_definition(subgroup);
+    return find_tag("proj"_tag, subgroup) == no_tag_identifier ? NONE : load_projectile_definition(subgroup);
 }
 
 int16_t get_look_contrail(uint16_t projectile_flags, int16_t own_contrail)
@@ -198,7 +198,7 @@ bool start_bolt(projectile &it, const projectile_definition &definition)
     new_lightning_request request;
     request.definition = definition.lightning;
     request.origin = objects[it.object].location;
-    request.origin_object = owner ? owner->object : static_cast<int16_t>(NONE);
+    request.origin_object = owner ? owner->object : NONE;
     if (target) {
         request.target_object = target->object;
         get_object_point(object_point_middle, target->object, &request.end);
@@ -231,7 +231,7 @@ void start_cloud(const projectile &it, int16_t group)
 int16_t get_target_object(const projectile &it)
 {
     const monster *target = monsters.get(it.target_monster);
-    return target ? target->object : static_cast<int16_t>(NONE);
+    return target ? target->object : NONE;
 }
 
 // What a projectile's tick comes to. A later event replaces an earlier one.
@@ -319,14 +319,14 @@ void leave_contrail(int16_t index, const projectile_definition &definition)
 
 void splash(int16_t index, const projectile_definition &definition)
 {
-    int16_t kind = definition.splash_type <= splash_large ? definition.splash_type : static_cast<int16_t>(NONE);
+    int16_t kind = definition.splash_type <= splash_large ? definition.splash_type : NONE;
     if (definition.flags & projectile_bloodies_landscape)
         kind = splash_bloody;
     if (definition.flags & projectile_floats)
         kind = splash_floating;
     if (definition.flags & projectile_is_on_fire)
         kind = splash_steam;
-    const int16_t group = kind < 0 ? static_cast<int16_t>(NONE) : get_media_projectile_group(kind);
+    const int16_t group = kind < 0 ? NONE : get_media_projectile_group(kind);
     if (group == NONE)
         return;
     const projectile &it = projectiles[index];
@@ -445,7 +445,7 @@ void move_lightning_projectile(int16_t index, projectile_tick &tick)
     body.flags &= ~object_is_at_rest;
     tick.moved = move_object(it.object);
 
-    const int16_t hit_object = tick.moved & object_hit_object ? static_cast<int16_t>(tick.moved >> 16) : static_cast<int16_t>(NONE);
+    const int16_t hit_object = tick.moved & object_hit_object ? static_cast<int16_t>(tick.moved >> 16) : NONE;
     if (bolt->state == lightning_shocks) {
         remove_object_from_mesh(it.object);
         body.location = bolt->end;
@@ -671,7 +671,7 @@ void new_projectile_group(const projectile_group_request &request)
         cloud.target_object_identifier = origin->identifier;
         cloud.facing = origin->facing;
         const object *source = objects.get(request.source_object);
-        cloud.owner_color_table = source ? static_cast<int16_t>(source->shading >> 3) : static_cast<int16_t>(NONE);
+        cloud.owner_color_table = source ? static_cast<int16_t>(source->shading >> 3) : NONE;
         new_local_projectile_group(cloud);
     }
     for (int16_t element = 0; element < group->element_count; ++element) {
@@ -717,8 +717,8 @@ int16_t new_projectile_group_element(const projectile_group_request &group, int1
         (group.flags & group_has_electric_look ? projectile_has_electric_look : 0) |
         (group.flags & group_is_harmless ? projectile_is_harmless : 0) |
         (group.flags & group_detonates_explosives && is_explosive(*definition) ? projectile_detonation_pending : 0));
-    request.owner = group.owner != NONE ? group.owner : origin->owner_kind == owner_monster ? origin->owner : static_cast<int16_t>(NONE);
-    request.parent_projectile = origin->owner_kind == owner_projectile ? origin->owner : static_cast<int16_t>(NONE);
+    request.owner = group.owner != NONE ? group.owner : origin->owner_kind == owner_monster ? origin->owner : NONE;
+    request.parent_projectile = origin->owner_kind == owner_projectile ? origin->owner : NONE;
     request.source_object = group.source_object;
     const int16_t index = new_projectile(request);
 

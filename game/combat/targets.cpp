@@ -145,8 +145,8 @@ int16_t find_monster_target(int16_t index, int16_t mode)
 
     target_search_state search;
     search.index = index;
-    search.target_definition = target_counts ? target->definition : static_cast<int16_t>(NONE);
-    search.excluded = mode == search_for_another || mode == search_around_target ? it.target : static_cast<int16_t>(NONE);
+    search.target_definition = target_counts ? target->definition : NONE;
+    search.excluded = mode == search_for_another || mode == search_around_target ? it.target : NONE;
     const world_point3d &centre = mode == search_around_target && target ? objects[target->object].location : body.location;
     search.point = {centre.x, centre.y};
 

@@ -27,7 +27,7 @@ int32_t get_volume_at(int32_t distance, const ambient_sound_reach &reach, int32_
 
 int16_t load_fire_ambient_sound()
 {
-    return find_tag("amso"_tag, "amfi"_tag) == no_tag_identifier ? static_cast<int16_t>(NONE) : load_ambient_sound_definition("amfi"_tag);
+    return find_tag("amso"_tag, "amfi"_tag) == no_tag_identifier ? NONE : load_ambient_sound_definition("amfi"_tag);
 }
 
 void add_fire_ambient_sound(void *context, uint16_t &source_count, add_ambient_sound_procedure add)

@@ -157,7 +157,7 @@ void dispose_lightning()
 int16_t load_lightning_definition(tag subgroup)
 {
     const int16_t index = load_definition(lightning_definitions, subgroup);
-    return lightning_definitions.is_usable(index) ? index : static_cast<int16_t>(NONE);
+    return lightning_definitions.is_usable(index) ? index : NONE;
 }
 
 uint32_t get_lightning_definition_flags(int16_t index)
@@ -169,7 +169,7 @@ uint32_t get_lightning_definition_flags(int16_t index)
 int16_t new_lightning(const new_lightning_request &request)
 {
     const lightning_definition *definition = lightning_definitions.get_usable(request.definition);
-    const int16_t index = definition && definition->velocity > 0 ? new_datum(lightning_bolts) : static_cast<int16_t>(NONE);
+    const int16_t index = definition && definition->velocity > 0 ? new_datum(lightning_bolts) : NONE;
     if (index == NONE)
         return NONE;
     lightning_bolt &it = lightning_bolts[index];

@@ -76,7 +76,7 @@ void byte_swap_local_physics_parameters(local_physics_definition &definition)
 int16_t load_local_projectile_group_definition(tag subgroup)
 {
     const int16_t index = load_definition(local_projectile_group_definitions, subgroup);
-    return local_projectile_group_definitions.is_usable(index) ? index : static_cast<int16_t>(NONE);
+    return local_projectile_group_definitions.is_usable(index) ? index : NONE;
 }
 
 } // namespace vask

@@ -286,7 +286,7 @@ void dispose_local_projectiles()
 int16_t new_local_projectile_group(const new_local_projectile_group_request &request)
 {
     const local_projectile_group_definition *definition = local_projectile_group_definitions.get_usable(request.definition);
-    const int16_t index = definition ? new_datum(local_projectile_groups) : static_cast<int16_t>(NONE);
+    const int16_t index = definition ? new_datum(local_projectile_groups) : NONE;
     if (index == NONE)
         return NONE;
     local_projectile_group &group = local_projectile_groups[index];

@@ -174,14 +174,14 @@ void dispose_mesh_effects()
 int16_t load_mesh_effect_definition(tag subgroup)
 {
     const int16_t index = load_definition(mesh_effect_definitions, subgroup);
-    return mesh_effect_definitions.is_usable(index) ? index : static_cast<int16_t>(NONE);
+    return mesh_effect_definitions.is_usable(index) ? index : NONE;
 }
 
 int16_t new_mesh_effect(const new_mesh_effect_request &request)
 {
     const mesh_effect_definition *definition = mesh_effect_definitions.get_usable(request.definition);
     const bool can_pass = definition && definition->velocity > 0 && point_is_on_mesh(request.epicentre.x, request.epicentre.y);
-    const int16_t index = can_pass ? new_datum(mesh_effects) : static_cast<int16_t>(NONE);
+    const int16_t index = can_pass ? new_datum(mesh_effects) : NONE;
     if (index == NONE)
         return NONE;
     mesh_effect &it = mesh_effects[index];

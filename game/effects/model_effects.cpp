@@ -156,16 +156,16 @@ void dispose_model_effects() { dispose_data_array(model_effects); }
 
 bool new_model_effect(int16_t model_index, int32_t map_action, const model_effect_parameters &parameters)
 {
-    const int16_t running = parameters.flags & model_effect_retargets ? find_model_effect(model_index) : static_cast<int16_t>(NONE);
+    const int16_t running = parameters.flags & model_effect_retargets ? find_model_effect(model_index) : NONE;
     if (running != NONE) {
         if (parameters.final_permutation == NONE)
             return false;
         turn_effect_round(running, parameters.final_permutation);
         return true;
     }
-    const int16_t action = map_action == NONE ? static_cast<int16_t>(NONE) : find_map_action(static_cast<int16_t>(map_action));
+    const int16_t action = map_action == NONE ? NONE : find_map_action(static_cast<int16_t>(map_action));
     const bool can_start = models.get(model_index) && (parameters.duration >= 0 || parameters.duration == NONE);
-    const int16_t index = can_start ? new_datum(model_effects) : static_cast<int16_t>(NONE);
+    const int16_t index = can_start ? new_datum(model_effects) : NONE;
     if (index == NONE) {
         map_action_failed(action);
         return false;

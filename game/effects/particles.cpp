@@ -28,7 +28,7 @@ struct {
     int32_t ticks_to_splashes = 0;
 } grid;
 
-void empty_grid() { std::fill_n(grid.first_particles, grid.width * grid.width, static_cast<int16_t>(NONE)); }
+void empty_grid() { std::fill_n(grid.first_particles, grid.width * grid.width, NONE); }
 
 int16_t &get_first_particle(int32_t cell_x, int32_t cell_y)
 {

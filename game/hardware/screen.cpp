@@ -141,8 +141,8 @@ void set_current_screen_mode(int16_t device, int16_t mode)
 {
     const screen_device *record = get_screen_device(device);
     const bool is_menu_mode = !record || !screen_mode_is_switchable(*record, mode);
-    screen.device = is_menu_mode ? static_cast<int16_t>(NONE) : device;
-    screen.mode = is_menu_mode ? static_cast<int16_t>(NONE) : mode;
+    screen.device = is_menu_mode ? NONE : device;
+    screen.mode = is_menu_mode ? NONE : mode;
     const screen_mode size = is_menu_mode
         ? screen_mode{0, screen_sizes[0].width, screen_sizes[0].height, screen_bits_per_pixel, 0} : record->modes[mode];
     screen.device_type = is_menu_mode ? static_cast<uint16_t>(software_device) : record->kind;
@@ -232,7 +232,7 @@ bool screen_mode_is_switchable(const screen_device &device, int16_t mode) { retu
 
 int16_t get_first_switchable_mode(const screen_device &device)
 {
-    return screen_mode_is_switchable(device, 0) ? int16_t{0} : static_cast<int16_t>(NONE);
+    return screen_mode_is_switchable(device, 0) ? int16_t{0} : NONE;
 }
 
 void get_default_screen_mode(int16_t &device, int16_t &mode)

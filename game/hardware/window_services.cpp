@@ -20,7 +20,7 @@ int32_t wait_for_click_or_key(uint32_t time_out)
         platform::show_screen();
         platform::input_press press;
         if (platform::take_press(press)) {
-            const int16_t key = press.is_key ? find_key_code(press.code) : static_cast<int16_t>(NONE);
+            const int16_t key = press.is_key ? find_key_code(press.code) : NONE;
             return key == NONE || key == key_windows ? -1 : get_virtual_key(key);
         }
         if (time_out != no_limit && machine_tick_count() - start >= time_out)

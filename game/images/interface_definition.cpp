@@ -77,13 +77,13 @@ void dispose_interface()
 int16_t get_interface_collection()
 {
     const interface_definition *definition = get_interface();
-    return definition ? definition->collection_index : int16_t{NONE};
+    return definition ? definition->collection_index : NONE;
 }
 
 int16_t get_interface_shading_table()
 {
     const interface_definition *definition = get_interface();
-    return definition ? definition->shading_table : int16_t{NONE};
+    return definition ? definition->shading_table : NONE;
 }
 
 const void *get_interface_brightest_shading()
@@ -115,7 +115,7 @@ int16_t get_interface_palette_index(int16_t color)
     const bitmap *colors = get_interface_bitmap(0);
     bool exists = colors && colors->pixels && colors->bits_per_pixel == 8 && !colors->is_run_length() && colors->height > 0
         && color >= 0 && color < colors->width;
-    return exists ? get_bitmap_row(*colors, 0)[color] : int16_t{NONE};
+    return exists ? get_bitmap_row(*colors, 0)[color] : NONE;
 }
 
 void get_interface_color(int16_t color, rgb_color &result)

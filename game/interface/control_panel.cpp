@@ -133,7 +133,7 @@ void create_control_panel(bool is_visible)
     constexpr tag labels = "incb"_tag;
     control.layout = layouts[std::clamp<int16_t>(screen.size_index, 0, number_of_screen_sizes - 1)];
     control.is_visible = is_visible;
-    control.chat_labels = find_tag("stli"_tag, labels) == no_tag_identifier ? int16_t{NONE} : load_string_list(labels);
+    control.chat_labels = find_tag("stli"_tag, labels) == no_tag_identifier ? NONE : load_string_list(labels);
 
     const int16_t collection = load_collection(control.layout.code);
     control.panel = new_dialog(control.layout.code, run_command, nullptr, no_idle_period, is_visible ? 0 : dialog_starts_hidden);

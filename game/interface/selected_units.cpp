@@ -236,7 +236,7 @@ void recall_group(int16_t group)
 
 void select_next_group(bool backward)
 {
-    const int16_t found = selection_takes_orders() ? find_group(group_holds_selection) : static_cast<int16_t>(NONE);
+    const int16_t found = selection_takes_orders() ? find_group(group_holds_selection) : NONE;
     int16_t next = 0;
     if (found != NONE) {
         next = found;
@@ -291,7 +291,7 @@ void update_hovered_unit(int16_t unit)
 {
     const monster *it = unit_can_be_selected(unit) && !selected.selection.contains(unit) ? monsters.get(unit) : nullptr;
     const object *body = it ? objects.get(it->object) : nullptr;
-    const int16_t hovered = body ? it->object : static_cast<int16_t>(NONE);
+    const int16_t hovered = body ? it->object : NONE;
     if (object *last = objects.get(selected.hovered_object, selected.hovered_identifier); last && selected.hovered_object != hovered)
         last->flags &= ~object_is_under_cursor;
     selected.hovered_object = hovered;

@@ -107,7 +107,7 @@ int16_t find_unit_under_mouse(const input_sample &sample)
 {
     pick_query query;
     start_pick_at_point(query, get_mouse(sample), pick_objects | pick_solid_objects_only | pick_ground_point | pick_model_point);
-    return pick_next(query) == picked_object ? get_unit_of_object(query.object) : static_cast<int16_t>(NONE);
+    return pick_next(query) == picked_object ? get_unit_of_object(query.object) : NONE;
 }
 
 // A press on a unit.
@@ -582,7 +582,7 @@ bool get_selection_order_drag(selection_order_drag &drag)
 int16_t get_unit_of_object(int16_t index)
 {
     const object *it = objects.get(index);
-    return it && it->owner_kind == owner_monster && monsters.get(it->owner) ? it->owner : static_cast<int16_t>(NONE);
+    return it && it->owner_kind == owner_monster && monsters.get(it->owner) ? it->owner : NONE;
 }
 
 void remove_monster_from_selection(int16_t unit)

@@ -107,7 +107,7 @@ std::string get_single_selection_name() { return get_single_unit() ? get_monster
 int16_t get_single_selection_name_index()
 {
     const selection_list &selection = get_selection();
-    return selection.count ? monsters[selection.units[0]].name_index : static_cast<int16_t>(NONE);
+    return selection.count ? monsters[selection.units[0]].name_index : NONE;
 }
 
 unit_picture get_selection_portrait()

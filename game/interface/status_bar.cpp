@@ -181,7 +181,7 @@ void show_selection()
     statistics_panel_set_contents(status.bar, statistics_item, {get_single_selection_name(), get_selection_description(),
         get_single_selection_counter(), get_single_selection_carried(), get_single_selection_details(), std::max<int16_t>(name_index, 0)});
     static_text_set_text(status.bar, names_item, get_selection_names().c_str());
-    button_set_shape(status.bar, portrait_item, portrait.collection, has_selection ? portrait.sequence : int16_t{NONE});
+    button_set_shape(status.bar, portrait_item, portrait.collection, has_selection ? portrait.sequence : NONE);
     button_set_hue_values(status.bar, portrait_item, portrait.hue_values);
 
     for (uint16_t item : {statistics_item, names_item, portrait_item})

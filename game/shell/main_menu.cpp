@@ -206,7 +206,7 @@ bool choose_map_in_dialog(game_setup &setup)
     const map_list_row *chosen = map_list_get_selected(owner, choice_maps_item);
     const bool is_chosen = only_first_map || (item == choice_accept_item && chosen);
     if (is_chosen)
-        set_chosen_map(setup, only_first_map ? first_map : chosen->map, only_first_map ? int16_t{NONE} : chosen->plugin);
+        set_chosen_map(setup, only_first_map ? first_map : chosen->map, only_first_map ? NONE : chosen->plugin);
     dispose_dialog(owner);
     return is_chosen;
 }

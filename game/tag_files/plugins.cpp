@@ -247,7 +247,7 @@ bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int3
         const bool has_checksum = packet.read_32(data_checksum);
         const bool has_name = packet.read_text(name);
         const bool has_url = packet.read_text(url);
-        const int16_t index = has_checksum && has_name && has_url ? find_plugin(name, data_checksum) : int16_t{NONE};
+        const int16_t index = has_checksum && has_name && has_url ? find_plugin(name, data_checksum) : NONE;
         if (index != NONE) {
             plugins.push_back(index);
             continue;

@@ -107,7 +107,7 @@ uint32_t get_tag_checksum()
 int16_t add_data_file(const std::string &path)
 {
     data_file file;
-    return open_data_file(path, file) ? add_data_file(file) : int16_t{NONE};
+    return open_data_file(path, file) ? add_data_file(file) : NONE;
 }
 
 int16_t add_data_file(data_file &file)

@@ -247,7 +247,7 @@ bool initialize_formations_for_new_map(tag subgroup)
     initialize_definition_group(formations.definitions);
     // A map set may do without; looking first keeps its absence from being an error.
     formations.map_definition = find_tag(formations.definitions.group_tag, subgroup) == no_tag_identifier
-        ? static_cast<int16_t>(NONE)
+        ? NONE
         : load_definition(formations.definitions, subgroup);
     return true;
 }

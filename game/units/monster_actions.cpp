@@ -56,7 +56,7 @@ int16_t get_moving_sequence(const monster_definition &definition, int16_t sub_ac
 {
     const int16_t special = sub_action == sub_action_running ? definition.sequences[sequence_running]
         : sub_action == sub_action_gliding                   ? definition.sequences[sequence_gliding]
-                                                             : static_cast<int16_t>(NONE);
+                                                             : NONE;
     return special != NONE ? special : definition.sequences[sequence_moving];
 }
 

@@ -55,7 +55,7 @@ monster_definition make_default_definition()
     it.spelling_tag = it.names_tag = it.flavor_tag = it.blocked_impact_tag = it.absorbed_impact_tag = it.ammunition_tag = no_tag;
     it.local_projectile_group_tag = it.special_ability_tag = it.exit_tag = no_tag;
     it.entrance_tag = old_default_entrance;
-    std::fill(std::begin(it.sequences), std::end(it.sequences), static_cast<int16_t>(NONE));
+    std::fill(std::begin(it.sequences), std::end(it.sequences), NONE);
     std::fill(std::begin(it.sound_tags), std::end(it.sound_tags), no_tag);
     std::fill(std::begin(it.sound_kinds), std::end(it.sound_kinds), static_cast<int8_t>(NONE));
     std::fill(std::begin(it.attacks), std::end(it.attacks), default_attack);
@@ -98,7 +98,7 @@ void forget_run_time_indexes(monster_definition &definition)
     definition.flavor_list = definition.special_ability_list = definition.exploding_group = definition.melee_impact_group = NONE;
     definition.dying_group = definition.blocked_impact_group = definition.absorbed_impact_group = definition.entrance_group = NONE;
     definition.exit_group = definition.local_projectile_group = definition.collection = definition.object_definition = NONE;
-    std::fill(std::begin(definition.sounds), std::end(definition.sounds), static_cast<int16_t>(NONE));
+    std::fill(std::begin(definition.sounds), std::end(definition.sounds), NONE);
     for (monster_attack &attack : definition.attacks)
         attack.projectile = NONE;
 }
@@ -106,7 +106,7 @@ void forget_run_time_indexes(monster_definition &definition)
 // An empty reference gives NONE; one that names nothing usable is a failure.
 bool resolve(tag subgroup, int16_t (*load)(tag subgroup), int16_t &index)
 {
-    index = subgroup == no_tag ? static_cast<int16_t>(NONE) : load(subgroup);
+    index = subgroup == no_tag ? NONE : load(subgroup);
     return subgroup == no_tag || index != NONE;
 }
 

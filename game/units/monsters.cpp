@@ -94,7 +94,7 @@ int16_t choose_unit_definition(const marker_data &marker, const marker_palette_e
             return NONE;
     }
     const bool is_too_easy = game_data->difficulty < marker.minimum_difficulty;
-    return is_too_easy || entry.team == NONE || !unit_definitions.is_usable(definition) ? static_cast<int16_t>(NONE) : definition;
+    return is_too_easy || entry.team == NONE || !unit_definitions.is_usable(definition) ? NONE : definition;
 }
 
 int16_t new_monster_object(int16_t index, const unit_definition &unit, const monster_definition &definition, const marker_data &marker)
@@ -656,7 +656,7 @@ void prepare_unit_marker_palette_entry(marker_palette_entry *entry)
         if (unit_definition *unit = unit_definitions.get_for_change(entry->definition))
             unit->player = 0;
         const player *first = players.get(0);
-        entry->team = first ? first->team : static_cast<int16_t>(NONE);
+        entry->team = first ? first->team : NONE;
         return;
     }
     if (entry->team == NONE)

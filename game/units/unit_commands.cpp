@@ -73,7 +73,7 @@ bool read_units(command_reader &reader, unit_list &units)
 
 int16_t get_sender(const command_header &command)
 {
-    return command.player == command_without_player ? static_cast<int16_t>(NONE) : static_cast<int16_t>(command.player);
+    return command.player == command_without_player ? NONE : static_cast<int16_t>(command.player);
 }
 
 void filter_commanded_monsters(const command_header &command, unit_list &units, int16_t issuer)
@@ -81,7 +81,7 @@ void filter_commanded_monsters(const command_header &command, unit_list &units, 
     const int16_t sender = get_sender(command);
     const player *commander = players.get(sender);
     const team *commander_team = commander ? teams.get(commander->team) : nullptr;
-    const int16_t led_team = commander_team && commander_team->captain == sender ? commander->team : static_cast<int16_t>(NONE);
+    const int16_t led_team = commander_team && commander_team->captain == sender ? commander->team : NONE;
 
     int16_t kept = 0;
     for (int16_t i = 0; i < units.count; ++i) {
@@ -283,7 +283,7 @@ void concentrate_attack(const unit_list &attackers, const unit_list &targets, ui
     for (int16_t i = 0; i < attackers.count; ++i)
         if (!(options & attack_keeps_orders) || !has_target_order(attackers.values[i]))
             set_monster_attack_target(attackers.values[i], static_cast<uint8_t>(options),
-                nearest == NONE ? static_cast<int16_t>(NONE) : targets.values[nearest]);
+                nearest == NONE ? NONE : targets.values[nearest]);
 }
 
 void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t options)
@@ -402,7 +402,7 @@ void execute_player_quit_command(command_header &command, int16_t)
     team *own_team = it ? teams.get(it->team) : nullptr;
     if (!own_team)
         return;
-    int16_t heir = own_team->captain != leaver ? own_team->captain : static_cast<int16_t>(NONE);
+    int16_t heir = own_team->captain != leaver ? own_team->captain : NONE;
     for (int16_t index = 0; index < players.high_water_count && heir == NONE; ++index) {
         const player *other = players.get(index);
         if (other && index != leaver && other->team == it->team && !(other->flags & player_is_spectator))

@@ -27,7 +27,7 @@ void list_collection_reference_dependencies(const collection_reference_definitio
 bool postprocess_collection_reference(int16_t index, collection_reference_definition &definition)
 {
     definition.collection = NONE;
-    std::ranges::fill(definition.shading_tables, static_cast<int16_t>(NONE));
+    std::ranges::fill(definition.shading_tables, NONE);
 
     const char *name = get_definition_tag_name(collection_reference_definitions, index);
     if (definition.permutation_count < 1)

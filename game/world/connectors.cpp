@@ -119,7 +119,7 @@ void place_map_connectors()
         connector_point points[maximum_connector_points] = {};
         for (int16_t i = 0; i < record.count; ++i) {
             const marker_data *marker = find_marker(marker_scenery, static_cast<uint16_t>(record.marker_identifiers[i]));
-            points[i].object = marker ? marker->instance : static_cast<int16_t>(NONE);
+            points[i].object = marker ? marker->instance : NONE;
             points[i].object_identifier = marker ? marker->instance_identifier : 0;
         }
         new_connector(mesh->header.connector_definition, points, record.count);

@@ -28,7 +28,7 @@ bool postprocess_media_definition(int16_t, media_definition &definition)
 {
     definition.effect_group = NONE;
     definition.effect_definition = NONE;
-    std::ranges::fill(definition.splash_groups, static_cast<int16_t>(NONE));
+    std::ranges::fill(definition.splash_groups, NONE);
 
     definition.collection_reference = load_collection_reference(definition.collection_reference_tag);
     set_shading_tint(media_tint_entry, {tint_flat, definition.tint_fraction, definition.tint_color});

@@ -77,7 +77,7 @@ void dispose_model_definitions() { dispose_definition_group(model_definitions); 
 int16_t load_model_definition(tag subgroup)
 {
     const int16_t index = load_definition(model_definitions, subgroup);
-    return model_definitions.is_usable(index) ? index : static_cast<int16_t>(NONE);
+    return model_definitions.is_usable(index) ? index : NONE;
 }
 
 std::vector<uint8_t> encode_model(model_definition definition, model_definition_data model)

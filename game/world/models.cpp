@@ -422,7 +422,7 @@ bool model_intersect_segment(int16_t index, const world_point3d &from, world_poi
 bool models_collide_with_segment(const world_point3d &from, world_point3d *to, world_vector3d *normal, int16_t *model, int32_t push)
 {
     auto get_model_at = [](const world_point3d &point) {
-        return point_is_on_mesh(point.x, point.y) ? get_cell_at_point(point.x, point.y)->model : static_cast<int16_t>(NONE);
+        return point_is_on_mesh(point.x, point.y) ? get_cell_at_point(point.x, point.y)->model : NONE;
     };
     const int16_t first = get_model_at(from), second = get_model_at(*to);
     for (const int16_t candidate : {first, second == first ? static_cast<int16_t>(NONE) : second})

@@ -48,7 +48,7 @@ void list_scenery_dependencies(const scenery_definition &definition, void (*repo
 int16_t load_object_definition(tag subgroup)
 {
     const int16_t index = load_definition(object_definitions, subgroup);
-    return object_definitions.is_usable(index) ? index : static_cast<int16_t>(NONE);
+    return object_definitions.is_usable(index) ? index : NONE;
 }
 
 bool postprocess_scenery_definition(int16_t, scenery_definition &definition)
@@ -106,7 +106,7 @@ void dispose_scenery()
 void prepare_scenery_palette_entry(marker_palette_entry *entry)
 {
     const int16_t index = load_definition(scenery_definitions, entry->definition_tag);
-    entry->definition = scenery_definitions.is_usable(index) ? index : static_cast<int16_t>(NONE);
+    entry->definition = scenery_definitions.is_usable(index) ? index : NONE;
 }
 
 int16_t new_scenery_object(int16_t definition_index, const object_location &location)
@@ -295,7 +295,7 @@ model *get_model_under(const object &it)
 int16_t get_animation_under(const object &it)
 {
     const model *under = get_model_under(it);
-    return under && model_animations.get(under->animation) ? under->animation : static_cast<int16_t>(NONE);
+    return under && model_animations.get(under->animation) ? under->animation : NONE;
 }
 
 void drop_onto_model(object &it, int16_t model_index)
