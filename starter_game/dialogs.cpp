@@ -133,7 +133,7 @@ std::vector<dialog> make_dialogs()
             button(1, 282, 104, normal, "OK"), button(2, 20, 104, wide, "Don't Tell Again"), label(3, 20, 18, 340, "", 76),
         }},
         make_file_list("nega"_tag, "new game", {
-            button(1, 384, 304, normal, "Play"), button(2, 294, 304, normal, "Cancel"), {"lstm", 3, 16, 40, 448, 250},
+            button(1, 384, 304, normal, "Play"), button(2, 294, 304, normal, "Cancel"), {"lstm", 3, 16, 40, 448, 242},
             label(first_label, 16, 16, 300, "Choose a Battle"),
         }),
         {"prdb"_tag, "progress", 140, 180, 360, 110, {
@@ -148,23 +148,23 @@ std::vector<dialog> make_dialogs()
             {"stat", 4, 60, 40, 520, 30}, {"bitm", 5, 420, 90, 180, 240},
         }},
         make_file_list("gspo"_tag, "load game", {
-            button(1, 384, 304, normal, "Load"), button(2, 294, 304, normal, "Cancel"), {"lstg", 4, 16, 40, 240, 250},
+            button(1, 384, 304, normal, "Load"), button(2, 294, 304, normal, "Cancel"), {"lstg", 4, 16, 40, 240, 242},
             {"snap", 5, 268, 40, 196, 150}, button(6, 16, 304, normal, "Delete"), label(first_label, 16, 16, 300, "Saved Games"),
         }),
         make_file_list("sagd"_tag, "save game", {
             button(1, 384, 304, normal, "Save"), button(2, 294, 304, normal, "Cancel"), {"edit", 3, 16, 270, 240, 18},
-            {"lstg", 4, 16, 40, 240, 220}, {"snap", 6, 268, 40, 196, 150},
+            {"lstg", 4, 16, 40, 240, 214}, {"snap", 6, 268, 40, 196, 150},
             label(first_label, 16, 16, 300, "Save This Battle As"),
         }),
         make_file_list("serd"_tag, "films", {
-            button(1, 384, 304, normal, "Play"), button(2, 294, 304, normal, "Cancel"), {"lstg", 3, 16, 40, 224, 196},
+            button(1, 384, 304, normal, "Play"), button(2, 294, 304, normal, "Cancel"), {"lstg", 3, 16, 40, 224, 200},
             {"stat", 5, 252, 40, 212, 30}, {"plli", 6, 252, 76, 212, 160}, button(7, 16, 250, wide, "Save Last Film"),
             button(8, 16, 304, normal, "Delete"), button(9, 144, 250, wide, "Play Last Film"),
             button(13, 106, 304, normal, "Rename"), label(first_label, 16, 16, 300, "Films"),
         }),
         make_file_list("stpt"_tag, "name a file", {
             button(1, 384, 304, normal, "OK"), button(2, 294, 304, normal, "Cancel"), {"edit", 3, 16, 270, 448, 18},
-            {"lstg", 4, 16, 40, 448, 220}, {"stat", 5, 16, 16, 440, 16},
+            {"lstg", 4, 16, 40, 448, 214}, {"stat", 5, 16, 16, 440, 16},
         }),
         make_question("suyw"_tag, "replace"),
         make_question("su01"_tag, "delete"),
@@ -174,7 +174,7 @@ std::vector<dialog> make_dialogs()
             check(5, 16, 86, "3D Sound"), check(6, 16, 106, "Ambient Sounds"), check(16, 16, 126, "Subtitles"),
             check(7, 266, 46, "High Resolution"), check(8, 266, 66, "View Detail"), check(21, 266, 86, "Fog"),
             check(22, 266, 106, "Status Bar"), check(23, 266, 126, "Control Panel"), {"slst", 10, 20, 174, 230, 60},
-            {"slst", 19, 270, 174, 230, 60}, {"slst", 14, 20, 266, 230, 76}, label(18, 270, 268, 230, "", 48),
+            {"slst", 19, 270, 174, 230, 60}, {"slst", 14, 20, 266, 230, 74}, label(18, 270, 268, 230, "", 48),
             button(15, 380, 320, wide, "Hide Gore..."), button(17, 20, 366, wide, "Keys..."),
             label(first_label, 20, 16, 200, "Preferences"), label(first_label + 1, 20, 46, 75, "Volume"),
             label(first_label + 2, 20, 156, 200, "Display"), label(first_label + 3, 270, 156, 200, "Screen Size"),
