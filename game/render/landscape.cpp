@@ -13,7 +13,7 @@ namespace {
 
 constexpr int32_t window = visible_window_cells;
 constexpr int32_t filled_part = window - 2; // triangles reach two vertices further
-constexpr int32_t window_distance = 31;     // cells from the camera to the window's middle
+constexpr int32_t window_distance = 27;     // cells from the camera to the window's middle: the ground below it is inside
 constexpr int32_t start_distance = 3072;
 constexpr int32_t steps_without_sight = 512; // then there is nothing to see
 

@@ -27,7 +27,7 @@ TEST_F(pictures, the_ground_has_no_cracks)
     start_map();
     for (int camera = 0; camera < 24; ++camera)
         for (const uint32_t filter : {0u, uint32_t{view_filters_landscape}}) {
-            look_at(64 + 11 * std::sin(camera), 64 + 13 * std::cos(camera), camera * 15, 32 + camera % 5, 8 + camera % 7);
+            look_at(75 + 11 * std::sin(camera), 64 + 13 * std::cos(camera), camera * 15, 32 + camera % 5 * 3, 3 + camera % 4 * 3);
             view.time = static_cast<uint32_t>(camera * 50);
             draw(filter);
             EXPECT_EQ(count(nothing), 0) << "camera " << camera;
