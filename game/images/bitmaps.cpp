@@ -110,7 +110,8 @@ bool decode_run_length_rows(owned_bitmap &image, std::span<const uint8_t> stored
 bool decode_raw_rows(owned_bitmap &image, std::span<uint8_t> stored)
 {
     size_t size = static_cast<size_t>(std::max(image.bytes_per_row, 0)) * static_cast<size_t>(image.height);
-    if (image.bytes_per_row < image.width << image.pixel_shift || size > stored.size())
+    const bool has_whole_pixels = image.bytes_per_row % (1 << image.pixel_shift) == 0;
+    if (image.bytes_per_row < image.width << image.pixel_shift || !has_whole_pixels || size > stored.size())
         return false;
     if (image.pixel_shift == 0) {
         image.pixels = stored.data();

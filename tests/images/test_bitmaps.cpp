@@ -55,6 +55,8 @@ TEST(bitmaps, raw_16_bit_pixels_are_stored_with_their_high_byte_first)
     ASSERT_TRUE(decoded);
     EXPECT_EQ(*reinterpret_cast<uint16_t *>(decoded.pixels), 0x1234);
     EXPECT_EQ(encode_bitmap(decoded), stored);
+    stored[5] = 5; // bytes a row
+    EXPECT_FALSE(decode_bitmap(stored)) << "half a pixel at the end of a row";
 }
 
 TEST(bitmaps, damaged_spans_are_refused)
