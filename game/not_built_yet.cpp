@@ -7,6 +7,11 @@
 #include "combat/projectiles.h"
 #include "effects/fire.h"
 #include "hardware/hardware_drawing.h"
+#include "images/drawing.h"
+#include "interface/overhead_map.h"
+#include "interface/screen_overlays.h"
+#include "render/object_rendering.h"
+#include "render/renderer.h"
 #include "shell/announcements.h"
 #include "shell/flags.h"
 #include "shell/game_data.h"
@@ -106,6 +111,7 @@ void update_statistics()
     game_data->winning_team = lives[1];
     end_game();
     game_data->end_state = lives[0] ? end_state_success : end_state_failure;
+    show_caption(lives[0] ? "Victory" : "Defeat", lives[0] ? "The field is yours." : "None of your men are left.", game_data->phase_countdown);
 }
 void record_unit_statistics(int16_t, int32_t, int32_t) {}
 void record_damage_statistics(int16_t, int16_t, int16_t, bool, bool, bool, int16_t) {}

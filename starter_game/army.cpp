@@ -26,18 +26,20 @@ struct unit_kind {
     tag weapon;
     uint16_t attack_flags;
     int16_t minimum_range, maximum_range, weapon_speed, recovery_ticks;
+    int16_t watch_distance; // the side of the ground before him where he takes on enemies by himself
 };
 
 constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
     {"Swordsman\nSwordsmen", "Aldric\nBrann\nCedric\nDunstan\nEdwin\nFulk\nGarrick\nHob\nIvo\nJorund\nKenric\nLeofric\nMerrick\nOsric\nRolf\nWystan",
-        "He left the plough for the sword, and means to go back to it.", class_melee, 620, 21, 2, sword_blow, attack_is_primary, 0, 640, 0, 24},
+        "He left the plough for the sword, and means to go back to it.", class_melee, 620, 21, 2, sword_blow, attack_is_primary, 0, 640, 0, 24,
+        6144},
     {"Bowman\nBowmen", "Alder\nBirch\nCorwin\nDrew\nElric\nFinch\nHawke\nLark\nPerrin\nRowan\nTam\nWren",
         "Three arrows in the air before the first one lands.", class_missile, 340, 24, 2, flying_arrow,
-        attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 1024, 6656, 130, 50},
+        attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 1024, 6656, 130, 50, 9216},
     {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf", "Stand behind him. Well behind him.", class_missile, 360, 17, 4, thrown_bomb,
-        attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110},
+        attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110, 6656},
     {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan", "His staff has closed more wounds than most swords have opened.", class_special, 400, 22, 4,
-        healing_touch, attack_is_primary | attack_is_special_ability, 0, 768, 0, 90},
+        healing_touch, attack_is_primary | attack_is_special_ability, 0, 768, 0, 90, 2048},
 };
 
 // By terrain type: water up to a dwarf's, a man's and a giant's height, the deep; slopes, steep ground;
@@ -117,6 +119,9 @@ bool write_monster(figure_kind kind)
     if (kind == healer)
         add_lightning(monster);
     monster.longest_range = it.maximum_range;
+    monster.activation_distance = it.watch_distance;
+    monster.warning_distance = 2560;
+    monster.critical_distance = 7168; // more than a bow reaches, so that nobody is shot without a fight
     if (kind == bomb_thrower) {
         monster.ammunition_tag = carried_bomb;
         monster.initial_ammunition = 1;

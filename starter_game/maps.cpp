@@ -196,7 +196,7 @@ public:
         for (const row &it : rows)
             for (int32_t i = 0; i < it.count; ++i)
                 add(marker_unit, team, unit_tags[it.kind][team], x - forward * it.distance, y + (i - (it.count - 1) / 2.0) * 1.5, facing);
-        add(marker_observer, team, no_tag, x - forward * 11, y, facing);
+        add(marker_observer, team, no_tag, x - forward * 14, y, facing); // sees them all
     }
 
     void add_scenery(landmark kind, double x, double y, angle facing = 0) { add(marker_scenery, 0, landmark_tags[kind], x, y, facing); }
@@ -327,14 +327,16 @@ bool write_landscape(tag code, const char *name, const land &ground, const colle
 
 constexpr tag river_landscape = "rive"_tag, plain_landscape = "plai"_tag;
 
+constexpr map_maker::row full_army[] = {{swordsman, 7, 0}, {swordsman, 7, 1.3}, {bowman, 9, 2.8}, {bomb_thrower, 4, 4.3}, {healer, 3, 5.6}};
+constexpr map_maker::row small_army[] = {{swordsman, 6, 0}, {swordsman, 5, 1.3}, {bowman, 5, 2.8}, {bomb_thrower, 2, 4.3}, {healer, 1, 5.6}};
+
 // The first battle of the campaign, and of the command line.
-bool write_river(tag code, const char *name, const land &ground, const char *texts)
+bool write_river(tag code, const char *name, const land &ground, std::span<const map_maker::row> enemies, const char *texts)
 {
     map_maker map(code, name, ground, river_landscape);
     map.add_weather(showers, breeze);
-    constexpr map_maker::row rows[] = {{swordsman, 14, 0}, {bowman, 9, 2}, {bomb_thrower, 4, 3.6}, {healer, 3, 5}};
-    map.add_army(0, 45, 63, facing_east, rows);
-    map.add_army(1, 84, 64, facing_west, rows);
+    map.add_army(0, 45, 63, facing_east, full_army);
+    map.add_army(1, 84, 64, facing_west, enemies);
     add_village(map);
     add_household(map);
     add_woods(map);
@@ -345,14 +347,15 @@ bool write_river(tag code, const char *name, const land &ground, const char *tex
 bool write_training(const land &ground)
 {
     map_maker map("mt00"_tag, "training", ground, river_landscape);
-    map.set_flags(map_is_single_player | map_is_complete | map_is_training_map);
+    map.set_flags(map_is_single_player | map_is_complete);
     constexpr map_maker::row own[] = {{swordsman, 5, 0}, {bowman, 3, 2}, {healer, 1, 4}}, enemies[] = {{swordsman, 3, 0}};
     map.add_army(0, 57, 46, facing_east, own);
     map.add_army(1, 76, 46, facing_west, enemies);
     add_village(map);
     add_household(map);
     add_woods(map);
-    return map.write("Training\nLead your men over the bridge.\nDrive off the three who guard it.");
+    return map.write("Training\nSelect your men: click on one, or drag a box around them.\nLead them over the bridge: click on the far bank.\n"
+                     "Drive off the three who guard it: click on one of them.");
 }
 
 bool write_plain(const land &ground)
@@ -373,8 +376,8 @@ bool write_map_tags()
     const land valley(river_plan), plain(plain_plan);
     const auto paint = [](const land &ground) { return std::async(std::launch::async, [&ground] { return ground.paint(); }); };
     std::future<collection_contents> painted_valley = paint(valley), painted_plain = paint(plain);
-    return write_river("rive"_tag, "river", valley, "The River\nDefeat the army on the far bank.") &&
-        write_river("l1  "_tag, "l1", valley, "The Crossing\nDefeat the army on the far bank.\nLose no more than half of your own.") &&
+    return write_river("rive"_tag, "river", valley, full_army, "The River\nDefeat the army on the far bank.") &&
+        write_river("l1  "_tag, "l1", valley, small_army, "The Crossing\nDefeat the army on the far bank. A bridge and a ford lead there.") &&
         write_training(valley) && write_plain(plain) && write_landscape(river_landscape, "river", valley, painted_valley.get()) &&
         write_landscape(plain_landscape, "plain400", plain, painted_plain.get());
 }

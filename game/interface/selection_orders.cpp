@@ -58,8 +58,9 @@ void add_marker(const world_point2d &point, int16_t sequence)
 {
     if (!point_is_on_mesh(point.x, point.y))
         return;
+    const int32_t height = get_mesh_height(point, surface_top);
     object_location location{};
-    location.location = {point.x, point.y, get_mesh_height(point, surface_top)};
+    location.location = {point.x, point.y, height == no_height ? get_cell_at_point(point.x, point.y)->height : height};
     add_command_marker(location, get_interface_collection(), sequence);
 }
 

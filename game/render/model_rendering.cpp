@@ -100,6 +100,8 @@ render_item *make_geometry_triangle_item(const placed_geometry &placed, const ge
     item->transparency = std::max(transparency, surface.transparency);
     item->flags = placed.model == NONE ? render_item_shows_nothing | render_item_is_not_pickable
                                        : static_cast<uint32_t>((placed.model & 127) | index << 7) << render_item_identifier_shift;
+    if (surface.flags & surface_is_not_solid)
+        item->flags |= render_item_is_not_pickable;
     if (is_reflected)
         item->flags |= render_item_is_in_second_pass;
     else if (surface.flags & surface_is_reflective)

@@ -25,7 +25,7 @@ enum render_item_flags : uint32_t {
     render_item_is_upside_down = 0x40,
     render_item_glows = 0x80,
     render_item_is_not_dithered = 0x200, // on hardware
-    render_item_is_not_pickable = 0x400, // a triangle that belongs to no model
+    render_item_is_not_pickable = 0x400, // a triangle of no model, or one to walk through: the deck of a bridge
 
     render_item_shows_nothing = 0xFFFF0000, // the high 16 bits name what it shows to the mouse: an object,
                                             // or a model (7 bits) and its triangle (9 bits)
