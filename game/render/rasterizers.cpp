@@ -126,10 +126,16 @@ uint16_t *get_pixels(const bitmap &destination, int32_t y) { return reinterpret_
 
 constexpr int cell_bits = 6; // 64 cells are a repeat
 
-// Where in its texel a sample lies decides which neighbour it is blended with.
+// Where in its texel a sample lies decides which neighbour it is blended with, in colour and in light.
 constexpr int32_t neighbours[16] = {-1, -512, -511, -512, -513, 0, 0, 1, -1, 0, 0, 513, 512, 511, 512, 1};
 
 inline uint32_t get_texel_index(texture_position p) { return (p.v >> 14 & 0x3FE00) | p.u >> 23; }
+
+inline uint32_t blend_texels(uint32_t texel, uint32_t neighbour, const uint8_t *color_blending)
+{
+    constexpr uint32_t light = 0xFF00;
+    return (((texel & light) + (neighbour & light)) >> 1 & light) | color_blending[(neighbour & 255) << 8 | (texel & 255)];
+}
 
 struct land_colors {
     const uint16_t *texels, *shading;
@@ -139,8 +145,7 @@ struct land_colors {
     uint16_t get_filtered(texture_position p) const
     {
         const uint16_t *texel = texels + get_texel_index(p);
-        const uint32_t neighbour = texel[neighbours[(p.u >> 21 & 3) | (p.v >> 19 & 12)]];
-        return shading[(neighbour & 0xFF00) | blending[(neighbour & 255) << 8 | (*texel & 255)]];
+        return shading[blend_texels(*texel, texel[neighbours[(p.u >> 21 & 3) | (p.v >> 19 & 12)]], blending)];
     }
 };
 
@@ -171,10 +176,8 @@ void draw_pairs_with_bit_extraction(uint16_t *pixels, int32_t pairs, texture_pos
     for (int32_t i = 0; i < pairs; ++i, both += both_steps) {
         const uint16_t *texel = colors.texels + _pext_u64(both, texel_bits);
         uint32_t shaded = *texel;
-        if constexpr (is_filtered) {
-            const uint32_t neighbour = texel[neighbours[_pext_u64(both, part_bits)]];
-            shaded = (neighbour & 0xFF00) | colors.blending[(neighbour & 255) << 8 | (shaded & 255)];
-        }
+        if constexpr (is_filtered)
+            shaded = blend_texels(shaded, texel[neighbours[_pext_u64(both, part_bits)]], colors.blending);
         const uint32_t pair = colors.shading[shaded] * 0x10001u;
         std::memcpy(pixels + 2 * i, &pair, sizeof(pair));
     }
