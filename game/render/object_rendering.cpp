@@ -60,11 +60,11 @@ uint16_t get_fade_value(const object &it)
     return static_cast<uint16_t>(std::clamp((it.action_tick << 16) / it.action_ticks, 0, 65535));
 }
 
-world_point3d get_bobbing_location(const object &it, int16_t index)
+world_point3d get_bobbing_location(const view_data &view, const object &it, int16_t index)
 {
     world_point3d location = it.location;
     if (it.flags & object_leaves_no_tracks || (it.flags & object_floats && it.flags & object_rests_on_media))
-        location.z += cosine_of((index * 57 + game_data->game_time) << 10 & 0xFFFF) >> 9;
+        location.z += cosine_of(static_cast<int32_t>((static_cast<uint32_t>(index) * 57 + view.time) << 10 & 0xFFFF)) >> 9;
     return location;
 }
 
@@ -395,7 +395,7 @@ void render_object(const view_data &view, const visible_cell_rows &rows, const o
     }
     if (!point_is_on_mesh(it.location.x, it.location.y))
         return;
-    drawn_object drawn = {view, it, index, *get_cell_at_point(it.location.x, it.location.y), mode, get_bobbing_location(it, index), {}};
+    drawn_object drawn = {view, it, index, *get_cell_at_point(it.location.x, it.location.y), mode, get_bobbing_location(view, it, index), {}};
     drawn.place = mode.is_reflected ? get_reflected_place(view, drawn.location, drawn.cell.media_height)
                                     : transform_world_point_to_view(view, drawn.location);
     shown_frame frame;
