@@ -296,7 +296,7 @@ void flush_action_queue()
 void wait_for_input_sample()
 {
     pump_window_messages();
-    if (count_pending_samples() > 0)
+    if (count_pending_samples() > 0 && !application_is_inactive()) // else nobody takes them
         return;
     platform::sleep_milliseconds(get_time_until_timer_task());
     pump_window_messages();

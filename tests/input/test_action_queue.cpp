@@ -7,6 +7,7 @@
 #include "platform/display.h"
 #include "platform/input.h"
 #include "shell/game_data.h"
+#include "shell/main_loop.h"
 #include "tests/support/tag_store.h"
 
 #include <gtest/gtest.h>
@@ -163,6 +164,16 @@ TEST_F(action_queue, waits_end_on_a_stepped_clock)
     const uint32_t start = game_data->real_time_ticks;
     wait_for_input_sample();
     EXPECT_EQ(game_data->real_time_ticks, start + 1);
+}
+
+TEST_F(action_queue, rests_while_another_program_has_the_focus)
+{
+    enqueue_input_sample({});
+    set_application_inactive(true);
+    const uint32_t start = platform::milliseconds();
+    wait_for_input_sample();
+    EXPECT_GT(platform::milliseconds(), start);
+    set_application_inactive(false);
 }
 
 TEST_F(action_queue, edges_move_the_camera_once_the_pointer_was_inside)
