@@ -164,7 +164,7 @@ void layout_arc(layout &it, uint16_t arc)
     const int32_t middle_x = wrap_add(it.center.x, static_cast<int32_t>(cosine_of(it.facing) * radius >> 14));
     const int32_t middle_y = wrap_add(it.center.y, static_cast<int32_t>(sine_of(it.facing) * radius >> 14));
     for (int16_t i = 0; i < it.count; ++i) {
-        const angle a = static_cast<angle>(i * covered / (it.count - 1) + it.facing - (covered >> 1));
+        const angle a = static_cast<angle>(wrap_multiply(i, covered) / (it.count - 1) + it.facing - (covered >> 1));
         it.points[i] = {wrap_subtract(middle_x, static_cast<int32_t>(cosine_of(a) * radius >> 14)),
             wrap_subtract(middle_y, static_cast<int32_t>(sine_of(a) * radius >> 14))};
         it.facings[i] = a;
