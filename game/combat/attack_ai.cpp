@@ -63,17 +63,11 @@ void build_preferences()
     attack_ai.needs_preferences = false;
 }
 
-world_point2d get_position(int16_t monster)
-{
-    const world_point3d &location = objects[monsters[monster].object].location;
-    return {location.x, location.y};
-}
-
 // The enemy group that is near and has least against it.
 spatial_group *choose_group(const attack_area &area, int16_t unit)
 {
     const monster &it = monsters[unit];
-    const world_point2d position = get_position(unit);
+    const world_point2d position = get_position(it);
     spatial_group *best = nullptr;
     int32_t best_score = 0;
     for (spatial_group *group = get_first_spatial_group(); group; group = group->next) {
@@ -122,7 +116,7 @@ int16_t choose_member(const spatial_group &group, int16_t attacker)
         if (!target)
             continue;
         const int32_t score = attack_ai.preferences[monsters[attacker].definition][target->definition] +
-            std::max(0, 10240 - distance2d(get_position(attacker), get_position(member)));
+            std::max(0, 10240 - distance2d(get_position(monsters[attacker]), get_position(*target)));
         if (best == NONE || score > best_score) {
             best = member;
             best_score = score;

@@ -207,7 +207,7 @@ int32_t get_monster_attack_distance(int16_t index)
         return distance - range.minimum;
     if (distance >= range.maximum && distance - it.base_speed * it.action_timer >= range.minimum)
         return distance - range.maximum;
-    it.goal = {location.x, location.y};
+    it.goal = without_height(location);
     return 0;
 }
 

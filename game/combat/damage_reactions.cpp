@@ -488,7 +488,7 @@ void wander_confused_monster(int16_t index)
     if (wants_to_strike && can_strike) {
         set_monster_attack_location(index, point, 0);
     } else {
-        const world_point2d goal{point.x, point.y};
+        const world_point2d goal = without_height(point);
         const angle facing = game_random();
         set_monster_movement(index, 1, &goal, 0, facing);
     }

@@ -31,8 +31,6 @@ struct shot {
 
 int32_t halve_with_sign(angle elevation) { return static_cast<int16_t>(elevation) / 2; }
 
-angle get_direction(const world_point3d &from, const world_point3d &to) { return arctangent(to.x - from.x, to.y - from.y); }
-
 const monster *get_target(const monster &it) { return it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr; }
 
 int16_t get_projectile(const monster &it, const monster_attack &attack)
@@ -452,7 +450,7 @@ int16_t find_line_obstruction(int16_t own_object, const world_point3d &from, con
     angle elevation, bool check_height, bool any_monster_height, bool wide)
 {
     const int32_t length = std::min(maximum_distance, distance3d(from, to));
-    const world_point2d start{from.x, from.y};
+    const world_point2d start = without_height(from);
     world_point2d end = start;
     translate_point2d(end, length, get_direction(from, to));
     const int32_t first_x = std::max((std::min(start.x, end.x) >> world_one_bits) - 1, 0);
@@ -469,7 +467,7 @@ int16_t find_line_obstruction(int16_t own_object, const world_point3d &from, con
                 const object &it = objects[index];
                 if (index == own_object || !(it.flags & object_is_solid) || it.flags & object_is_hidden)
                     continue;
-                const world_point2d position{it.location.x, it.location.y};
+                const world_point2d position = without_height(it.location);
                 const int32_t distance = distance2d(start, position);
                 if (distance >= shortest)
                     continue;
@@ -492,9 +490,8 @@ bool terrain_blocks_shot(const world_point3d &from, const world_point3d &to, ang
 {
     const mesh_header *header = get_mesh_header();
     if (header && header->flags & map_has_ceiling &&
-        walk_cells_along_line({from.x, from.y}, {to.x, to.y}, [](int16_t x, int16_t y) {
-            const uint16_t flags = get_mesh_cell(x, y)->flags;
-            return (flags & 15) == terrain_flying_impassable || (flags >> 4 & 15) == terrain_flying_impassable;
+        walk_cells_along_line(without_height(from), without_height(to), [](int16_t x, int16_t y) {
+            return cell_has_terrain_of(*get_mesh_cell(x, y), 1 << terrain_flying_impassable);
         }))
         return true;
 

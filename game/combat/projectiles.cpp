@@ -262,7 +262,7 @@ void re_aim(projectile &it, const projectile_definition &definition)
         return;
     const world_point3d &target = objects[target_object].location;
     const angle flies = arctangent(body.velocity.i, body.velocity.j);
-    const angle wanted = arctangent(target.x - body.location.x, target.y - body.location.y);
+    const angle wanted = get_direction(body.location, target);
     const int32_t turn = signed_angle_difference(flies, wanted);
     if (!turn)
         return;
@@ -356,7 +356,7 @@ void touch(projectile &it, const projectile_definition &definition, uint32_t mov
         if (definition.damage.type != damage_kinetic || !is_slow)
             result = outcome::detonates;
     } else if (moved & object_hit_ground && definition.bounce_sequence != NONE) {
-        const world_point2d point{body.location.x, body.location.y};
+        const world_point2d point = without_height(body.location);
         if (distance2d(point, it.last_stain_point) >= 64) {
             new_mesh_stain(definition.collection, definition.bounce_sequence, point);
             it.last_stain_point = point;
@@ -614,8 +614,7 @@ int16_t new_projectile(const new_projectile_request &given)
     }
     if (const monster *target = monsters.get(request.target_monster); target && definition->flags & projectile_is_centered_on_target)
         get_object_point(object_point_middle, target->object, &request.origin);
-    request.origin.x = std::clamp(request.origin.x, 0, loaded_mesh.columns * world_one - 1);
-    request.origin.y = std::clamp(request.origin.y, 0, loaded_mesh.rows * world_one - 1);
+    keep_on_mesh(request.origin);
     if (definition->flags & projectile_is_on_fire && lies_under_media(request.origin))
         return NONE;
 
@@ -658,7 +657,7 @@ void new_projectile_group(const projectile_group_request &request)
         return;
     if (!(request.flags & group_is_harmless)) {
         if (group->mesh_effect != NONE)
-            new_mesh_effect({group->mesh_effect, {origin->location.x, origin->location.y}});
+            new_mesh_effect({group->mesh_effect, without_height(origin->location)});
         if (group->sound != NONE)
             play_sound(group->sound, request.origin_object, nullptr, 256);
     }
@@ -745,7 +744,7 @@ void detonate_projectile(const world_point3d *point, int32_t fragment_speed, int
 
     it.flags |= projectile_detonation_pending; // so that its own blast doesn't set it off again
     object &body = objects[it.object];
-    const world_point2d place{body.location.x, body.location.y};
+    const world_point2d place = without_height(body.location);
     if (definition.flags & projectile_bloodies_landscape && !(definition.flags & projectile_is_bloody && is_gore_reduced()))
         bloody_landscape_at_point(place);
 

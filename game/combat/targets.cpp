@@ -15,7 +15,7 @@ int32_t get_distance(const monster &a, const monster &b) { return distance2d(obj
 int32_t get_turn_to(const monster &from, const monster &to)
 {
     const object &body = objects[from.object], &other = objects[to.object];
-    return angle_difference(body.facing, arctangent(other.location.x - body.location.x, other.location.y - body.location.y));
+    return angle_difference(body.facing, get_direction(body.location, other.location));
 }
 
 bool targets(const monster &it, int16_t other) { return it.flags & monster_attacks_target && it.target == other; }
@@ -70,8 +70,7 @@ struct target_search_state {
         const monster *candidate = candidate_index == NONE ? nullptr : monsters.get(candidate_index);
         if (!candidate || candidate_index == excluded || candidate_index == index || candidate->status_flags & monster_is_not_autotargeted)
             return;
-        const world_point3d &location = objects[candidate->object].location;
-        const int32_t distance = distance2d({location.x, location.y}, point);
+        const int32_t distance = distance2d(get_position(*candidate), point);
         int32_t score = target_definition != NONE && candidate->definition == target_definition;
         score += distance < get_definition_of(monsters[index])->critical_distance;
         if (score > 0 || target_definition == NONE)
@@ -147,8 +146,7 @@ int16_t find_monster_target(int16_t index, int16_t mode)
     search.index = index;
     search.target_definition = target_counts ? target->definition : NONE;
     search.excluded = mode == search_for_another || mode == search_around_target ? it.target : NONE;
-    const world_point3d &centre = mode == search_around_target && target ? objects[target->object].location : body.location;
-    search.point = {centre.x, centre.y};
+    search.point = get_position(mode == search_around_target && target ? *target : it);
 
     int32_t side = target ? 21 : definition.activation_distance / world_one + 1;
     if (mode == search_around_target)
@@ -161,8 +159,7 @@ int16_t find_monster_target(int16_t index, int16_t mode)
     } else if (mode == search_around_target) {
         area = get_cell_square_around(search.point.x, search.point.y, side);
     } else {
-        const angle facing = target ? arctangent(objects[target->object].location.x - body.location.x, objects[target->object].location.y - body.location.y)
-                                    : body.facing;
+        const angle facing = target ? get_direction(body.location, objects[target->object].location) : body.facing;
         area = get_cell_square_ahead(search.point.x, search.point.y, std::max(side, 1), facing);
     }
 

@@ -36,6 +36,7 @@ struct world_matrix { world_vector3d rows[3]; }; // a rotation
 struct fixed_vector3d { int32_t i, j, k; };
 
 inline world_point2d &as_point2d(world_point3d &point) { return reinterpret_cast<world_point2d &>(point); }
+constexpr world_point2d without_height(const world_point3d &point) { return {point.x, point.y}; }
 
 // Wrapping arithmetic: the result of 32-bit machine instructions, without undefined overflow.
 constexpr int32_t wrap_add(int32_t a, int32_t b) { return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); }
@@ -97,6 +98,11 @@ constexpr int32_t angle_difference(int32_t a, int32_t b) // 0 to 32768
 }
 int32_t signed_angle_difference(int32_t from, int32_t to); // -32767 to 32768
 angle arctangent(int32_t x, int32_t y);                    // x first
+inline angle get_direction(const world_point2d &from, const world_point2d &to)
+{
+    return arctangent(wrap_subtract(to.x, from.x), wrap_subtract(to.y, from.y));
+}
+inline angle get_direction(const world_point3d &from, const world_point3d &to) { return get_direction(without_height(from), without_height(to)); }
 angle arcsine(int16_t value);
 angle arccosine(int16_t value);
 

@@ -90,9 +90,8 @@ void notify_unit_near_fire(int16_t index, int32_t unit_x, int32_t unit_y, int32_
     const bool is_beside = std::max(std::abs(unit_x - x), std::abs(unit_y - y)) <= 1;
     if (!has_started || it.path != NONE || it.flags & monster_never_moves || !is_beside)
         return;
-    const world_point3d &location = objects[it.object].location;
-    const world_point2d point = {std::clamp(location.x + (unit_x - x) * world_one, 0, loaded_mesh.columns * world_one - 1),
-        std::clamp(location.y + (unit_y - y) * world_one, 0, loaded_mesh.rows * world_one - 1)};
+    const world_point2d position = get_position(it);
+    const world_point2d point = clamp_to_mesh({position.x + (unit_x - x) * world_one, position.y + (unit_y - y) * world_one});
     set_monster_movement(index, 1, &point, 0, it.final_facing);
 }
 
@@ -176,7 +175,7 @@ void create_shared_groups(tag definition_tag, uint16_t flags, int16_t *groups, i
     if (find_tag("lpgr"_tag, definition_tag) != no_tag_identifier)
         request.definition = load_local_projectile_group_definition(definition_tag);
     request.flags = flags;
-    request.center = {loaded_mesh.columns * world_one / 2, loaded_mesh.rows * world_one / 2, 0};
+    request.center = {loaded_mesh.width() / 2, loaded_mesh.height() / 2, 0};
     for (int32_t i = 0; i < count; ++i)
         groups[i] = new_local_projectile_group(request);
 }

@@ -46,7 +46,7 @@ int32_t choose_view(const drawn_group &drawn, const local_projectile &it, const 
     const sequence_header &header = drawn.sequence.header;
     if (header.flags & sequence_has_no_rotation)
         return 0;
-    const int32_t turned = arctangent(drawn.view.camera.x - location.x, drawn.view.camera.y - location.y) - it.facing;
+    const int32_t turned = get_direction(location, drawn.view.camera) - it.facing;
     const int32_t view = ((turned & 0xFFFF) * header.view_count + half_circle) >> 16;
     return view < header.view_count ? view : 0;
 }

@@ -26,9 +26,9 @@ std::array<view_vertex *, 2> make_corners(const view_data &view, const ring &sho
     for (size_t i = 0; i < corners.size(); ++i) {
         if (!corners[i])
             return {};
-        const int32_t x = shown.center.x + (radii[i] * cosine_of(direction) >> 14), y = shown.center.y + (radii[i] * sine_of(direction) >> 14);
-        corners[i]->position = transform_world_point_to_view(view, {std::clamp(x, 0, loaded_mesh.columns * world_one - 1),
-            std::clamp(y, 0, loaded_mesh.rows * world_one - 1), shown.height});
+        world_point3d corner = {shown.center.x + (radii[i] * cosine_of(direction) >> 14), shown.center.y + (radii[i] * sine_of(direction) >> 14), shown.height};
+        keep_on_mesh(corner);
+        corners[i]->position = transform_world_point_to_view(view, corner);
     }
     return corners;
 }

@@ -39,7 +39,7 @@ void start_splash_group(const particle_system_definition &definition)
 {
     new_local_projectile_group_request request;
     request.definition = definition.splash_definition;
-    request.center = {loaded_mesh.columns * world_one / 2, loaded_mesh.rows * world_one / 2, 0};
+    request.center = {loaded_mesh.width() / 2, loaded_mesh.height() / 2, 0};
     grid.splash_group = new_local_projectile_group(request);
     grid.ticks_to_splashes = -1;
     if (grid.splash_group == NONE)

@@ -66,7 +66,7 @@ void draw_order_drag(const view_data &view)
     selection_order_drag drag;
     if (!get_selection_order_drag(drag))
         return;
-    angle facing = arctangent(drag.end.x - drag.start.x, drag.end.y - drag.start.y);
+    angle facing = get_direction(drag.start, drag.end);
     if (drag.is_on_object)
         draw_selection_order_markers(view, facing);
     else

@@ -113,8 +113,6 @@ uint8_t *get_composed_pixel(int32_t x, int32_t y)
     return x < 0 || y < 0 || x >= composed.width || y >= composed.height ? nullptr : get_bitmap_row(composed, y) + x;
 }
 
-int32_t get_map_width() { return loaded_mesh.columns * world_one; }
-int32_t get_map_height() { return loaded_mesh.rows * world_one; }
 
 // The ground.
 
@@ -363,13 +361,13 @@ const void *get_overhead_shading(uint16_t colors, const bitmap &destination)
 point2d get_overhead_point(const world_point2d &point)
 {
     const bitmap &base = picture.base;
-    return {static_cast<int16_t>(base.width - int64_t{point.x} * (base.width - 1) / get_map_width() - picture.window_x),
-        static_cast<int16_t>(int64_t{point.y} * (base.height - 1) / get_map_height() - picture.window_y)};
+    return {static_cast<int16_t>(base.width - int64_t{point.x} * (base.width - 1) / loaded_mesh.width() - picture.window_x),
+        static_cast<int16_t>(int64_t{point.y} * (base.height - 1) / loaded_mesh.height() - picture.window_y)};
 }
 
 world_point2d get_point_under_overhead_pixel(int32_t x, int32_t y)
 {
-    const int32_t width = get_map_width(), height = get_map_height();
+    const int32_t width = loaded_mesh.width(), height = loaded_mesh.height();
     return {std::clamp(width - (x + picture.window_x) * width / picture.base.width - 1, 0, width - 1),
         std::clamp((y + picture.window_y) * height / picture.base.height, 0, height - 1)};
 }

@@ -366,7 +366,7 @@ void finish_press()
     selection_order_drag drag;
     const bool is_dragged = get_selection_order_drag(drag);
     if (is_dragged) {
-        facing = arctangent(drag.end.x - drag.start.x, drag.end.y - drag.start.y);
+        facing = get_direction(drag.start, drag.end);
         options = movement_has_facing;
     } else if ((input.state == selection_gives_order || input.state == selection_may_box) && input.pending_unit != NONE && !input.has_modifier) {
         const int16_t unit = input.pending_unit;

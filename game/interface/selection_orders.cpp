@@ -38,11 +38,7 @@ struct {
 
 const object &get_body(int16_t unit) { return objects[monsters[unit].object]; }
 
-world_point2d get_position(int16_t unit)
-{
-    const object &body = get_body(unit);
-    return {body.location.x, body.location.y};
-}
+world_point2d get_position(int16_t unit) { return get_position(monsters[unit]); }
 
 const monster_definition &get_definition(int16_t unit) { return *get_definition_of(monsters[unit]); }
 
@@ -178,7 +174,7 @@ void rotate_selection(angle rotation)
         return;
     const auto get_goal = [](int16_t unit) {
         const monster &it = monsters[unit];
-        return it.waypoint_count > 0 ? it.waypoints[std::clamp<int32_t>(it.waypoint_index, 0, it.waypoint_count - 1)] : get_position(unit);
+        return it.waypoint_count > 0 ? get_current_waypoint(it) : get_position(unit);
     };
     world_point2d pivot = {0, 0};
     for (int16_t unit : selection.get()) {
@@ -191,7 +187,7 @@ void rotate_selection(angle rotation)
     forget_waypoints();
     for (int16_t unit : selection.get()) {
         const world_point2d from = get_goal(unit);
-        const int32_t distance = distance2d(pivot, from), direction = arctangent(from.x - pivot.x, from.y - pivot.y) + rotation;
+        const int32_t distance = distance2d(pivot, from), direction = get_direction(pivot, from) + rotation;
         const world_point2d goal = {pivot.x + cosine_of(direction) * distance / trig_one, pivot.y + sine_of(direction) * distance / trig_one};
         const bool is_impassable = point_is_on_mesh(goal.x, goal.y) && monsters[unit].impassable_mask >> get_terrain_type(goal) & 1;
         add_marker(goal, is_impassable ? marker_impassable : marker_goal);

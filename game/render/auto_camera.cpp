@@ -239,8 +239,9 @@ void update_auto_camera_frame()
     if (!sine_of(down))
         return;
     const int32_t distance = cosine_of(down) * (observer.position.z - point.z) / sine_of(down);
-    observer.position.x = std::clamp(point.x + cosine_of(seen_from) * distance / trig_one, 0, loaded_mesh.columns * world_one - 1);
-    observer.position.y = std::clamp(point.y + sine_of(seen_from) * distance / trig_one, 0, loaded_mesh.rows * world_one - 1);
+    observer.position.x = point.x + cosine_of(seen_from) * distance / trig_one;
+    observer.position.y = point.y + sine_of(seen_from) * distance / trig_one;
+    keep_on_mesh(observer.position);
     observer.facing = static_cast<angle>(seen_from + half_circle);
 }
 
@@ -248,7 +249,7 @@ world_point3d move_point_toward(const world_point3d &from, int32_t distance, con
 {
     if (from.x == to.x && from.y == to.y)
         return to;
-    const angle direction = arctangent(to.x - from.x, to.y - from.y);
+    const angle direction = get_direction(from, to);
     return {from.x + cosine_of(direction) * distance / trig_one, from.y + sine_of(direction) * distance / trig_one, to.z};
 }
 

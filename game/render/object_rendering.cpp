@@ -93,7 +93,7 @@ bool find_shown_frame(const view_data &view, const object &it, shown_frame &resu
 
     int32_t shown_view = it.view;
     if (!(sequence.header.flags & sequence_has_no_rotation)) {
-        int32_t turned = arctangent(view.camera.x - it.location.x, view.camera.y - it.location.y) - it.facing;
+        int32_t turned = get_direction(it.location, view.camera) - it.facing;
         if (it.flags & object_is_mirrored)
             turned = -turned;
         shown_view = ((turned & 0xFFFF) * view_count + half_circle) >> 16;

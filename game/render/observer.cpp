@@ -84,8 +84,6 @@ int32_t get_smoothed_height_at(int32_t x, int32_t y)
     return static_cast<int32_t>(std::lerp(low, high, part_y));
 }
 
-int32_t get_map_width() { return loaded_mesh.columns * world_one; }
-int32_t get_map_height() { return loaded_mesh.rows * world_one; }
 
 // What the controls do to a speed.
 
@@ -117,8 +115,8 @@ world_rectangle2d get_camera_bounds(angle facing)
     const mesh_header &header = *get_mesh_header();
     const auto get_margin = [&](angle away, int16_t cells) { return get_edge_margin(angle_difference(facing, away), cells * world_one); };
     return {get_margin(half_circle, header.left_inset), get_margin(half_circle + quarter_circle, header.top_inset),
-        get_map_width() - world_one - get_margin(0, header.right_inset),
-        get_map_height() - world_one - get_margin(quarter_circle, header.bottom_inset)};
+        loaded_mesh.width() - world_one - get_margin(0, header.right_inset),
+        loaded_mesh.height() - world_one - get_margin(quarter_circle, header.bottom_inset)};
 }
 
 struct camera_move { int32_t x, y, z, turn; };
@@ -207,7 +205,7 @@ void move_elevation_and_zoom()
 
 observer_location find_start_location()
 {
-    observer_location start = {get_map_width() / 2, get_map_height() / 2, 0};
+    observer_location start = {loaded_mesh.width() / 2, loaded_mesh.height() / 2, 0};
     const int16_t local_team = get_local_team_index();
     marker_iterator iterator;
     initialize_marker_iterator(&iterator, marker_observer, NONE, NONE);
@@ -256,8 +254,8 @@ void shake_view(world_point3d &position)
 
 void hold_on_map(world_point3d &position)
 {
-    position.x = std::clamp(position.x, 0, get_map_width() - world_one - 1);
-    position.y = std::clamp(position.y, 0, get_map_height() - world_one - 1);
+    position.x = std::clamp(position.x, 0, loaded_mesh.width() - world_one - 1);
+    position.y = std::clamp(position.y, 0, loaded_mesh.height() - world_one - 1);
 }
 
 } // namespace

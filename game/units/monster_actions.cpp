@@ -161,10 +161,10 @@ void refresh_goal(int16_t index)
 {
     monster &it = monsters[index];
     update_path_goal(index);
-    const world_point3d &location = objects[it.object].location;
-    it.distance_to_goal = static_cast<uint16_t>(distance2d({location.x, location.y}, it.goal));
-    if (it.goal.x != location.x || it.goal.y != location.y)
-        it.facing_goal = arctangent(it.goal.x - location.x, it.goal.y - location.y);
+    const world_point2d position = get_position(it);
+    it.distance_to_goal = static_cast<uint16_t>(distance2d(position, it.goal));
+    if (it.goal.x != position.x || it.goal.y != position.y)
+        it.facing_goal = get_direction(position, it.goal);
 }
 
 void look_around(int16_t index)

@@ -350,7 +350,7 @@ int16_t new_monster(marker_data *marker)
     it.unit_definition = unit_index;
     it.ammunition = static_cast<int8_t>((definition.initial_ammunition & 0xFF) + game_random_below(definition.initial_ammunition_range));
     it.impassable_mask = definition.impassable_terrain_mask;
-    it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, {body.location.x, body.location.y});
+    it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, without_height(body.location));
     it.mana = definition.maximum_mana;
     const int32_t variation = definition.base_movement_speed * 7 / 256;
     const int32_t draw = game_random();
@@ -444,6 +444,8 @@ void monster_removed_by_monsters(int16_t removed, bool is_death)
             replace_target(index);
     }
 }
+
+world_point2d get_position(const monster &it) { return without_height(objects[it.object].location); }
 
 void forget_monster_target(monster &it)
 {

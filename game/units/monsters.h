@@ -8,6 +8,8 @@
 #include "cseries/world_math.h"
 #include "units/monster_definitions.h"
 
+#include <algorithm>
+
 namespace vask {
 
 struct marker_data;
@@ -215,6 +217,11 @@ void kill_team_monsters(int16_t team);
 void prepare_unit_marker_palette_entry(marker_palette_entry *entry);
 void forget_monster_target(monster &it); // and the attack order with it
 inline const monster_definition *get_definition_of(const monster &it) { return get_monster_definition(it.definition); }
+world_point2d get_position(const monster &it);
+inline const world_point2d &get_current_waypoint(const monster &it) // while it has some
+{
+    return it.waypoints[std::clamp<int32_t>(it.waypoint_index, 0, it.waypoint_count - 1)];
+}
 inline bool is_in_play(const monster &it) { return !(it.flags & monster_is_inactive); }
 
 // Actions.

@@ -56,8 +56,8 @@ int32_t get_terrain_speed(const monster &it)
     const int32_t type = get_terrain_type(location);
     if (speeds[type] || !(it.impassable_mask >> type & 1))
         return speeds[type];
-    const uint16_t flags = get_cell_at_point(location.x, location.y)->flags;
-    const int32_t other = (flags >> 4 & 15) == type ? flags & 15 : flags >> 4 & 15;
+    const mesh_cell &cell = *get_cell_at_point(location.x, location.y);
+    const int32_t first = get_first_terrain_type(cell), other = first == type ? get_second_terrain_type(cell) : first;
     return speeds[other] ? speeds[other] : *std::max_element(speeds, speeds + number_of_terrain_types);
 }
 
@@ -299,13 +299,6 @@ void set_height(const object &it, world_point3d &point, bool *is_in_media)
     compute_object_height(&point, it.flags & object_floats, keeps_height(it), it.height_above_surface, is_in_media);
 }
 
-// Large bodies and great speeds must not carry a step off the map.
-void keep_on_mesh(world_point3d &point)
-{
-    point.x = std::clamp(point.x, 0, loaded_mesh.columns * world_one - 1);
-    point.y = std::clamp(point.y, 0, loaded_mesh.rows * world_one - 1);
-}
-
 // Calls visit(object, radius to keep) for what touches the unit's body at the point, which the visitor may
 // move, until one answers false; that is then the result.
 template <class visitor>
@@ -344,7 +337,7 @@ bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint3
             result |= move_hit_soft_object;
         if (other.owner_kind == owner_projectile)
             return false;
-        const angle away = arctangent(point.x - other.location.x, point.y - other.location.y);
+        const angle away = get_direction(other.location, point);
         point.x = other.location.x + (cosine_of(away) * radius >> 14);
         point.y = other.location.y + (sine_of(away) * radius >> 14);
         keep_on_mesh(point);
@@ -364,13 +357,13 @@ void slide_along_models(const object &it, world_point3d &point, uint32_t &result
             add_model_obstacle(static_cast<int16_t>(x + step.x), static_cast<int16_t>(y + step.y), rectangles, &count, it.radius);
 
     const int32_t length = integer_square_root(static_cast<uint32_t>(int64_t{it.velocity.i} * it.velocity.i + int64_t{it.velocity.j} * it.velocity.j));
-    const world_point2d start{it.location.x, it.location.y};
+    const world_point2d start = without_height(it.location);
     for (int16_t i = 0; i < count; ++i) {
         const obstacle_rectangle &area = rectangles[i];
         if (point.x <= area.x0 || point.x >= area.x1 || point.y <= area.y0 || point.y >= area.y1)
             continue;
         world_point2d crossing;
-        const int16_t side = intersect_segment_with_rectangle(area.x0, area.x1, area.y0, area.y1, start, {point.x, point.y}, &crossing);
+        const int16_t side = intersect_segment_with_rectangle(area.x0, area.x1, area.y0, area.y1, start, without_height(point), &crossing);
         if (side == NONE)
             continue;
         if (side == 0) {
@@ -410,7 +403,7 @@ bool stay_on_passable_ground(const monster &unit, const object &it, world_point3
 
     const bool is_odd = is_odd_cell(point.x, point.y);
     if (point.x >> world_one_bits != old_x || point.y >> world_one_bits != old_y) {
-        if (!cell_is_closed(get_impassable_neighbourhood(unit.impassable_mask, {point.x, point.y}), is_odd))
+        if (!cell_is_closed(get_impassable_neighbourhood(unit.impassable_mask, without_height(point)), is_odd))
             return true;
         result |= move_was_cut;
         return false;
@@ -509,7 +502,7 @@ void place_object(int16_t index, const world_point3d &point, uint32_t ground_sta
         get_object_location(objects[it.attached_object]) = get_object_location(it);
     if (changes_cell) {
         add_object_to_mesh(index);
-        unit.neighbourhood = get_impassable_neighbourhood(unit.impassable_mask, {point.x, point.y});
+        unit.neighbourhood = get_impassable_neighbourhood(unit.impassable_mask, without_height(point));
         result |= move_changed_cell;
     }
 }
@@ -561,7 +554,7 @@ void move_monster(int16_t index)
     }
 
     if (!(it.flags & monster_attacks_target) && it.sub_action != sub_action_gliding) {
-        const world_point2d position{body.location.x, body.location.y};
+        const world_point2d position = without_height(body.location);
         notice_being_stuck(it, position, ticks);
         if (gives_up_way(it, position, ticks)) {
             monster_reached_goal(index);
@@ -588,8 +581,8 @@ uint32_t move_monster_object(int16_t index)
     uint32_t result = 0;
     world_point3d point{it.location.x + it.velocity.i, it.location.y + it.velocity.j, it.location.z};
     const world_point3d wanted = point;
-    point.x = std::clamp(point.x, map_margin, loaded_mesh.columns * world_one - map_margin - 1);
-    point.y = std::clamp(point.y, map_margin, loaded_mesh.rows * world_one - map_margin - 1);
+    point.x = std::clamp(point.x, map_margin, loaded_mesh.width() - map_margin - 1);
+    point.y = std::clamp(point.y, map_margin, loaded_mesh.height() - map_margin - 1);
     if (point.x != wanted.x || point.y != wanted.y)
         result |= move_reached_border;
     bool is_in_media = false;
@@ -631,9 +624,9 @@ uint8_t get_impassable_neighbourhood(uint16_t impassable_mask, const world_point
     const int32_t x = std::clamp(point.x >> world_one_bits, 1, loaded_mesh.columns - 2);
     const int32_t y = std::clamp(point.y >> world_one_bits, 1, loaded_mesh.rows - 2);
     const bool is_odd = is_odd_cell(point.x, point.y);
-    auto is_blocked = [&](int32_t cell_x, int32_t cell_y, bool high_half) {
-        const uint16_t flags = get_mesh_cell(cell_x, cell_y)->flags;
-        return impassable_mask >> (high_half ? flags >> 4 & 15 : flags & 15) & 1;
+    auto is_blocked = [&](int32_t cell_x, int32_t cell_y, bool is_first_half) {
+        const mesh_cell &cell = *get_mesh_cell(cell_x, cell_y);
+        return impassable_mask >> (is_first_half ? get_first_terrain_type(cell) : get_second_terrain_type(cell)) & 1;
     };
     return static_cast<uint8_t>((is_blocked(x, y, true) ? first_half_is_blocked : 0) | (is_blocked(x, y, false) ? second_half_is_blocked : 0) |
         (is_blocked(x, y - 1, !is_odd) ? lower_y_is_blocked : 0) | (is_blocked(x - 1, y, false) ? lower_x_is_blocked : 0) |
@@ -649,7 +642,7 @@ void invalidate_monsters_near_cell(int16_t cell_x, int16_t cell_y)
                 monster *it = body.owner_kind == owner_monster ? monsters.get(body.owner) : nullptr;
                 if (!it)
                     continue;
-                it->neighbourhood = get_impassable_neighbourhood(it->impassable_mask, {body.location.x, body.location.y});
+                it->neighbourhood = get_impassable_neighbourhood(it->impassable_mask, without_height(body.location));
                 it->flags |= monster_plans_movement;
             }
 }
@@ -657,7 +650,7 @@ void invalidate_monsters_near_cell(int16_t cell_x, int16_t cell_y)
 void add_model_obstacle(int16_t cell_x, int16_t cell_y, obstacle_rectangle *rectangles, int16_t *count, int16_t radius)
 {
     const mesh_cell &cell = *get_mesh_cell(cell_x, cell_y);
-    if (cell.model == NONE || ((cell.flags >> 4 & 15) < terrain_walking_impassable && (cell.flags & 15) < terrain_walking_impassable))
+    if (cell.model == NONE || (get_first_terrain_type(cell) < terrain_walking_impassable && get_second_terrain_type(cell) < terrain_walking_impassable))
         return;
     const int32_t next_x = std::min<int32_t>(cell_x + 1, loaded_mesh.columns - 1), next_y = std::min<int32_t>(cell_y + 1, loaded_mesh.rows - 1);
     rectangles[(*count)++] = {cell_x * world_one - radius, cell_y * world_one - radius, next_x * world_one + radius, next_y * world_one + radius};
@@ -666,7 +659,7 @@ void add_model_obstacle(int16_t cell_x, int16_t cell_y, obstacle_rectangle *rect
 void leave_terrain_marks(int16_t index, int16_t terrain)
 {
     const object &it = objects[index];
-    world_point2d foot{it.location.x, it.location.y};
+    world_point2d foot = without_height(it.location);
     translate_point2d(foot, it.radius / 2, static_cast<angle>(it.facing + (it.frame & 1 ? 16384 : -16384)));
     if (!point_is_on_mesh(foot.x, foot.y))
         return;

@@ -20,14 +20,6 @@ namespace {
 
 constexpr int32_t arrival_distance = 85;
 
-world_point2d get_position(const monster &it)
-{
-    const world_point3d &location = objects[it.object].location;
-    return {location.x, location.y};
-}
-
-angle get_direction(const world_point2d &from, const world_point2d &to) { return arctangent(wrap_subtract(to.x, from.x), wrap_subtract(to.y, from.y)); }
-
 bool has_turning_sequence(const monster &it) { return get_definition_of(it)->sequences[sequence_turning] != NONE; }
 int16_t get_turning_action(const monster &it) { return has_turning_sequence(it) ? action_turning : action_moving; }
 
@@ -38,7 +30,7 @@ bool stands_in_the_open(const monster &target)
     const world_point2d position = get_position(target);
     get_cell_square_around(position.x, position.y, 5).for_each_cell([&](const mesh_cell &cell) {
         models += cell.model != NONE;
-        blocked += (target.impassable_mask >> (cell.flags >> 4 & 15) & 1) || (target.impassable_mask >> (cell.flags & 15) & 1);
+        blocked += cell_has_terrain_of(cell, target.impassable_mask);
     });
     return models == 0 && blocked < 4;
 }
@@ -75,7 +67,7 @@ bool find_intercept_point(const monster &it, const monster &target, world_point2
     const int32_t ahead_x = velocity.i * ticks, ahead_y = velocity.j * ticks;
     if (std::abs(ahead_x) >= 10240 || std::abs(ahead_y) >= 10240)
         return false;
-    point = {std::clamp(to.x + ahead_x, 0, loaded_mesh.columns * world_one - 1), std::clamp(to.y + ahead_y, 0, loaded_mesh.rows * world_one - 1)};
+    point = clamp_to_mesh({to.x + ahead_x, to.y + ahead_y});
     return true;
 }
 
@@ -122,8 +114,7 @@ void plan_next_order(int16_t index, movement_plan &plan)
     monster &it = monsters[index];
     if (it.flags & monster_fetches_object) {
         if (monster_may_take_object(index, it.fetch_object, it.fetch_object_identifier)) {
-            const world_point3d &location = objects[it.fetch_object].location;
-            plan = {action_moving, {location.x, location.y}};
+            plan = {action_moving, without_height(objects[it.fetch_object].location)};
             return;
         }
         it.flags &= ~monster_fetches_object;
@@ -132,7 +123,7 @@ void plan_next_order(int16_t index, movement_plan &plan)
     if (it.flags & monster_has_attack_order) {
         plan_attack(index, plan);
     } else if (it.waypoint_count >= 1) {
-        plan = {action_moving, it.waypoints[std::clamp<int32_t>(it.waypoint_index, 0, it.waypoint_count - 1)]};
+        plan = {action_moving, get_current_waypoint(it)};
     } else if (it.flags & monster_takes_final_facing) {
         it.flags &= ~monster_takes_final_facing;
         it.facing_goal = it.final_facing;
@@ -259,7 +250,7 @@ void sidestep_monster(int16_t index, int16_t blocking_object)
 {
     monster &it = monsters[index];
     const object &body = objects[it.object], &blocker = objects[blocking_object];
-    const angle direction = arctangent(blocker.location.x - body.location.x, blocker.location.y - body.location.y);
+    const angle direction = get_direction(body.location, blocker.location);
     const int32_t turn = signed_angle_difference(it.facing_goal, direction);
     if (std::abs(turn) > 16384)
         return;
@@ -318,8 +309,7 @@ bool find_back_away_point(int16_t index, const world_point2d *flee_from, world_p
         direction = static_cast<angle>(away + std::clamp(difference, -10922, 10922));
     }
     *facing = direction;
-    *point = {std::clamp(position.x + (cosine_of(direction) >> 2), 0, loaded_mesh.columns * world_one - world_one),
-        std::clamp(position.y + (sine_of(direction) >> 2), 0, loaded_mesh.rows * world_one - world_one)};
+    *point = clamp_to_mesh({position.x + (cosine_of(direction) >> 2), position.y + (sine_of(direction) >> 2)}, world_one);
     return is_repelled;
 }
 

@@ -140,17 +140,6 @@ struct {
 int16_t saturate(int32_t value) { return static_cast<int16_t>(std::min(value, 32767)); }
 
 bool is_blocked(uint16_t impassable_mask, int32_t terrain) { return impassable_mask >> terrain & 1; }
-bool is_blocked(uint16_t impassable_mask, const mesh_cell &cell)
-{
-    return (impassable_mask >> (cell.flags >> 4 & 15) | impassable_mask >> (cell.flags & 15)) & 1;
-}
-
-world_point2d clamp_to_mesh(const world_point2d &point)
-{
-    return {std::clamp(point.x, 0, loaded_mesh.columns * world_one - 1), std::clamp(point.y, 0, loaded_mesh.rows * world_one - 1)};
-}
-
-world_point2d get_position(const object &it) { return {it.location.x, it.location.y}; }
 
 int32_t get_fire_modifier(int16_t monster)
 {
@@ -184,7 +173,7 @@ uint8_t get_ways_out(int32_t cell_x, int32_t cell_y, uint8_t terrain, uint16_t i
 
 bool can_be_entered(int32_t cell_x, int32_t cell_y, uint16_t impassable_mask)
 {
-    return cell_is_on_mesh(cell_x, cell_y) && !is_blocked(impassable_mask, *get_mesh_cell(cell_x, cell_y));
+    return cell_is_on_mesh(cell_x, cell_y) && !cell_has_terrain_of(*get_mesh_cell(cell_x, cell_y), impassable_mask);
 }
 
 // A cell with closed ground on all four sides. Steps into it are refused, though its corners are open.
@@ -200,8 +189,8 @@ bool step_is_possible(int32_t from_x, int32_t from_y, int32_t direction, uint16_
     const int32_t x = from_x + steps[direction].x, y = from_y + steps[direction].y;
     if (!can_be_entered(x, y, impassable_mask))
         return false;
-    const bool passes_corner = direction < first_straight_direction && is_blocked(impassable_mask, *get_mesh_cell(x, from_y)) &&
-        is_blocked(impassable_mask, *get_mesh_cell(from_x, y));
+    const bool passes_corner = direction < first_straight_direction && cell_has_terrain_of(*get_mesh_cell(x, from_y), impassable_mask) &&
+        cell_has_terrain_of(*get_mesh_cell(from_x, y), impassable_mask);
     return !passes_corner || !is_walled_in(x, y, impassable_mask);
 }
 
@@ -376,7 +365,7 @@ void collect_path_obstacles(const monster &self)
     const object &own_object = objects[self.object];
     const monster_definition *definition = get_monster_definition(self.definition);
     scratch.obstacle_count = 0;
-    scratch.origin = get_position(own_object);
+    scratch.origin = without_height(own_object.location);
     scratch.object_radius = own_object.radius;
     scratch.pathfinding_radius = definition ? definition->pathfinding_radius : own_object.radius;
 
@@ -386,7 +375,7 @@ void collect_path_obstacles(const monster &self)
             if (scratch.obstacle_count == maximum_path_obstacles || other.flags & object_is_hidden ||
                 !(other.flags & object_is_solid) || index == self.object)
                 continue;
-            path_obstacle obstacle{0, other.radius, get_position(other)};
+            path_obstacle obstacle{0, other.radius, without_height(other.location)};
             if (other.owner_kind == owner_monster) {
                 const monster *owner = monsters.get(other.owner);
                 if (!owner || !describe_monster_obstacle(self, *owner, obstacle))
@@ -477,7 +466,7 @@ bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents
     if (widest_angle == 16384)
         widest->radius = 0;
 
-    const angle direction = arctangent(widest->position.x - origin.x, widest->position.y - origin.y);
+    const angle direction = get_direction(origin, widest->position);
     auto point_at = [&](int32_t a) {
         return world_point2d{origin.x + (reach * cosine_of(static_cast<angle>(a)) >> 14), origin.y + (reach * sine_of(static_cast<angle>(a)) >> 14)};
     };
@@ -540,7 +529,7 @@ void steer_around_obstacles(monster &self, world_point2d &goal)
         return;
     }
     auto turn_to = [&](const world_point2d &point) {
-        return angle_difference(arctangent(point.x - origin.x, point.y - origin.y), arctangent(goal.x - origin.x, goal.y - origin.y));
+        return angle_difference(get_direction(origin, point), get_direction(origin, goal));
     };
     const bool takes_left = left_is_usable && (!right_is_usable || turn_to(left.point) < turn_to(right.point));
     goal = takes_left ? left.point : right.point;
@@ -598,7 +587,7 @@ void delete_path(int16_t *path_index)
 void update_path_goal(int16_t monster_index)
 {
     monster &self = monsters[monster_index];
-    const world_point2d position = get_position(objects[self.object]);
+    const world_point2d position = get_position(self);
     const path *way = paths.get(self.path);
     if (!way) {
         self.goal = position;
@@ -618,7 +607,7 @@ void update_path_goal(int16_t monster_index)
 bool cell_is_passable(uint16_t impassable_mask, bool ignores_fire, int16_t cell_x, int16_t cell_y)
 {
     const mesh_cell &cell = *get_mesh_cell(cell_x, cell_y);
-    return !is_blocked(impassable_mask, cell) && (ignores_fire || !(cell.flags & cell_is_burning) || !fire_at_cell(cell_x, cell_y));
+    return !cell_has_terrain_of(cell, impassable_mask) && (ignores_fire || !(cell.flags & cell_is_burning) || !fire_at_cell(cell_x, cell_y));
 }
 
 bool line_is_passable(const world_point2d &from, const world_point2d &to, int16_t monster, uint16_t impassable_mask)

@@ -131,11 +131,7 @@ int64_t get_squared_distance(const world_point2d &a, const world_point2d &b)
     return dx * dx + dy * dy;
 }
 
-world_point2d get_position(int16_t monster)
-{
-    const world_point3d &location = objects[monsters[monster].object].location;
-    return {location.x, location.y};
-}
+world_point2d get_position(int16_t monster) { return get_position(monsters[monster]); }
 
 // The nearest that is still to be had; of equally near ones the first. NONE: none is left.
 template <class test>
@@ -382,13 +378,11 @@ void execute_rotation_command(command_header &command, int16_t issuer)
     execute_for_each<rotation_payload, command_codes_rotation>(command, issuer, "rotation", any_payload<rotation_payload>, [](int16_t unit, const rotation_payload &payload) {
         monster &it = monsters[unit];
         const bool is_on_its_way = it.waypoint_count > 0;
-        const world_point2d reference =
-            is_on_its_way ? it.waypoints[std::clamp<int32_t>(it.waypoint_index, 0, it.waypoint_count - 1)] : get_position(unit);
+        const world_point2d reference = is_on_its_way ? get_current_waypoint(it) : get_position(it);
         const angle facing = static_cast<angle>((is_on_its_way ? it.final_facing : objects[it.object].facing) + payload.rotation);
         it.formation_facing = facing;
         const int32_t distance = distance2d(payload.pivot, reference);
-        const angle direction = static_cast<angle>(
-            arctangent(wrap_subtract(reference.x, payload.pivot.x), wrap_subtract(reference.y, payload.pivot.y)) + payload.rotation);
+        const angle direction = static_cast<angle>(get_direction(payload.pivot, reference) + payload.rotation);
         const world_point2d goal{wrap_add(payload.pivot.x, cosine_of(direction) * distance / trig_one),
             wrap_add(payload.pivot.y, sine_of(direction) * distance / trig_one)};
         set_monster_movement(unit, 1, &goal, payload.options, facing);

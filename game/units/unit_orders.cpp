@@ -21,17 +21,6 @@ constexpr uint32_t replaced_by_order = monster_keeps_going | monster_fetches_obj
     monster_stands_ground | monster_special_ability_requested | monster_never_moves;
 constexpr uint32_t attack_order = monster_has_attack_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location;
 
-world_point2d get_position(int16_t index)
-{
-    const world_point3d &location = objects[monsters[index].object].location;
-    return {location.x, location.y};
-}
-
-world_point2d clamp_goal(const world_point2d &point, int32_t margin)
-{
-    return {std::clamp(point.x, 0, loaded_mesh.columns * world_one - margin), std::clamp(point.y, 0, loaded_mesh.rows * world_one - margin)};
-}
-
 void set_flag(uint32_t &flags, uint32_t flag, bool is_set) { flags = is_set ? flags | flag : flags & ~flag; }
 
 void start_afresh(monster &it)
@@ -40,17 +29,12 @@ void start_afresh(monster &it)
     it.pacing_ticks = 0;
 }
 
-angle get_direction(const world_point2d &from, const world_point2d &to)
-{
-    return arctangent(wrap_subtract(to.x, from.x), wrap_subtract(to.y, from.y));
-}
-
 } // namespace
 
 void set_monster_movement(int16_t index, int16_t waypoint_count, const world_point2d *waypoints, uint16_t options, angle facing)
 {
     monster &it = monsters[index];
-    const world_point2d position = get_position(index);
+    const world_point2d position = get_position(it);
     if (waypoint_count == 1 && waypoints[0].x == position.x && waypoints[0].y == position.y)
         return;
     start_afresh(it);
@@ -151,10 +135,9 @@ void scatter_monsters(int16_t count, const int16_t *units)
     world_point2d center;
     get_monsters_center(count, units, &center);
     for (int16_t i = 0; i < count; ++i) {
-        const world_point2d position = get_position(units[i]);
+        const world_point2d position = get_position(monsters[units[i]]);
         const angle away = get_direction(center, position);
-        const world_point2d goal =
-            clamp_goal({position.x + (cosine_of(away) >> 3), position.y + (sine_of(away) >> 3)}, world_one);
+        const world_point2d goal = clamp_to_mesh({position.x + (cosine_of(away) >> 3), position.y + (sine_of(away) >> 3)}, world_one);
         set_monster_movement(units[i], 1, &goal, 0, away);
     }
 }
@@ -197,13 +180,13 @@ void layout_movement_targets(const movement_payload &payload, int16_t sender, co
                 get_waypoint_facing(waypoint), count);
         } else { // the group keeps its shape
             for (int16_t i = 0; i < count; ++i) {
-                const world_point2d position = get_position(units[i]);
+                const world_point2d position = get_position(monsters[units[i]]);
                 points[waypoint][i] = {wrap_add(waypoints[waypoint].x, position.x - center.x), wrap_add(waypoints[waypoint].y, position.y - center.y)};
                 facings[i] = group_facing;
             }
         }
         for (int16_t i = 0; i < count; ++i)
-            points[waypoint][i] = clamp_goal(points[waypoint][i], 1);
+            points[waypoint][i] = clamp_to_mesh(points[waypoint][i]);
     }
 }
 

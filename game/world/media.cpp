@@ -113,7 +113,7 @@ void initialize_media_surface_effects(int16_t index)
         return;
     media->effect_group = new_local_projectile_group({
         .definition = media->effect_definition,
-        .center = {loaded_mesh.columns * world_one / 2, loaded_mesh.rows * world_one / 2, 0},
+        .center = {loaded_mesh.width() / 2, loaded_mesh.height() / 2, 0},
         .central_object = NONE,
         .target_object = NONE,
         .opacity = 65535,

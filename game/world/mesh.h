@@ -7,6 +7,7 @@
 
 #include "cseries/world_math.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 
@@ -63,6 +64,9 @@ struct mesh_grid {
     mesh_cell *cells; // null: no map
     int32_t columns, rows;
     int32_t submesh_width, submesh_height; // of 32 x 32 cells
+
+    int32_t width() const { return columns * world_one; } // in world units
+    int32_t height() const { return rows * world_one; }
 };
 extern mesh_grid loaded_mesh;
 
@@ -106,7 +110,18 @@ inline bool point_is_on_mesh(int32_t world_x, int32_t world_y)
 {
     return cell_is_on_mesh(world_x >> world_one_bits, world_y >> world_one_bits);
 }
+inline world_point2d clamp_to_mesh(const world_point2d &point, int32_t margin = 1) // at the far edges
+{
+    return {std::clamp(point.x, 0, loaded_mesh.width() - margin), std::clamp(point.y, 0, loaded_mesh.height() - margin)};
+}
+inline void keep_on_mesh(world_point3d &point) { as_point2d(point) = clamp_to_mesh(as_point2d(point)); }
 inline bool cell_has_media(const mesh_cell &cell) { return cell.flags & cell_has_media_mask; }
+inline int16_t get_first_terrain_type(const mesh_cell &cell) { return cell.flags >> 4 & 15; } // of the first triangle
+inline int16_t get_second_terrain_type(const mesh_cell &cell) { return cell.flags & 15; }
+inline bool cell_has_terrain_of(const mesh_cell &cell, uint16_t types) // a bit a type; one triangle is enough
+{
+    return (types >> get_first_terrain_type(cell) | types >> get_second_terrain_type(cell)) & 1;
+}
 inline void set_cell_terrain_type(mesh_cell &cell, int32_t type) // of both triangles
 {
     cell.flags = static_cast<uint16_t>((cell.flags & 0xFF00) | type << 4 | type);
@@ -157,8 +172,8 @@ inline world_distance get_mesh_height(const world_point3d &point, mesh_surface s
 
 inline int16_t get_terrain_type(int32_t world_x, int32_t world_y) // 0 to 15
 {
-    uint16_t flags = get_cell_at_point(world_x, world_y)->flags;
-    return is_second_triangle(get_cell_triangle(world_x, world_y)) ? flags & 15 : flags >> 4 & 15;
+    const mesh_cell &cell = *get_cell_at_point(world_x, world_y);
+    return is_second_triangle(get_cell_triangle(world_x, world_y)) ? get_second_terrain_type(cell) : get_first_terrain_type(cell);
 }
 inline int16_t get_terrain_type(const world_point2d &point) { return get_terrain_type(point.x, point.y); }
 inline int16_t get_terrain_type(const world_point3d &point) { return get_terrain_type(point.x, point.y); }

@@ -128,8 +128,7 @@ int16_t new_object(const object_placement &placement)
     it.identifier = static_cast<uint16_t>(-it.identifier);
     it.scale = placement.scale;
     get_object_location(it) = placement.location;
-    it.location.x = std::clamp(it.location.x, 0, loaded_mesh.columns * world_one - 1);
-    it.location.y = std::clamp(it.location.y, 0, loaded_mesh.rows * world_one - 1);
+    keep_on_mesh(it.location);
     it.height_above_ground = 0;
     it.owner = placement.owner;
     it.owner_kind = placement.owner_kind;
@@ -516,7 +515,7 @@ void push_out_of_object(object_step &step, const object &other, int32_t radius, 
         step.normal = {0, 0, -trig_one};
         step.point.z = other.location.z + other.lowest;
     } else {
-        const angle direction = arctangent(step.point.x - other.location.x, step.point.y - other.location.y);
+        const angle direction = get_direction(other.location, step.point);
         const int32_t cosine = cosine_of(direction), sine = sine_of(direction);
         step.normal = {static_cast<int16_t>(cosine), static_cast<int16_t>(sine), 0};
         step.point.x = other.location.x + (cosine * (radius + 32) >> 14);
@@ -606,8 +605,7 @@ uint32_t stop_object(object_step &step)
 void finish_step(object_step &step)
 {
     object &it = step.it;
-    step.point.x = std::clamp(step.point.x, 0, loaded_mesh.columns * world_one - 1);
-    step.point.y = std::clamp(step.point.y, 0, loaded_mesh.rows * world_one - 1);
+    keep_on_mesh(step.point);
     if (get_cell_at_point(it.location.x, it.location.y) != get_cell_at_point(step.point.x, step.point.y)) {
         step.result |= object_changed_cell;
         remove_object_from_mesh(step.index);
@@ -631,8 +629,8 @@ uint32_t move_object(int16_t index)
 
     step.point.x += it.velocity.i;
     step.point.y += it.velocity.j;
-    bounce_off_map_edge(step.point.x, it.velocity.i, loaded_mesh.columns * world_one, step.result);
-    bounce_off_map_edge(step.point.y, it.velocity.j, loaded_mesh.rows * world_one, step.result);
+    bounce_off_map_edge(step.point.x, it.velocity.i, loaded_mesh.width(), step.result);
+    bounce_off_map_edge(step.point.y, it.velocity.j, loaded_mesh.height(), step.result);
     find_ground(step);
     rise_or_fall(step);
     hit_floor_or_ceiling(step, map);
@@ -732,7 +730,7 @@ void get_object_frame(object_frame *result, const world_point3d &viewer, int16_t
         result->action_progress = static_cast<uint16_t>(it.action_tick * 65535 / it.action_ticks);
     const sequence_header *data = get_sequence_data(it.collection, it.sequence);
     if (data && data->view_count > 1 && !(data->flags & sequence_has_no_rotation)) {
-        const uint16_t turned = static_cast<uint16_t>(arctangent(viewer.x - it.location.x, viewer.y - it.location.y) - it.facing);
+        const uint16_t turned = static_cast<uint16_t>(get_direction(it.location, viewer) - it.facing);
         const int32_t view = (turned * data->view_count + half_circle) >> 16;
         result->view = static_cast<int16_t>(view == data->view_count ? 0 : view);
     }

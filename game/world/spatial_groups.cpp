@@ -244,14 +244,13 @@ spatial_group *find_spatial_group_toward_point(const world_point2d &point, const
         const int64_t dx = point.x - from.centre.x, dy = point.y - from.centre.y;
         return dx * dx + dy * dy;
     };
-    auto get_direction = [&](const spatial_group &from) { return arctangent(point.x - from.centre.x, point.y - from.centre.y); };
     for (spatial_group *candidate = get_first_spatial_group(); candidate; candidate = candidate->next) {
         if (candidate == &group || candidate->team != group.team || candidate->team == team || teams_are_allied(candidate->team, team))
             continue;
         const monster_definition *definition = get_monster_definition(candidate->monster_definition);
         if (definition && definition->monster_class == class_melee &&
             get_squared_distance(*candidate) - candidate->radius < get_squared_distance(group) &&
-            angle_difference(get_direction(*candidate), get_direction(group)) < 8192)
+            angle_difference(get_direction(candidate->centre, point), get_direction(group.centre, point)) < 8192)
             return candidate;
     }
     return nullptr;
