@@ -28,7 +28,7 @@ enum panel_command : int16_t {
     panel_stop,
     panel_stand_ground,
     panel_scatter,
-    panel_retreat,
+    panel_scatter_again,
     panel_special_ability,
     panel_first_formation,
     panel_last_formation = 15,
@@ -78,7 +78,7 @@ void run_command(dialog *, int16_t item)
     case panel_stop: return order_selection(order_stop);
     case panel_stand_ground: return order_selection(order_stand_ground);
     case panel_scatter:
-    case panel_retreat: return order_selection(order_scatter);
+    case panel_scatter_again: return order_selection(order_scatter);
     case panel_special_ability: return set_command_mode(special_ability_mode);
     case panel_alliance: return set_command_mode(alliance_mode);
     }

@@ -196,8 +196,6 @@ selection_state press_unit(int16_t unit, bool is_near_miss, const input_sample &
         attack_unit(unit, definition, sample);
         return selection_waits_for_release;
     }
-    if (is_near_miss && selection_takes_orders())
-        return press_goes_on; // the ground beside a friend is meant
     if (!is_commandable(unit)) {
         inspect_unit(unit);
         return selection_waits_for_release;
@@ -452,9 +450,7 @@ void handle_double_click(const input_sample &sample)
 
 void handle_button(const input_sample &sample)
 {
-    input.has_modifier = input.state == selection_is_idle
-        ? test_action_flag(sample, action_option_key) || test_action_flag(sample, action_right_button)
-        : input.has_modifier;
+    input.has_modifier = test_action_flag(sample, action_option_key) || test_action_flag(sample, action_right_button);
     if (const command_mode mode = get_command_mode(); mode == group_mode || mode >= rename_mode) {
         set_command_mode(no_command_mode);
         input.state = selection_waits_for_release;

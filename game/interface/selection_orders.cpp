@@ -284,7 +284,8 @@ void preview_movement()
 void move_selection(uint16_t options, angle facing)
 {
     const selection_list &selection = get_selection();
-    const movement_payload payload = orders.waypoint_count ? build_movement(options, facing) : movement_payload{options, 0, facing, 0};
+    const bool may_form_up = orders.waypoint_count && !(options & movement_comes_back);
+    const movement_payload payload = may_form_up ? build_movement(options, facing) : movement_payload{options, 0, facing, 0};
     issue_movement_command(issued_by_player, payload, selection.count, selection.units, orders.waypoint_count, orders.waypoints);
     drop_unstamped_command_markers();
     mark_path(payload, true);

@@ -45,10 +45,10 @@ TEST_F(selection, a_click_selects_and_sends)
     EXPECT_EQ(get_selected(), units{1}) << "it stays selected after an order";
 }
 
-// Small units are easy to hit, and yet there is room to stand beside them.
-TEST_F(selection, a_click_beside_a_friend_selects_him_or_sends_others_there)
+// Small units are easy to hit. The right button finds room to stand beside them.
+TEST_F(selection, a_click_beside_a_friend_selects_him_or_with_the_right_button_sends_others_there)
 {
-    const auto click_beside = [&](int16_t unit) {
+    const auto click_beside = [&](int16_t unit, action_flag button) {
         aim(body(unit));
         pick_query query;
         do {
@@ -56,14 +56,16 @@ TEST_F(selection, a_click_beside_a_friend_selects_him_or_sends_others_there)
             start_pick_at_point(query, get_mouse_on_view(), pick_objects);
         } while (pick_next(query));
         mouse.x = static_cast<int16_t>(mouse.x - 2);
-        click();
+        press_key(button);
         wait(10);
     };
-    click_beside(0);
+    click_beside(0, action_left_button);
     EXPECT_EQ(get_selected(), units{0});
-    click_beside(1);
-    EXPECT_EQ(get_selected(), units{0});
-    EXPECT_EQ(monsters[0].waypoint_count, 1);
+    click_beside(1, action_left_button);
+    EXPECT_EQ(get_selected(), units{1});
+    click_beside(0, action_right_button);
+    EXPECT_EQ(get_selected(), units{1});
+    EXPECT_EQ(monsters[1].waypoint_count, 1);
 }
 
 TEST_F(selection, shift_gathers_waypoints_and_units)

@@ -1,10 +1,13 @@
 #include "bitmap_dialogs/dialogs.h"
+#include "interface/information_dialog.h"
+#include "interface/status_bar.h"
 #include "platform/run_options.h"
 #include "shell/main_loop.h"
 #include "shell/shell.h"
 #include "tag_files/tag_files.h"
 #include "tests/support/temporary_folder.h"
 #include "units/monsters.h"
+#include "units/unit_commands.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -38,6 +41,14 @@ struct starter_game : testing::Test {
             run_main_loop_pass();
     }
 
+    static void start_map(tag code)
+    {
+        start_single_player_map(code, false);
+        for (int32_t pass = 0; pass < 20000 && (game_data->state != game_state_playing || get_game_setup()->map != code); ++pass)
+            run_main_loop_pass();
+        run_passes(100);
+    }
+
     // Reports name the line that they come from.
     static std::string read_reports()
     {
@@ -68,15 +79,30 @@ TEST_F(starter_game, starts_each_of_its_maps_without_a_report)
     ASSERT_FALSE(codes.empty());
     for (tag code : codes) {
         SCOPED_TRACE(tag_to_string(code));
-        start_single_player_map(code, false);
-        for (int32_t pass = 0; pass < 20000 && (game_data->state != game_state_playing || get_game_setup()->map != code); ++pass)
-            run_main_loop_pass();
-        run_passes(100);
+        start_map(code);
         EXPECT_EQ(game_data->state, game_state_playing);
         EXPECT_GT(count_units(0), 0);
         EXPECT_GT(count_units(1), 0);
         EXPECT_EQ(read_reports(), "");
     }
+}
+
+TEST_F(starter_game, can_be_won_over_the_bridge)
+{
+    start_map("mt00"_tag);
+    if (tabbed_dialog_is_open())
+        toggle_status_bar_tabbed_dialog_button();
+    std::vector<int16_t> men;
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *it = monsters.get(index); it && it->team == 0)
+            men.push_back(index);
+    const world_point2d guards = {76 * world_one, 46 * world_one};
+    issue_movement_command(issued_by_player, {}, static_cast<int16_t>(men.size()), men.data(), 1, &guards);
+    set_drawing_enabled(false);
+    for (int32_t pass = 0; pass < 20000 && !(game_data->flags & game_has_ended); ++pass)
+        run_main_loop_pass();
+    set_drawing_enabled(true);
+    EXPECT_EQ(game_data->end_state, end_state_success);
 }
 
 TEST_F(starter_game, opens_each_of_its_dialogs)
