@@ -116,8 +116,10 @@ bool write_monster(figure_kind kind)
     attack.initial_velocity_error = static_cast<int16_t>(it.weapon_speed / 40);
     attack.recovery_time = it.recovery_ticks;
     attack.sequences[0] = {attack_sequence_normal, figure_attacks, 0, 0};
-    if (kind == healer)
+    if (kind == healer) {
+        attack.is_marked_special_ability = 1; // it may be turned on friends
         add_lightning(monster);
+    }
     monster.longest_range = it.maximum_range;
     monster.activation_distance = it.watch_distance;
     monster.warning_distance = 2560;

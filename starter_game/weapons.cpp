@@ -165,7 +165,7 @@ bool write_weapons()
     satchel.random_initial_velocity = 12;
 
     projectile_definition healing = make_flying(healing_light_shines, floating_body);
-    healing.flags = projectile_is_centered_on_target;
+    healing.flags = projectile_is_centered_on_target | projectile_is_melee_attack;
     healing.splash_type = NONE;
     healing.detonation_tag = "heal"_tag;
     healing.damage = {.type = damage_healing, .flags = 0, .damage = 256, .damage_range = 0, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
