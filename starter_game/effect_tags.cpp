@@ -77,7 +77,6 @@ bool write_clouds()
     smoke.radius = {0, 200};
     smoke.scale = {256, 100};
     smoke.animation_rate = {256, 256};
-    smoke.transfer = transfer_fades_out_over_animation;
 
     local_projectile_group_definition stars = make_cloud(spark_glows, "circ"_tag, 4);
     stars.flags = projectiles_stay_with_center | projectiles_start_evenly | projectiles_ignore_ground;
@@ -92,11 +91,10 @@ bool write_clouds()
     local_projectile_group_definition puff = make_burst(dust_rises, "bill"_tag, 5, 50);
     puff.scale = {300, 160};
     puff.animation_rate = {380, 200};
-    puff.transfer = transfer_fades_out_over_animation;
 
-    local_projectile_group_definition splash = make_burst(water_splashes, no_tag, 1, 0);
+    local_projectile_group_definition splash = make_burst(rain_ripples, no_tag, 1, 0);
     splash.flags = projectiles_end_after_animation | projectiles_start_at_first_frame | projectiles_ignore_ground;
-    splash.scale = {70, 40};
+    splash.scale = {140, 100};
     return write_cloud("fire"_tag, "flames", flames) && write_cloud("ffms"_tag, "smoke of burning grass", smoke) &&
         write_cloud("coef"_tag, "stars of the confused", stars) && write_cloud("nobd"_tag, "puff", puff) &&
         write_cloud(spark_burst, "sparks", sparks) && write_cloud("drop"_tag, "raindrops on water", splash);
@@ -140,12 +138,12 @@ bool write_weather()
     rain.collection_reference_tag = effect_art;
     rain.sequence = drop_falls;
     rain.maximum_particles = 250;
-    rain.minimum_distance = 700;
+    rain.minimum_distance = 2200;
     rain.fading_distance = 5000;
     rain.greatest_distance = 9000;
     rain.scale = 200;
-    rain.velocity = {-4 * one, -4 * one, -110 * one};
-    rain.velocity_range = {8 * one, 8 * one, 30 * one};
+    rain.velocity = {0, 0, -130 * one};
+    rain.velocity_range = {0, 0, 30 * one};
     rain.density_at_low_x = rain.density_at_high_x = rain.density_at_low_y = rain.density_at_high_y = 256;
     rain.states[0] = {{900, 600}, {0, 0}, {240, 0}};
     rain.states[1] = {{900, 900}, {52000, 13000}, {300, 0}};

@@ -14,13 +14,14 @@ enum effect_sequence : int16_t {
     grass_smoke_rises,
     spark_glows,
     blood_sprays,
+    blood_drops,
     dust_rises,
     healing_light_shines,
-    flames_burn, // over and over
     grass_burns,
     splinter_flies,
     stone_flies,
     water_splashes,
+    rain_ripples,
     drop_falls, // these four are strips that are laid along a line
     bolt_trunk,
     bolt_fork,

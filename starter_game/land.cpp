@@ -235,8 +235,12 @@ collection_contents land::paint() const
     std::vector<color_sample> samples;
     for (size_t i = 0; i < colors.size(); i += colors.size() / 40000)
         samples.push_back(colors[i]);
-    fill_palette(samples, contents.color_tables.emplace_back(), 1, 255);
-    color_finder find(contents.color_tables[0]);
+    constexpr int32_t blood_shades = 5; // for what battles leave on it
+    color_table &palette = contents.color_tables.emplace_back();
+    fill_palette(samples, palette, 1, maximum_colors - 1 - blood_shades);
+    for (int32_t i = 0; i < blood_shades; ++i)
+        palette.colors[maximum_colors - 1 - i] = {static_cast<uint16_t>(0x2800 + 0x1200 * i), static_cast<uint16_t>(0x0C00 + 0x0400 * i), static_cast<uint16_t>(0x0A00 + 0x0300 * i), 0};
+    color_finder find(palette);
 
     for (int32_t submesh = 0; submesh < plan.submesh_width * plan.submesh_height; ++submesh) {
         owned_bitmap colored = new_bitmap(texture_size, texture_size, 0, pixel_format_8_bit);

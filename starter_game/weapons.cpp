@@ -86,7 +86,7 @@ projectile_definition make_sight(effect_sequence sequence, tag body, int16_t sca
 
 bool write_sights()
 {
-    projectile_definition blood = make_sight(blood_sprays, thrown_body, 9), stain = make_sight(blood_sprays, thrown_body, 14);
+    projectile_definition blood = make_sight(blood_sprays, thrown_body, 9), stain = make_sight(blood_drops, thrown_body, 14);
     blood.flags |= projectile_is_bloody;
     stain.flags = projectile_is_bloody | projectile_bloodies_landscape | projectile_cannot_be_accelerated;
     stain.detonation_frequency = 65535;
