@@ -26,13 +26,8 @@ bool postprocess_artifact_definition(int16_t, artifact_definition &it)
         return false;
 
     byte_swap_monster_attacks(&it.attack, 1);
-    it.attack.projectile = it.attack.projectile_tag == no_tag ? NONE : load_projectile_definition(it.attack.projectile_tag);
-    if (it.attack.projectile == NONE && it.attack.projectile_tag != no_tag)
-        return false;
-    if (it.special_ability_tag == 0 || it.special_ability_tag == no_tag)
-        return true;
-    it.special_ability_list = load_string_list(it.special_ability_tag);
-    return it.special_ability_list != NONE;
+    return resolve_reference(it.attack.projectile_tag, load_projectile_definition, it.attack.projectile) &&
+        resolve_late_reference(it.special_ability_tag, load_string_list, it.special_ability_list);
 }
 
 definition_group_of<artifact_definition> artifact_definitions{{

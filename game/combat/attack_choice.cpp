@@ -15,14 +15,9 @@ namespace vask {
 
 namespace {
 
-const artifact_definition *get_carried_artifact(const monster &it)
-{
-    return it.carried_artifact == NONE ? nullptr : get_artifact_definition(it.carried_artifact);
-}
-
 bool offers_artifact_attack(const monster &it)
 {
-    const artifact_definition *artifact = get_carried_artifact(it);
+    const artifact_definition *artifact = get_artifact_definition(it.carried_artifact);
     if (!artifact || !(artifact->flags & artifact_overrides_attack))
         return false;
     const object *carried = objects.get(it.carried_object);
@@ -31,7 +26,7 @@ bool offers_artifact_attack(const monster &it)
 
 bool target_is_giant(const monster &it)
 {
-    const monster *target = it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr;
+    const monster *target = get_target(it);
     return target && get_definition_of(*target)->flags & monster_is_giant;
 }
 
@@ -60,8 +55,7 @@ bool has_means(const monster &it, const monster_attack &attack)
 
 bool suits_location(const monster &it, const monster_attack &attack)
 {
-    constexpr uint32_t location_order = monster_has_attack_order | monster_attacks_location;
-    if ((it.flags & location_order) != location_order)
+    if (!has_location_order(it))
         return true;
     constexpr uint32_t strikes_target = projectile_is_melee_attack | projectile_is_centered_on_target;
     const projectile_definition *projectile = get_projectile_definition(attack.projectile);
@@ -72,7 +66,7 @@ bool suits_location(const monster &it, const monster_attack &attack)
 bool suits_target(const monster &it, const monster_attack &attack, int16_t mode)
 {
     const projectile_definition *projectile = get_projectile_definition(attack.projectile);
-    const monster *target = it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr;
+    const monster *target = get_target(it);
     if (target && target->status_flags & monster_is_confused && projectile && projectile->damage.flags & damage_can_confuse)
         return false;
     if (static_cast<bool>(attack.flags & attack_is_special_ability) != static_cast<bool>(it.flags & monster_special_ability_requested))
@@ -93,7 +87,7 @@ fit judge_attack(const monster &it, const monster_attack &attack, int16_t mode, 
 {
     const attack_range range = get_attack_range(it, attack, aim, distance);
     if (mode == choose_in_range && it.flags & monster_backs_away) {
-        const monster *target = it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr;
+        const monster *target = get_target(it);
         const int32_t turning_speed = std::max<int32_t>(get_definition_of(it)->turning_speed, 1);
         distance -= (32768 / turning_speed + 45) * (target ? *target : it).base_speed;
     }
@@ -109,7 +103,7 @@ monster_attack *get_monster_attack(int16_t index, int16_t attack)
 {
     const monster &it = monsters[index];
     if (attack == artifact_attack) {
-        artifact_definition *artifact = it.carried_artifact == NONE ? nullptr : get_artifact_definition(it.carried_artifact);
+        artifact_definition *artifact = get_artifact_definition(it.carried_artifact);
         return artifact ? &artifact->attack : nullptr;
     }
     monster_definition *definition = get_monster_definition(it.definition);
@@ -154,7 +148,7 @@ int16_t choose_monster_attack(int16_t index, int16_t mode)
 void get_monster_aim_point(int16_t index, world_point3d *point, int16_t height_mode, int32_t lead_ticks)
 {
     const monster &it = monsters[index];
-    const monster *target = it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr;
+    const monster *target = get_target(it);
     if (it.flags & monster_attacks_location || !target) {
         *point = it.flags & monster_attacks_location ? world_point3d{it.attack_location.x, it.attack_location.y, it.attack_location_height}
                                                      : objects[it.object].location;
@@ -193,7 +187,7 @@ int32_t get_monster_attack_distance(int16_t index)
         it.flags &= ~monster_target_is_close;
 
     if (it.flags & monster_keeps_away) {
-        const monster *target = it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr;
+        const monster *target = get_target(it);
         if (!target || distance < get_definition_of(*target)->longest_range)
             return back_away;
         it.flags &= ~monster_backs_away;
@@ -261,7 +255,7 @@ uint16_t get_monster_special_ability(int16_t index, int16_t *string_list)
     if (choice == NONE)
         return 0xFFFF;
     const monster &it = monsters[index];
-    *string_list = choice == artifact_attack ? get_carried_artifact(it)->special_ability_list : get_definition_of(it)->special_ability_list;
+    *string_list = choice == artifact_attack ? get_artifact_definition(it.carried_artifact)->special_ability_list : get_definition_of(it)->special_ability_list;
     return !(get_monster_attack(index, choice)->flags & attack_is_reflexive);
 }
 

@@ -12,7 +12,7 @@
 #include "units/monsters.h"
 #include "units/path.h"
 #include "units/unit_commands.h"
-#include "world/mesh.h"
+#include "world/mesh_file.h"
 #include "world/objects.h"
 #include "world/unit_definitions.h"
 
@@ -22,15 +22,13 @@ namespace vask {
 
 namespace {
 
-constexpr uint16_t net_game_type_assassin = 12;
-
 constexpr tag built_in_group_tags[number_of_built_in_effects] = {"inhs"_tag, "inhe"_tag, "inps"_tag, "inpe"_tag, "inpd"_tag, "inss"_tag,
     "inse"_tag, "insi"_tag, "insd"_tag, "inti"_tag, "into"_tag, "inte"_tag, "inte"_tag, "in01"_tag};
 int16_t built_in_groups[number_of_built_in_effects];
 
 const int16_t *get_effect_modifiers(const monster &it)
 {
-    const artifact_definition *artifact = it.carried_artifact == NONE ? nullptr : get_artifact_definition(it.carried_artifact);
+    const artifact_definition *artifact = get_artifact_definition(it.carried_artifact);
     return artifact ? artifact->bonus_effect_modifiers : object_definitions.get(objects[it.object].definition)->effect_modifiers;
 }
 
@@ -63,7 +61,7 @@ void gain_experience(monster &it, int32_t points)
 // Friends and enemies count alike for a unit that everybody hunts.
 bool counts_as_enemy_anyway(const monster &victim)
 {
-    return game_data->net_game_type == net_game_type_assassin && victim.status_flags & monster_palette_status_2;
+    return game_data->net_game_type == scoring_hunting && victim.status_flags & monster_is_target;
 }
 
 // What is known of a hit while the unit reacts to it.
@@ -341,19 +339,25 @@ int16_t get_death_kind(const hit &it)
 void note_damage(const hit &it)
 {
     const monster &victim = monsters[it.index];
-    const uint16_t key_status = victim.status_flags & (monster_marker_status | monster_palette_status_2);
+    const uint16_t key_status = victim.status_flags & (monster_is_key_unit | monster_is_target);
     if (!(victim.flags & monster_cannot_be_commanded) || key_status)
         record_damage_statistics(it.context.owner_unit_type, victim.unit_definition, static_cast<int16_t>(it.amount), it.is_killed, key_status != 0,
-            victim.status_flags & monster_palette_status_1, victim.player);
+            victim.status_flags & monster_is_unscored, victim.player);
+}
+
+void note_harmful_healing(const monster &it, int32_t amount, bool is_killed)
+{
+    const monster *healer = monsters.get(it.last_attacker);
+    record_damage_statistics(healer ? healer->unit_definition : NONE, it.unit_definition, static_cast<int16_t>(amount), is_killed,
+        it.status_flags & monster_is_key_unit, it.status_flags & monster_is_unscored, it.player);
 }
 
 // The healer's art kills the undead.
 void kill_healed_undead(int16_t index)
 {
     monster &it = monsters[index];
-    monster *healer = it.last_attacker == NONE ? nullptr : monsters.get(it.last_attacker);
-    record_damage_statistics(healer ? healer->unit_definition : NONE, it.unit_definition, 0, true,
-        it.status_flags & monster_marker_status, it.status_flags & monster_palette_status_1, it.player);
+    monster *healer = monsters.get(it.last_attacker);
+    note_harmful_healing(it, 0, true);
     if (healer && (healer->team != it.team || counts_as_enemy_anyway(it)))
         gain_experience(*healer, get_definition_of(it)->experience_point_value);
     damage_context context;
@@ -409,9 +413,7 @@ void update_healed_monster(int16_t index)
         const int32_t step = body.maximum_vitality / 75;
         is_done = body.vitality < 0;
         if (!is_done) {
-            const monster *healer = it.last_attacker == NONE ? nullptr : monsters.get(it.last_attacker);
-            record_damage_statistics(healer ? healer->unit_definition : NONE, it.unit_definition,
-                static_cast<int16_t>(step), false, it.status_flags & monster_marker_status, it.status_flags & monster_palette_status_1, it.player);
+            note_harmful_healing(it, step, false);
             body.vitality = static_cast<int16_t>(std::max(body.vitality - std::max(step, 1), -1));
         }
     } else if (!(it.flags & monster_healing_does_not_restore)) {
@@ -534,13 +536,9 @@ void set_monster_tint(int16_t index, int16_t tint, int16_t ticks)
     object &body = objects[it.object];
     delete_tint_overlay(it.object);
     // The old look fades out over the new one.
-    const int16_t copy = duplicate_object(it.object);
-    if (copy != NONE) {
-        if (new_expiring_object(1, copy, 0, ticks) == NONE)
-            delete_object(copy);
-        else
-            attach_object(it.object, copy);
-    }
+    const int16_t old_look = new_expiring_copy(it.object, object_fades, 0, ticks);
+    if (old_look != NONE)
+        attach_object(it.object, projectiles[old_look].object);
     it.change_flags |= monster_tint_changed;
     body.shading = static_cast<uint8_t>((body.shading & ~object_tint_mask) | tint);
 }

@@ -44,9 +44,8 @@ void drop_ammunition(monster &it, const projectile_group_request &request)
     const projectile_definition *ammunition = get_projectile_definition(definition.ammunition_projectile);
     if (!ammunition)
         return;
-    const bool is_explosive = ammunition->projectile_class == projectile_explosive_object ||
-        ammunition->projectile_class == projectile_potentially_explosive_object;
-    if (definition.flags & monster_keeps_ammunition_when_dying && !(request.flags & group_detonates_explosives && is_explosive))
+    const bool explodes = request.flags & group_detonates_explosives && is_explosive(*ammunition);
+    if (definition.flags & monster_keeps_ammunition_when_dying && !explodes)
         return;
     while (it.ammunition > 0) {
         --it.ammunition; // first: an explosion may come back to this unit
@@ -102,10 +101,7 @@ void kill_monster(int16_t index, const damage_definition *damage, damage_context
     if (kind == death_quiet) {
         if (it.action != action_stoned && is_in_play(it)) {
             set_monster_action(index, action_flinching, 0);
-            const int16_t copy = duplicate_object(it.object);
-            const int16_t lifetime = static_cast<int16_t>(30 + game_random_below(30));
-            if (copy != NONE && new_expiring_object(1, copy, 0, lifetime) == NONE)
-                delete_object(copy);
+            new_expiring_copy(it.object, object_fades, 0, static_cast<int16_t>(30 + game_random_below(30)));
         }
     } else {
         if (it.action == action_paralysed)

@@ -31,8 +31,6 @@ struct shot {
 
 int32_t halve_with_sign(angle elevation) { return static_cast<int16_t>(elevation) / 2; }
 
-const monster *get_target(const monster &it) { return it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr; }
-
 int16_t get_projectile(const monster &it, const monster_attack &attack)
 {
     if (!(attack.flags & attack_uses_carried_projectile))
@@ -351,7 +349,7 @@ void begin_monster_attack(int16_t index)
     // The target may parry a blow that it sees coming.
     const monster_attack *attack = get_monster_attack(index, attack_index);
     const projectile_definition *projectile = attack ? get_projectile_definition(attack->projectile) : nullptr;
-    monster *target = it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr;
+    monster *target = get_target(it);
     if (!projectile || !(projectile->flags & projectile_is_melee_attack) || attack->flags & attack_is_reflexive || !target ||
         get_definition_of(*target)->sequences[sequence_blocking] == NONE || target->target != index || !(target->flags & monster_attacks_target) ||
         target->action != action_holding || target->action_timer >= 10)

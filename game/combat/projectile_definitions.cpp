@@ -75,18 +75,6 @@ void list_projectile_group_dependencies(const projectile_group_definition &defin
         report("proj"_tag, definition.elements[i].projectile_tag);
 }
 
-using load_procedure = int16_t (*)(tag subgroup);
-
-bool resolve(tag subgroup, load_procedure load, int16_t &index)
-{
-    index = subgroup == no_tag ? NONE : load(subgroup);
-    return subgroup == no_tag || index != NONE;
-}
-bool resolve_late_field(tag subgroup, load_procedure load, int16_t &index) // 0 is none there too
-{
-    return resolve(subgroup ? subgroup : no_tag, load, index);
-}
-
 void forget_run_time_indexes(projectile_definition &it)
 {
     it.local_projectile_group = it.object_group = it.detonation_target_group = it.lightning = it.artifact = it.detonation_group = NONE;
@@ -119,20 +107,20 @@ bool postprocess_projectile_definition(int16_t, projectile_definition &it)
 
     bool is_sound = resolve_pictures(it);
     if (it.flags & projectile_is_lightning)
-        is_sound &= resolve(it.lightning_tag, load_lightning_definition, it.lightning) && it.lightning != NONE;
+        is_sound &= resolve_reference(it.lightning_tag, load_lightning_definition, it.lightning) && it.lightning != NONE;
     if (!(it.flags & projectile_is_melee_attack))
         it.damage.flags |= damage_is_kinetic;
 
-    is_sound &= resolve(it.contrail_tag, load_projectile_definition, it.contrail_projectile);
-    is_sound &= resolve(it.detonation_tag, load_projectile_group_definition, it.detonation_group);
-    is_sound &= resolve_late_field(it.artifact_tag, load_artifact_definition, it.artifact);
-    is_sound &= resolve(it.promotion_projectile_tag, load_projectile_definition, it.promotion_projectile);
-    is_sound &= resolve(it.promotion_group_tag, load_projectile_group_definition, it.promotion_group);
-    is_sound &= resolve_late_field(it.detonation_target_tag, load_projectile_group_definition, it.detonation_target_group);
-    is_sound &= resolve_late_field(it.object_group_tag, load_projectile_group_definition, it.object_group);
-    is_sound &= resolve_late_field(it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
-    return is_sound && resolve(it.flight_sound_tag, load_sound_definition, it.flight_sound) &&
-        resolve(it.rebound_sound_tag, load_sound_definition, it.rebound_sound);
+    is_sound &= resolve_reference(it.contrail_tag, load_projectile_definition, it.contrail_projectile);
+    is_sound &= resolve_reference(it.detonation_tag, load_projectile_group_definition, it.detonation_group);
+    is_sound &= resolve_late_reference(it.artifact_tag, load_artifact_definition, it.artifact);
+    is_sound &= resolve_reference(it.promotion_projectile_tag, load_projectile_definition, it.promotion_projectile);
+    is_sound &= resolve_reference(it.promotion_group_tag, load_projectile_group_definition, it.promotion_group);
+    is_sound &= resolve_late_reference(it.detonation_target_tag, load_projectile_group_definition, it.detonation_target_group);
+    is_sound &= resolve_late_reference(it.object_group_tag, load_projectile_group_definition, it.object_group);
+    is_sound &= resolve_late_reference(it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
+    return is_sound && resolve_reference(it.flight_sound_tag, load_sound_definition, it.flight_sound) &&
+        resolve_reference(it.rebound_sound_tag, load_sound_definition, it.rebound_sound);
 }
 
 bool postprocess_projectile_group_definition(int16_t, projectile_group_definition &it)
@@ -142,12 +130,12 @@ bool postprocess_projectile_group_definition(int16_t, projectile_group_definitio
         element.projectile = NONE;
     it.element_count = std::clamp<int16_t>(it.element_count, 0, maximum_projectile_group_elements);
 
-    const bool has_mesh_effect = resolve_late_field(it.mesh_effect_tag, load_mesh_effect_definition, it.mesh_effect);
-    const bool has_cloud = resolve_late_field(it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
+    const bool has_mesh_effect = resolve_late_reference(it.mesh_effect_tag, load_mesh_effect_definition, it.mesh_effect);
+    const bool has_cloud = resolve_late_reference(it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
     return has_mesh_effect && has_cloud &&
         std::all_of(it.elements, it.elements + it.element_count,
-            [](projectile_group_element &element) { return resolve(element.projectile_tag, load_projectile_definition, element.projectile); }) &&
-        resolve(it.sound_tag, load_sound_definition, it.sound);
+            [](projectile_group_element &element) { return resolve_reference(element.projectile_tag, load_projectile_definition, element.projectile); }) &&
+        resolve_reference(it.sound_tag, load_sound_definition, it.sound);
 }
 
 } // namespace

@@ -160,6 +160,11 @@ struct projectile_group_definition {
 };
 static_assert(sizeof(projectile_group_definition) == 512 && offsetof(projectile_group_definition, elements) == 32);
 
+constexpr bool is_explosive(const projectile_definition &it)
+{
+    return it.projectile_class == projectile_explosive_object || it.projectile_class == projectile_potentially_explosive_object;
+}
+
 extern definition_group_of<projectile_definition> projectile_definitions;
 extern definition_group_of<projectile_group_definition> projectile_group_definitions;
 

@@ -54,11 +54,6 @@ void delete_projectile(int16_t index)
     delete_datum(projectiles, index);
 }
 
-bool is_explosive(const projectile_definition &definition)
-{
-    return definition.projectile_class == projectile_explosive_object || definition.projectile_class == projectile_potentially_explosive_object;
-}
-
 bool lies_under_media(const world_point3d &point)
 {
     return cell_has_media(*get_cell_at_point(point.x, point.y)) && point.z < get_mesh_height(point, surface_media);
@@ -670,7 +665,7 @@ void new_projectile_group(const projectile_group_request &request)
         cloud.target_object_identifier = origin->identifier;
         cloud.facing = origin->facing;
         const object *source = objects.get(request.source_object);
-        cloud.owner_color_table = source ? static_cast<int16_t>(source->shading >> 3) : NONE;
+        cloud.owner_color_table = source ? get_object_shading_table(*source) : NONE;
         new_local_projectile_group(cloud);
     }
     for (int16_t element = 0; element < group->element_count; ++element) {
@@ -832,11 +827,22 @@ int16_t new_expiring_object(int16_t mode, int16_t object_index, int16_t delay, i
     object &body = objects[object_index];
     body.owner_kind = owner_expiring;
     body.owner = index;
-    body.action = mode ? 1 : 2;
+    body.action = mode == object_fades ? 1 : 2;
     body.action_tick = 0;
     body.action_ticks = static_cast<int8_t>(lifetime);
-    if (delay && !mode)
+    if (delay && mode == object_appears)
         body.flags |= object_is_hidden;
+    return index;
+}
+
+int16_t new_expiring_copy(int16_t object_index, int16_t mode, int16_t delay, int16_t lifetime)
+{
+    const int16_t copy = duplicate_object(object_index);
+    if (copy == NONE)
+        return NONE;
+    const int16_t index = new_expiring_object(mode, copy, delay, lifetime);
+    if (index == NONE)
+        delete_object(copy);
     return index;
 }
 

@@ -98,7 +98,9 @@ void promote_projectile(int16_t projectile);
 void end_projectile(int16_t projectile); // it stays as a loose object
 void reveal_projectile_owner(int16_t projectile);
 
+enum expiring_mode : int16_t { object_appears, object_fades };
 int16_t new_expiring_object(int16_t mode, int16_t object, int16_t delay, int16_t lifetime);
+int16_t new_expiring_copy(int16_t object, int16_t mode, int16_t delay, int16_t lifetime); // of the object, in its place
 void damage_loose_object(const damage_definition &definition, damage_context &context, int16_t object);
 int16_t make_loose_object_projectile(int16_t object, int16_t owner_unit_type);
 int16_t choose_nearby_target(const world_point3d &point, int16_t radius);

@@ -67,7 +67,7 @@ struct target_search_state {
 
     void consider(int16_t candidate_index)
     {
-        const monster *candidate = candidate_index == NONE ? nullptr : monsters.get(candidate_index);
+        const monster *candidate = monsters.get(candidate_index);
         if (!candidate || candidate_index == excluded || candidate_index == index || candidate->status_flags & monster_is_not_autotargeted)
             return;
         const int32_t distance = distance2d(get_position(*candidate), point);
@@ -138,7 +138,7 @@ int16_t find_monster_target(int16_t index, int16_t mode)
         return NONE;
     const monster_definition &definition = *get_definition_of(it);
     const object &body = objects[it.object];
-    const monster *target = it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr;
+    const monster *target = get_target(it);
     const bool target_counts = target && !(definition.monster_class == class_missile && !(it.flags & monster_attack_is_forced) &&
         it.status_flags & monster_could_not_attack);
 

@@ -125,6 +125,11 @@ inline int32_t integer_square_root(uint32_t value) // to the nearest
     const uint32_t root = static_cast<uint32_t>(std::sqrt(static_cast<double>(value)));
     return static_cast<int32_t>(root + (value - root * root > root));
 }
+constexpr int64_t squared_distance2d(const world_point2d &a, const world_point2d &b)
+{
+    const int64_t dx = int64_t{a.x} - b.x, dy = int64_t{a.y} - b.y;
+    return dx * dx + dy * dy;
+}
 inline world_distance distance2d(const world_point2d &a, const world_point2d &b) // at most 32767
 {
     const int32_t dx = wrap_subtract(b.x, a.x);

@@ -193,6 +193,17 @@ void detach_definition(definition_group &group, int16_t index)
         group.subgroup_tags[index] = detached_definition_tag;
 }
 
+bool resolve_reference(tag subgroup_tag, int16_t (*load)(tag subgroup_tag), int16_t &index)
+{
+    index = subgroup_tag == no_tag ? NONE : load(subgroup_tag);
+    return subgroup_tag == no_tag || index != NONE;
+}
+
+bool resolve_late_reference(tag subgroup_tag, int16_t (*load)(tag subgroup_tag), int16_t &index)
+{
+    return resolve_reference(subgroup_tag ? subgroup_tag : no_tag, load, index);
+}
+
 tag get_definition_subgroup(const definition_group &group, int32_t index)
 {
     return group.is_loaded(index) ? group.subgroup_tags[index] : no_tag;

@@ -89,6 +89,11 @@ int16_t copy_definition(definition_group &group, int16_t index); // a variant th
 bool remove_definition(definition_group &group, int16_t index); // true: it was the last, the count dropped
 void detach_definition(definition_group &group, int16_t index); // stays, but the next load reads the tag again
 
+// Loads what a definition refers to. An empty reference gives NONE; one that names nothing usable is a
+// failure. A late reference stands in a field that older tags have not filled: 0 is empty there too.
+bool resolve_reference(tag subgroup_tag, int16_t (*load)(tag subgroup_tag), int16_t &index);
+bool resolve_late_reference(tag subgroup_tag, int16_t (*load)(tag subgroup_tag), int16_t &index);
+
 inline void *get_definition(const definition_group &group, int32_t index) // null when none is loaded there
 {
     return group.is_loaded(index) ? group.definitions + index * group.size : nullptr;

@@ -192,7 +192,7 @@ uint8_t choose_dot_color(int16_t index, const monster &unit, const object &body,
         return no_symbol;
     const int16_t local_team = get_local_team_index();
     const auto team_symbol = static_cast<uint8_t>(first_team_symbol + unit.team);
-    if (game_data->net_game_type == scoring_hunting && unit.status_flags & monster_palette_status_2)
+    if (game_data->net_game_type == scoring_hunting && unit.status_flags & monster_is_target)
         return symbol_neutral;
     if (game_is_networked() && local_team == NONE)
         return team_symbol;

@@ -133,8 +133,8 @@ bool target_is_forced(const monster &it, const monster_definition &definition, b
     if (is_own)
         return false;
     return (test_action_flag(sample, action_option_key) && test_action_flag(sample, action_shift_key)) ||
-        (game_data->net_game_type == scoring_assassination && it.status_flags & monster_marker_status) ||
-        (game_data->net_game_type == scoring_hunting && it.status_flags & monster_palette_status_2);
+        (game_data->net_game_type == scoring_assassination && it.status_flags & monster_is_key_unit) ||
+        (game_data->net_game_type == scoring_hunting && it.status_flags & monster_is_target);
 }
 
 void attack_unit(int16_t unit, const monster_definition &definition, const input_sample &sample)

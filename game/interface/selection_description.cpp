@@ -52,7 +52,7 @@ unit_picture get_unit_picture(const monster &it, int16_t sequence)
     const object *body = objects.get(it.object);
     if (!definition || !reference || !body || definition->sequences[sequence] == NONE)
         return {};
-    const int16_t permutation = find_collection_reference_permutation(unit->collection_reference, body->shading >> 3);
+    const int16_t permutation = find_collection_reference_permutation(unit->collection_reference, get_object_shading_table(*body));
     return {reference->collection, definition->sequences[sequence], 0, reference->hue_values[permutation]};
 }
 

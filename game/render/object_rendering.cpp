@@ -162,7 +162,7 @@ void add_streak(const drawn_object &drawn, const bitmap_instance &instance)
     parameters.is_reflected = drawn.mode.is_reflected;
     parameters.has_fixed_length = true;
     parameters.collection = it.collection;
-    parameters.shading_table = it.shading >> 3;
+    parameters.shading_table = get_object_shading_table(it);
     parameters.transparency = drawn.mode.is_opaque ? 0 : half_transparent;
     if (drawn.mode.is_reflected)
         parameters.transparency = get_reflected_transparency(parameters.transparency);
@@ -210,7 +210,7 @@ bool add_sprite(drawn_object &drawn, const bitmap_instance &instance, bool &is_s
     item->depth = drawn.place.z;
     item->collection = it.collection;
     item->bitmap = instance.bitmap;
-    item->shading_table = it.shading >> 3;
+    item->shading_table = get_object_shading_table(it);
     item->shade_level = is_mirrored_in_media ? reflected_shade_level : it.shading & 7;
     item->transparency = drawn.mode.is_opaque ? 0 : half_transparent;
     item->rectangle = r;
@@ -284,9 +284,9 @@ private:
         const monster *unit = get_unit();
         if (!unit)
             return other_object_color;
-        if (game_data->net_game_type == scoring_hunting && unit->status_flags & monster_palette_status_2)
+        if (game_data->net_game_type == scoring_hunting && unit->status_flags & monster_is_target)
             return enemy_color;
-        if (unit->status_flags & monster_palette_status_1)
+        if (unit->status_flags & monster_is_unscored)
             return ally_color;
         const uint16_t control = get_monster_control_flags(drawn.it.owner);
         if (!(control & monster_is_allied))
@@ -299,7 +299,7 @@ private:
     {
         const monster *unit = get_unit();
         const bool marks_units = game_data->net_game_type == scoring_stampede || game_data->net_game_type == scoring_assassination;
-        return unit && marks_units && unit->status_flags & monster_marker_status && unit->team == get_local_team_index();
+        return unit && marks_units && unit->status_flags & monster_is_key_unit && unit->team == get_local_team_index();
     }
 
     const monster *get_unit() const { return drawn.it.owner_kind == owner_monster ? monsters.get(drawn.it.owner) : nullptr; }

@@ -132,12 +132,8 @@ void layout_mob(layout &it)
     const int64_t separation = it.definition.mob_separation;
     const uint32_t side = static_cast<uint32_t>((integer_square_root(it.count) + 2) * separation);
     auto is_free = [&](const world_point2d &point, int16_t placed) {
-        for (int16_t i = 0; i < placed; ++i) {
-            const int64_t dx = int64_t{point.x} - it.points[i].x, dy = int64_t{point.y} - it.points[i].y;
-            if (dx * dx + dy * dy < separation * separation)
-                return false;
-        }
-        return true;
+        return std::all_of(it.points, it.points + placed,
+            [&](const world_point2d &taken) { return squared_distance2d(point, taken) >= separation * separation; });
     };
 
     it.points[0] = it.center;
@@ -242,14 +238,13 @@ void initialize_formations()
     allocate_definition_group(formations.definitions);
 }
 
-bool initialize_formations_for_new_map(tag subgroup)
+void initialize_formations_for_new_map(tag subgroup)
 {
     initialize_definition_group(formations.definitions);
     // A map set may do without; looking first keeps its absence from being an error.
     formations.map_definition = find_tag(formations.definitions.group_tag, subgroup) == no_tag_identifier
         ? NONE
         : load_definition(formations.definitions, subgroup);
-    return true;
 }
 
 void dispose_formations() { dispose_definition_group(formations.definitions); }

@@ -37,7 +37,7 @@ static_assert(sizeof(formation_definition) == 40);
 extern const int16_t formation_definition_codes[];
 
 void initialize_formations();
-bool initialize_formations_for_new_map(tag subgroup);
+void initialize_formations_for_new_map(tag subgroup);
 void dispose_formations();
 void send_player_formation(); // at a map's first tick
 const formation_definition &get_default_formation_definition();

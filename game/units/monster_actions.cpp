@@ -25,6 +25,9 @@ namespace {
 
 constexpr int16_t stagger = 64; // ticks until the expensive work comes round to the same unit
 
+// How long a unit is in each state, in ticks; its look changes over the last three.
+constexpr int16_t held_ticks = 1590, healing_ticks = 75, stoning_ticks = 45, paralysing_ticks = 30;
+
 // Speeds are 8.8 factors of a frame's duration.
 int16_t draw_idle_speed() { return static_cast<int16_t>(768 + (game_random() >> 9)); }
 int16_t draw_gesture_speed() { return static_cast<int16_t>(256 + (game_random() >> 8)); }
@@ -55,8 +58,7 @@ struct action_entry {
 int16_t get_moving_sequence(const monster_definition &definition, int16_t sub_action)
 {
     const int16_t special = sub_action == sub_action_running ? definition.sequences[sequence_running]
-        : sub_action == sub_action_gliding                   ? definition.sequences[sequence_gliding]
-                                                             : NONE;
+        : sub_action == sub_action_gliding ? definition.sequences[sequence_gliding] : NONE;
     return special != NONE ? special : definition.sequences[sequence_moving];
 }
 
@@ -91,14 +93,14 @@ action_entry enter_action(int16_t index, int16_t action, int16_t parameter)
         if (!(definition.healing_fraction & 0xFF))
             it.flags |= monster_healing_does_not_restore;
         start_built_in_effect(index, effect_healing_begins);
-        return {it.action == action_stoned ? current : sequences[sequence_flinching], 256, 0, 75};
-    case action_held: return {sequences[sequence_flinching], 256, 0, 1590};
+        return {it.action == action_stoned ? current : sequences[sequence_flinching], 256, 0, healing_ticks};
+    case action_held: return {sequences[sequence_flinching], 256, 0, held_ticks};
     case action_stoned:
         start_built_in_effect(index, effect_stoning_begins);
-        return {current, 256, 0, 45};
+        return {current, 256, 0, stoning_ticks};
     case action_paralysed:
         start_built_in_effect(index, effect_paralysis_changes);
-        return {sequences[sequence_flinching], 256, 0, 30};
+        return {sequences[sequence_flinching], 256, 0, paralysing_ticks};
     default: return {sequences[sequence_flinching]};
     }
 }
@@ -123,13 +125,13 @@ void show_action(int16_t index, int16_t action, bool was_tinted)
     switch (action) {
     case action_stoned:
         objects[it.object].ticks_per_frame = 0;
-        set_monster_tint(index, 1, 45);
+        set_monster_tint(index, object_tint_stone, stoning_ticks);
         break;
-    case action_paralysed: set_monster_tint(index, 2, 30); break;
+    case action_paralysed: set_monster_tint(index, object_tint_paralysed, paralysing_ticks); break;
     case action_being_healed:
         if (was_tinted) {
             it.flags |= monster_healing_does_not_restore;
-            set_monster_tint(index, 0, 75);
+            set_monster_tint(index, 0, healing_ticks);
         }
         break;
     default: break;
@@ -149,12 +151,12 @@ void add_monster_visibility(int16_t index)
     if (it.status_flags & monster_gives_no_visibility || !definition || definition->visibility == NONE)
         return;
     const marker_data *marker = find_marker(marker_unit, it.identifier);
-    const bool is_permanent = marker && marker->flags & unit_marker_is_taken_out;
-    if (!is_permanent && (!is_in_play(it) || it.team != get_local_team_index()))
+    const bool sees_from_outside = marker && marker->flags & unit_marker_is_taken_out;
+    if (!sees_from_outside && (!is_in_play(it) || it.team != get_local_team_index()))
         return;
     const object &body = objects[it.object];
     stamp_visibility(body.flags & object_is_under_media ? static_cast<int16_t>(visibility_submerged) : definition->visibility,
-        static_cast<int16_t>(body.location.x >> world_one_bits), static_cast<int16_t>(body.location.y >> world_one_bits), is_permanent);
+        static_cast<int16_t>(body.location.x >> world_one_bits), static_cast<int16_t>(body.location.y >> world_one_bits));
 }
 
 void refresh_goal(int16_t index)
@@ -421,7 +423,7 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
         body.flags &= ~object_is_pausing;
     }
 
-    const bool was_tinted = body.shading & 7;
+    const bool was_tinted = body.shading & object_tint_mask;
     const action_entry entry = enter_action(index, action, parameter);
     if (!monsters.get(index)) // the action's effect ended it
         return;
@@ -462,10 +464,8 @@ void resume_monster(int16_t index)
     auto move = [&](bool plans) {
         if (plans)
             it.flags = (it.flags | monster_plans_movement) & ~monster_keeps_going;
-        const int16_t sub_action = it.action == action_moving                                    ? it.sub_action
-            : it.action == action_turning && it.status_flags & monster_runs ? static_cast<int16_t>(sub_action_running)
-                                                                                                 : static_cast<int16_t>(0);
-        set_monster_action(index, action_moving, sub_action);
+        const bool runs = it.action == action_turning && it.status_flags & monster_runs;
+        set_monster_action(index, action_moving, it.action == action_moving ? it.sub_action : runs ? sub_action_running : 0);
     };
 
     if (it.flags & monster_idles_after_attack) {

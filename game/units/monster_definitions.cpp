@@ -38,8 +38,6 @@ const registered_byte_swap_definition monster_attack_byte_order{"monster attack"
 
 constexpr tag old_default_entrance = 0xFFFFFFFE; // what new tags begin with; it names nothing
 
-constexpr int32_t number_of_used_sequences = number_of_monster_sequences;
-
 constexpr monster_attack default_attack = {
     .flags = 0, .miss_fraction = 0, .projectile_tag = no_tag, .minimum_range = 512, .maximum_range = 512,
     .sequences = {{1, NONE, 0, 0}, {1, NONE, 0, 0}, {1, NONE, 0, 0}, {1, NONE, 0, 0}},
@@ -103,17 +101,9 @@ void forget_run_time_indexes(monster_definition &definition)
         attack.projectile = NONE;
 }
 
-// An empty reference gives NONE; one that names nothing usable is a failure.
-bool resolve(tag subgroup, int16_t (*load)(tag subgroup), int16_t &index)
-{
-    index = subgroup == no_tag ? NONE : load(subgroup);
-    return subgroup == no_tag || index != NONE;
-}
-
-// Fields that were added later hold 0 in older tags.
 bool resolve_late_field(tag subgroup, int16_t (*load)(tag subgroup), int16_t &index)
 {
-    return resolve(subgroup == 0 || subgroup == old_default_entrance ? no_tag : subgroup, load, index);
+    return resolve_late_reference(subgroup == old_default_entrance ? no_tag : subgroup, load, index);
 }
 
 bool use_sequence(const monster_definition &definition, int16_t sequence)
@@ -136,7 +126,7 @@ bool resolve_attacks(monster_definition &definition)
     definition.attack_count = std::clamp<int16_t>(definition.attack_count, 0, maximum_monster_attacks);
     for (int32_t i = 0; i < definition.attack_count; ++i) {
         monster_attack &attack = definition.attacks[i];
-        if (!resolve(attack.projectile_tag, load_projectile_definition, attack.projectile))
+        if (!resolve_reference(attack.projectile_tag, load_projectile_definition, attack.projectile))
             return false;
         for (const monster_attack_sequence &choice : attack.sequences)
             if (!use_sequence(definition, choice.sequence))
@@ -147,20 +137,20 @@ bool resolve_attacks(monster_definition &definition)
 
 bool resolve_references(monster_definition &it)
 {
-    const bool has_all = resolve(it.exploding_tag, load_projectile_group_definition, it.exploding_group) &&
-        resolve(it.dying_tag, load_projectile_group_definition, it.dying_group) &&
-        resolve(it.melee_impact_tag, load_projectile_group_definition, it.melee_impact_group) &&
-        resolve(it.blocked_impact_tag, load_projectile_group_definition, it.blocked_impact_group) &&
-        resolve(it.absorbed_impact_tag, load_projectile_group_definition, it.absorbed_impact_group) &&
+    const bool has_all = resolve_reference(it.exploding_tag, load_projectile_group_definition, it.exploding_group) &&
+        resolve_reference(it.dying_tag, load_projectile_group_definition, it.dying_group) &&
+        resolve_reference(it.melee_impact_tag, load_projectile_group_definition, it.melee_impact_group) &&
+        resolve_reference(it.blocked_impact_tag, load_projectile_group_definition, it.blocked_impact_group) &&
+        resolve_reference(it.absorbed_impact_tag, load_projectile_group_definition, it.absorbed_impact_group) &&
         resolve_late_field(it.entrance_tag, load_projectile_group_definition, it.entrance_group) &&
         resolve_late_field(it.exit_tag, load_projectile_group_definition, it.exit_group) &&
-        resolve(it.ammunition_tag, load_projectile_definition, it.ammunition_projectile) &&
-        resolve(it.spelling_tag, load_string_list, it.spelling_list) &&
+        resolve_reference(it.ammunition_tag, load_projectile_definition, it.ammunition_projectile) &&
+        resolve_reference(it.spelling_tag, load_string_list, it.spelling_list) &&
         resolve_late_field(it.special_ability_tag, load_string_list, it.special_ability_list) &&
-        resolve(it.names_tag, load_string_list, it.names_list) && resolve(it.flavor_tag, load_string_list, it.flavor_list) &&
+        resolve_reference(it.names_tag, load_string_list, it.names_list) && resolve_reference(it.flavor_tag, load_string_list, it.flavor_list) &&
         resolve_late_field(it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
     for (int32_t i = 0; i < number_of_monster_sounds && has_all; ++i)
-        if (!resolve(it.sound_tags[i], load_sound_definition, it.sounds[i]))
+        if (!resolve_reference(it.sound_tags[i], load_sound_definition, it.sounds[i]))
             return false;
     return has_all;
 }
@@ -179,7 +169,7 @@ bool postprocess_monster_definition(int16_t, monster_definition &definition)
             definition.impassable_terrain_mask |= 1 << type;
 
     return resolve_references(definition) &&
-        std::all_of(definition.sequences, definition.sequences + number_of_used_sequences,
+        std::all_of(definition.sequences, definition.sequences + number_of_monster_sequences,
             [&definition](int16_t sequence) { return use_sequence(definition, sequence); });
 }
 
@@ -196,8 +186,6 @@ const monster_definition &get_default_monster_definition()
     static const monster_definition definition = make_default_definition();
     return definition;
 }
-
-const monster_attack &get_default_monster_attack() { return default_attack; }
 
 void byte_swap_monster_attacks(monster_attack *attacks, int32_t count)
 {

@@ -238,7 +238,6 @@ inline monster_definition *get_monster_definition(int32_t index) // null when th
 int16_t load_monster_definition(tag subgroup);
 
 const monster_definition &get_default_monster_definition();
-const monster_attack &get_default_monster_attack();
 
 // From the file's byte order to ours and back.
 void byte_swap_monster_attacks(monster_attack *attacks, int32_t count);

@@ -41,7 +41,7 @@ monster_initializer describe_survivor(const monster &it, const player &owner, co
     survivor.monster_tag = unit.monster_tag;
     survivor.experience = it.experience;
     survivor.carried_byte = static_cast<uint8_t>(it.carried_byte + 1);
-    survivor.condition = static_cast<uint8_t>(find_collection_reference_permutation(unit.collection_reference, objects[it.object].shading >> 3));
+    survivor.condition = static_cast<uint8_t>(find_collection_reference_permutation(unit.collection_reference, get_object_shading_table(objects[it.object])));
     survivor.name_index = it.name_index;
     std::memcpy(survivor.own_name, it.own_name, sizeof(survivor.own_name));
     return survivor;

@@ -89,7 +89,7 @@ void initialize_visibility_for_new_map()
 
 void dispose_visibility() { visibility.is_ready = false; }
 
-void stamp_visibility(int16_t kind, int16_t cell_x, int16_t cell_y, bool)
+void stamp_visibility(int16_t kind, int16_t cell_x, int16_t cell_y)
 {
     if (!visibility.is_ready || kind < visibility_nearsighted || kind > visibility_submerged)
         return;

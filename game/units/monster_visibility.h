@@ -14,7 +14,7 @@ void initialize_visibility();
 void initialize_visibility_for_new_map();
 void dispose_visibility();
 
-void stamp_visibility(int16_t kind, int16_t cell_x, int16_t cell_y, bool is_permanent);
+void stamp_visibility(int16_t kind, int16_t cell_x, int16_t cell_y);
 void swap_visibility_buffers();
 void get_visibility_centre(uint32_t *centre); // x in the low half, y in the high
 bool visibility_centre_known();

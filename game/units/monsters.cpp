@@ -154,7 +154,7 @@ void start_effect_group(int16_t group, int16_t object_index)
 
 monster *get_marker_monster(const marker_data &marker)
 {
-    return marker.instance == NONE ? nullptr : monsters.get(marker.instance, marker.instance_identifier);
+    return monsters.get(marker.instance, marker.instance_identifier);
 }
 
 void start_unit_group(int16_t group, const monster &it, const marker_data &marker)
@@ -169,23 +169,11 @@ void start_unit_group(int16_t group, const monster &it, const marker_data &marke
     new_projectile_group(request);
 }
 
-// A copy of the unit that only fades, in its place. NONE when there is no room.
-int16_t new_transition_object(const monster &it, int16_t mode, int16_t delay, int16_t lifetime)
-{
-    const int16_t copy = duplicate_object(it.object);
-    if (copy == NONE)
-        return NONE;
-    const int16_t transition = new_expiring_object(mode, copy, delay, lifetime);
-    if (transition == NONE)
-        delete_object(copy);
-    return transition;
-}
-
 // Puts a waiting unit behind an effect that will reveal it. False: it simply stands there.
-bool start_entrance(int16_t index, int16_t kind, const marker_data &marker)
+bool start_entrance(int16_t index, int16_t transition, const marker_data &marker)
 {
     monster &it = monsters[index];
-    if (kind == 0) {
+    if (transition == transition_with_own_effect) {
         const int16_t group = get_definition_of(it)->entrance_group;
         if (group == NONE)
             return false;
@@ -193,35 +181,33 @@ bool start_entrance(int16_t index, int16_t kind, const marker_data &marker)
         return true;
     }
     const int16_t delay = static_cast<int16_t>(game_random_below(60));
-    const int16_t transition = new_transition_object(it, 0, delay, kind == 1 ? 30 : 60);
-    if (transition == NONE)
+    const bool has_light = transition == transition_with_light;
+    const int16_t appearing = new_expiring_copy(it.object, object_appears, delay, has_light ? 30 : 60);
+    if (appearing == NONE)
         return false;
-    projectiles[transition].owner = index;
-    projectiles[transition].delayed_group = get_built_in_projectile_group(kind == 1 ? effect_appears : effect_appears_electric);
+    projectiles[appearing].owner = index;
+    projectiles[appearing].delayed_group = get_built_in_projectile_group(has_light ? effect_appears : effect_appears_electric);
     return true;
 }
 
-void start_exit(int16_t index, int16_t kind, const marker_data &marker)
+void start_exit(int16_t index, int16_t transition, const marker_data &marker)
 {
     monster &it = monsters[index];
-    switch (kind) {
-    case 0: start_unit_group(get_definition_of(it)->exit_group, it, marker); break;
-    case 1:
-    case 2: {
-        const int16_t transition = new_transition_object(it, 1, 0, kind == 1 ? 30 : 60);
-        if (transition == NONE)
+    switch (transition) {
+    case transition_with_own_effect: start_unit_group(get_definition_of(it)->exit_group, it, marker); break;
+    case transition_with_light:
+    case transition_with_lightning: {
+        const bool has_light = transition == transition_with_light;
+        const int16_t index_of_fading = new_expiring_copy(it.object, object_fades, 0, has_light ? 30 : 60);
+        if (index_of_fading == NONE)
             break;
-        projectile &fading = projectiles[transition];
+        projectile &fading = projectiles[index_of_fading];
         objects[fading.object].ticks_per_frame = 0;
-        fading.delayed_group = get_built_in_projectile_group(kind == 1 ? effect_vanishes : effect_vanishes_electric);
+        fading.delayed_group = get_built_in_projectile_group(has_light ? effect_vanishes : effect_vanishes_electric);
         fading.delay_left = static_cast<int16_t>(game_random_below(30));
         break;
     }
-    case 3: {
-        const int16_t lifetime = static_cast<int16_t>(30 + game_random_below(30));
-        new_transition_object(it, 1, 0, lifetime);
-        break;
-    }
+    case transition_fades: new_expiring_copy(it.object, object_fades, 0, static_cast<int16_t>(30 + game_random_below(30))); break;
     default: break;
     }
 }
@@ -370,11 +356,11 @@ int16_t new_monster(marker_data *marker)
     }
     set_monster_action(index, action_idle, 0);
     if (marker->flags & unit_marker_is_key_unit)
-        it.status_flags |= monster_marker_status;
+        it.status_flags |= monster_is_key_unit;
     if (entry->flags & unit_palette_is_neutral)
-        it.status_flags |= monster_palette_status_1;
+        it.status_flags |= monster_is_unscored;
     if (entry->flags & unit_palette_is_target)
-        it.status_flags |= monster_palette_status_2;
+        it.status_flags |= monster_is_target;
     give_object_its_looks(body, definition);
     if (definition.flags & monster_cannot_be_autotargeted)
         it.status_flags |= monster_is_not_autotargeted;
@@ -570,16 +556,16 @@ void change_monster_owner(int16_t index, int16_t player_index)
     const int16_t local_player = get_local_player_index();
     if (it.player == local_player) {
         remove_monster_from_selection_and_groups(index, false);
-        queue_announcement(19);
+        queue_announcement(announcement_unit_left);
     } else if (player_index == local_player) {
-        queue_announcement(20);
+        queue_announcement(announcement_unit_joined);
     }
 
     const unit_definition &unit = *unit_definitions.get(variant);
     if (new_player->flags & player_colors_its_units) {
         const unit_definition *old_unit = unit_definitions.get(it.unit_definition);
-        const int16_t permutation = old_unit ? find_collection_reference_permutation(old_unit->collection_reference, body.shading >> 3) : 0;
-        body.shading = static_cast<uint8_t>(get_shading_table(unit, permutation) << 3 | (body.shading & 7));
+        const int16_t permutation = old_unit ? find_collection_reference_permutation(old_unit->collection_reference, get_object_shading_table(body)) : 0;
+        body.shading = static_cast<uint8_t>(get_shading_table(unit, permutation) << 3 | (body.shading & object_tint_mask));
     }
     it.unit_definition = variant;
     it.player = static_cast<int8_t>(player_index);

@@ -101,9 +101,9 @@ enum monster_status_flags : uint16_t {
     monster_is_confused = 0x100,
     monster_shoots_past_models = 0x200,
     monster_runs = 0x400,
-    monster_marker_status = 0x800,   // three bits of marker and palette entry, for the statistics
-    monster_palette_status_1 = 0x1000,
-    monster_palette_status_2 = 0x2000,
+    monster_is_key_unit = 0x800, // these three come from its marker and palette entry
+    monster_is_unscored = 0x1000,
+    monster_is_target = 0x2000, // that every player hunts
     monster_is_berserk = 0x4000,
     monster_attack_started = 0x8000,
 };
@@ -211,6 +211,12 @@ int32_t get_monsters_center(int16_t count, const int16_t *indices, world_point2d
 int16_t get_monster_placeholder_sequence(int16_t definition);
 
 void change_monster_owner(int16_t index, int16_t player);
+enum monster_transition : int16_t { // how a unit enters and leaves the battle; NONE: at once
+    transition_with_own_effect,
+    transition_with_light,
+    transition_with_lightning,
+    transition_fades, // only leaving
+};
 int16_t bring_in_monster(uint16_t marker_identifier, int16_t transition);
 void teleport_out_monster(uint16_t marker_identifier, int16_t transition);
 void kill_team_monsters(int16_t team);
@@ -221,6 +227,12 @@ world_point2d get_position(const monster &it);
 inline const world_point2d &get_current_waypoint(const monster &it) // while it has some
 {
     return it.waypoints[std::clamp<int32_t>(it.waypoint_index, 0, it.waypoint_count - 1)];
+}
+inline monster *get_target(const monster &it) { return it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr; }
+inline bool has_location_order(const monster &it) // to attack a place
+{
+    constexpr uint32_t location_order = monster_has_attack_order | monster_attacks_location;
+    return (it.flags & location_order) == location_order;
 }
 inline bool is_in_play(const monster &it) { return !(it.flags & monster_is_inactive); }
 

@@ -229,9 +229,7 @@ void leave_contrail(const monster &it)
 {
     if (!(get_definition_of(it)->flags & monster_leaves_contrail) || !(objects[it.object].flags & object_advanced_frame))
         return;
-    const int16_t copy = duplicate_object(it.object);
-    if (copy != NONE && new_expiring_object(1, copy, 0, 60) == NONE)
-        delete_object(copy);
+    new_expiring_copy(it.object, object_fades, 0, 60);
 }
 
 bool gives_up_target(int16_t index)
@@ -694,8 +692,6 @@ int32_t get_monster_ground_velocity(int16_t index, world_vector3d *velocity)
 bool monsters_use_pathfinding_spacing(int16_t a_index, int16_t b_index)
 {
     const monster &a = monsters[a_index], &b = monsters[b_index];
-    constexpr uint32_t location_order = monster_has_attack_order | monster_attacks_location;
-    auto has_location_order = [](const monster &it) { return (it.flags & location_order) == location_order; };
     auto is_fighting = [](const monster &it) { return it.action >= action_holding && it.action <= action_attacking; };
     if (!monsters_are_allied(a, b) || has_location_order(a) || has_location_order(b))
         return false;

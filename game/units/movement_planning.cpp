@@ -79,7 +79,7 @@ struct movement_plan {
 void plan_attack(int16_t index, movement_plan &plan)
 {
     monster &it = monsters[index];
-    const monster *target = it.flags & monster_attacks_target ? monsters.get(it.target) : nullptr;
+    const monster *target = get_target(it);
     const int32_t surplus = get_monster_attack_distance(index);
     const bool target_moves_away = target && target->action == action_moving && angle_difference(target->facing_goal, it.facing_goal) >= 16384;
     if (it.flags & monster_attacks_location)

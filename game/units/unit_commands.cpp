@@ -125,12 +125,6 @@ void take_order(const command_header &command, unit_list &units, int16_t issuer,
     log_monster_command(command, units, name);
 }
 
-int64_t get_squared_distance(const world_point2d &a, const world_point2d &b)
-{
-    const int64_t dx = int64_t{a.x} - b.x, dy = int64_t{a.y} - b.y;
-    return dx * dx + dy * dy;
-}
-
 world_point2d get_position(int16_t monster) { return get_position(monsters[monster]); }
 
 // The nearest that is still to be had; of equally near ones the first. NONE: none is left.
@@ -142,7 +136,7 @@ int16_t find_nearest_unit(const unit_list &units, const world_point2d &point, te
     for (int16_t i = 0; i < units.count; ++i) {
         if (!is_free(i))
             continue;
-        const int64_t distance = get_squared_distance(get_position(units.values[i]), point);
+        const int64_t distance = squared_distance2d(get_position(units.values[i]), point);
         if (nearest == NONE || distance < shortest) {
             nearest = i;
             shortest = distance;
@@ -208,7 +202,7 @@ void assign_formation_slots(const unit_list &units, int16_t sender, int16_t form
     const bool fits = formation_fits_in_one_row(sender, formation_type, units.count);
     struct slot { int16_t index; int64_t key; } slots[maximum_commanded_monsters];
     for (int16_t i = 0; i < units.count; ++i) {
-        const int64_t distance = get_squared_distance(points[i], center);
+        const int64_t distance = squared_distance2d(points[i], center);
         slots[i] = {i, fits ? -distance : distance};
     }
     heapsort(slots, units.count, [](const slot &a, const slot &b) { return a.key > b.key ? -1 : a.key < b.key; });
@@ -287,7 +281,7 @@ void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t opti
     world_point2d center;
     get_monsters_center(attackers.count, attackers.values, &center);
     heapsort(targets.values, targets.count, [&center](int16_t a, int16_t b) {
-        const int64_t distance_a = get_squared_distance(get_position(a), center), distance_b = get_squared_distance(get_position(b), center);
+        const int64_t distance_a = squared_distance2d(get_position(a), center), distance_b = squared_distance2d(get_position(b), center);
         return distance_a > distance_b ? -1 : distance_a < distance_b;
     });
 
@@ -432,7 +426,7 @@ void execute_chat_command(command_header &command, int16_t)
         return;
     add_screen_message_text(false, sender, text);
     if (!game_is_replay())
-        queue_announcement(is_for_team ? 22 : 21);
+        queue_announcement(is_for_team ? announcement_message_to_team : announcement_message);
 }
 
 void execute_detach_command(command_header &command, int16_t issuer)

@@ -82,8 +82,7 @@ void set_monster_attack_location(int16_t index, const world_point3d &location, u
 {
     monster &it = monsters[index];
     const bool has_ability = options & attack_location_with_special_ability, past_models = options & attack_location_past_models;
-    constexpr uint32_t location_order = monster_has_attack_order | monster_attacks_location;
-    const bool is_same = (it.flags & location_order) == location_order && it.attack_location.x == location.x &&
+    const bool is_same = has_location_order(it) && it.attack_location.x == location.x &&
         it.attack_location.y == location.y && static_cast<bool>(it.flags & monster_special_ability_requested) == has_ability &&
         static_cast<bool>(it.status_flags & monster_shoots_past_models) == past_models;
     if (it.status_flags & monster_attack_started || is_same)
@@ -92,7 +91,7 @@ void set_monster_attack_location(int16_t index, const world_point3d &location, u
     it.attack_location_height = static_cast<int16_t>(location.z);
     start_afresh(it);
     it.flags &= ~(replaced_by_order | monster_attacks_target | monster_found_no_solution | monster_uses_secondary_attack);
-    it.flags |= location_order | monster_has_order | monster_attack_is_forced | monster_plans_movement | monster_target_changed;
+    it.flags |= monster_has_attack_order | monster_attacks_location | monster_has_order | monster_attack_is_forced | monster_plans_movement | monster_target_changed;
     set_flag(it.flags, monster_special_ability_requested, has_ability);
     it.status_flags &= ~(monster_shoots_past_models | monster_runs);
     if (past_models)

@@ -127,6 +127,8 @@ object_location &get_object_location(record &record_with_location) { return rein
 template <class record>
 const object_location &get_object_location(const record &record_with_location) { return reinterpret_cast<const object_location &>(record_with_location.location); }
 
+constexpr int16_t get_object_shading_table(const object &it) { return it.shading >> 3; }
+
 extern data_array_of<object> objects;
 
 enum object_definition_flags : uint16_t {

@@ -240,16 +240,12 @@ spatial_supergroup *get_first_spatial_supergroup() { return armies.supergroup_co
 
 spatial_group *find_spatial_group_toward_point(const world_point2d &point, const spatial_group &group, int16_t team)
 {
-    auto get_squared_distance = [&](const spatial_group &from) {
-        const int64_t dx = point.x - from.centre.x, dy = point.y - from.centre.y;
-        return dx * dx + dy * dy;
-    };
     for (spatial_group *candidate = get_first_spatial_group(); candidate; candidate = candidate->next) {
         if (candidate == &group || candidate->team != group.team || candidate->team == team || teams_are_allied(candidate->team, team))
             continue;
         const monster_definition *definition = get_monster_definition(candidate->monster_definition);
         if (definition && definition->monster_class == class_melee &&
-            get_squared_distance(*candidate) - candidate->radius < get_squared_distance(group) &&
+            squared_distance2d(candidate->centre, point) - candidate->radius < squared_distance2d(group.centre, point) &&
             angle_difference(get_direction(candidate->centre, point), get_direction(group.centre, point)) < 8192)
             return candidate;
     }
