@@ -21,7 +21,6 @@ struct unit_kind {
     const char *flavor;
     monster_class fights_as;
     int16_t vitality; // 256 is a man's
-    int16_t speed;    // world units a tick
     int16_t cost;
     tag weapon;
     uint16_t attack_flags;
@@ -31,14 +30,14 @@ struct unit_kind {
 
 constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
     {"Swordsman\nSwordsmen", "Aldric\nBrann\nCedric\nDunstan\nEdwin\nFulk\nGarrick\nHob\nIvo\nJorund\nKenric\nLeofric\nMerrick\nOsric\nRolf\nWystan",
-        "He left the plough for the sword, and means to go back to it.", class_melee, 620, 21, 2, sword_blow, attack_is_primary, 0, 640, 0, 24,
+        "He left the plough for the sword, and means to go back to it.", class_melee, 620, 2, sword_blow, attack_is_primary, 0, 640, 0, 24,
         6144},
     {"Bowman\nBowmen", "Alder\nBirch\nCorwin\nDrew\nElric\nFinch\nHawke\nLark\nPerrin\nRowan\nTam\nWren",
-        "Three arrows in the air before the first one lands.", class_missile, 340, 24, 2, flying_arrow,
+        "Three arrows in the air before the first one lands.", class_missile, 340, 2, flying_arrow,
         attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 1024, 6656, 130, 50, 9216},
-    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf", "Stand behind him. Well behind him.", class_missile, 360, 17, 4, thrown_bomb,
+    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf", "Stand behind him. Well behind him.", class_missile, 360, 4, thrown_bomb,
         attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110, 6656},
-    {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan", "His staff has closed more wounds than most swords have opened.", class_special, 400, 22, 4,
+    {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan", "His staff has closed more wounds than most swords have opened.", class_special, 400, 4,
         healing_touch, attack_is_primary | attack_is_special_ability, 0, 768, 0, 90, 2048},
 };
 
@@ -79,7 +78,7 @@ bool write_monster(figure_kind kind)
     monster.object_tag = code;
     monster.entrance_tag = no_tag;
     monster.monster_class = it.fights_as;
-    monster.base_movement_speed = it.speed;
+    monster.base_movement_speed = walking_speeds[kind];
     monster.turning_speed = 1820;
     monster.cost = it.cost;
     monster.visibility = 1;

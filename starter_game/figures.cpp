@@ -22,6 +22,7 @@ struct pose {
     vector3 right_hand, left_hand;
     double raise = 0, swing = 0;        // of what the hand holds: upward, to the left
     vector3 right_foot, left_foot;
+    double splay = 0.25; // of the knees
     double held = 1; // a bomb in the hand, an arrow on the string, a light on the staff
     double pull = 0; // of the bow
 };
@@ -75,7 +76,7 @@ skeleton make_skeleton(const build &size, const pose &p)
         s.elbow[i] = bend(s.shoulder[i], s.hand[i], size.upper_arm, size.forearm, s.ground.direction({-0.8, out * 0.9, -1}));
         s.hip[i] = s.hips.point({0, out * 2.6 * size.girth, -0.5});
         s.foot[i] = s.ground.point((i == right_side ? p.right_foot : p.left_foot) + vector3{0, out * 3.2 * size.girth, 1.8});
-        s.knee[i] = bend(s.hip[i], s.foot[i], size.thigh, size.shin, s.ground.direction({1, out * 0.25, 0}));
+        s.knee[i] = bend(s.hip[i], s.foot[i], size.thigh, size.shin, s.ground.direction({1, out * p.splay, 0}));
     }
     s.held = placement{s.hand[right_side], s.ground.forward, s.ground.left, s.ground.up}.turned(p.swing, -p.raise, 0);
     return s;
@@ -91,7 +92,10 @@ void add_leg(model &m, const skeleton &s, side i, const build &size, const cloth
     const double girth = size.girth;
     m.add_limb(s.hip[i], s.knee[i], 2.9 * girth, 2.3 * girth, worn.legs);
     m.add_limb(s.knee[i], s.foot[i], 2.3 * girth, 1.7 * girth, worn.boots);
-    const placement sole = {s.foot[i], s.ground.forward, s.ground.left, s.ground.up};
+    // Flat on the ground, but a lifted foot hangs from its leg.
+    const double lifted = std::clamp((dot(s.foot[i] - s.ground.origin, s.ground.up) - 2.2) / 3, 0.0, 1.0);
+    const vector3 up = normalize(mix(s.ground.up, normalize(s.knee[i] - s.foot[i]), lifted));
+    const placement sole = {s.foot[i], normalize(s.ground.forward - up * dot(up, s.ground.forward)), s.ground.left, up};
     m.add_egg(sole.moved({1.5, 0, -0.3}), {3.3 * girth, 1.8 * girth, 1.6}, worn.boots);
 }
 
@@ -159,7 +163,9 @@ void add_sword(model &m, const placement &hand)
 void add_shield(model &m, const skeleton &s)
 {
     const vector3 hand = s.hand[left_side], out = normalize(hand - s.elbow[left_side] * 0.35 - s.chest.origin * 0.65);
-    const vector3 facing = normalize(vector3{out.x, out.y, out.z} + s.ground.forward * 0.4 - s.ground.up * dot(out, s.ground.up) * 0.8);
+    const double fallen = 1 - s.ground.up.z; // then it lies flat
+    const vector3 carried = normalize(out + s.ground.forward * 0.4 - s.ground.up * dot(out, s.ground.up) * 0.8);
+    const vector3 facing = normalize(mix(carried, {0.1, 0.1, 1}, fallen * fallen));
     const vector3 across = normalize(cross(s.ground.up, facing));
     const placement at = {hand + facing * 1.6, facing, across, cross(facing, across)};
     m.add_egg(at, {1.3, 7.6, 7.6}, steel, -1);
@@ -358,7 +364,7 @@ struct movement {
 
 constexpr movement movements[number_of_figure_sequences] = {
     {"idle", 6, 6, 0, 0},
-    {"walk", 8, 3, 0, 0},
+    {"walk", 8, 2, 0, 0},
     {"attack", 9, 3, 4, 0},
     {"flinch", 4, 3, 0, 0},
     {"block", 5, 3, 2, 0},
@@ -379,21 +385,35 @@ pose get_idle_pose(const pose &rest, double turn) // of the breath, 0 to 360
     });
 }
 
+// Where a foot is at a part of the step, 0 to 1: it stands on the ground, which passes under the body at
+// the figure's own speed, and swings forward again.
+vector3 get_step(double part, double stride, double standing, double lift)
+{
+    part -= std::floor(part);
+    if (part < standing)
+        return {stride * (1 - 2 * part / standing), 0, 0};
+    const double swing = (part - standing) / (1 - standing), eased = swing * swing * (3 - 2 * swing);
+    return {stride * (2 * eased - 1), 0, lift * sine(180 * swing)};
+}
+
 pose get_walking_pose(figure_kind kind, const pose &rest, double turn) // of the step
 {
-    const double stride = kind == bomb_thrower ? 5 : 7.5;
-    const auto step = [&](double at) { return vector3{stride * cosine(at), 0, std::max(0.0, -sine(at)) * 3.6}; };
+    const movement &walk = movements[figure_walks];
+    const double way = static_cast<double>(walking_speeds[kind] * walk.frame_count * walk.ticks_per_frame) / world_units_per_pixel;
+    const double standing = kind == bomb_thrower ? 0.32 : kind == healer ? 0.38 : 0.42, stride = way * standing / 2;
+    const double part = turn / 360, lift = kind == bomb_thrower ? 3.5 : 6.5;
+    const double swing = cosine(turn - 180 * standing); // 1 when the right foot is furthest ahead
     return change(rest, [&](pose &p) {
-        p.right_foot = step(turn);
-        p.left_foot = step(turn + 180);
-        p.hips = {0.5, 0.8 * sine(turn), -0.5 - 1.1 * cosine(turn) * cosine(turn)};
-        p.lean = 9;
-        p.turn = 11 * cosine(turn);
+        p.right_foot = get_step(part, stride, standing, lift);
+        p.left_foot = get_step(part + 0.5, stride, standing, lift);
+        p.hips = {0.5, 0.8 * sine(turn), (kind == bomb_thrower ? -0.6 : -1.5) - 0.8 * cosine(2 * turn - 360 * standing)};
+        p.lean = 12;
+        p.turn = 12 * swing;
         p.tilt = 3 * sine(turn);
-        const double arms = kind == healer ? 2 : 3.6;
-        p.right_hand = p.right_hand + vector3{-arms * cosine(turn), 0, 0.6 * sine(turn * 2)};
-        p.left_hand = p.left_hand + vector3{arms * cosine(turn), 0, 0.6 * sine(turn * 2)};
-        p.raise -= kind == swordsman ? 14 + 5 * cosine(turn) : 0;
+        const double arms = kind == healer ? 2 : 4.2;
+        p.right_hand = p.right_hand + vector3{-arms * swing, 0, 0.6 * sine(turn * 2)};
+        p.left_hand = p.left_hand + vector3{arms * swing, 0, 0.6 * sine(turn * 2)};
+        p.raise -= kind == swordsman ? 14 + 5 * swing : 0;
     });
 }
 
@@ -497,9 +517,9 @@ pose get_dying_pose(figure_kind kind, const pose &rest, double frame)
         p.right_foot = {5, -1, 2}, p.left_foot = {1, 1, 0};
     });
     const pose lying = change(falling, [&](pose &p) {
-        p.place = {middle, 0, 4.5}, p.fall = 90, p.hips = {0, 0, -1}, p.lean = -3, p.turn = 6, p.nod = -6, p.look = 30;
-        p.right_hand = {-2, -13, 3}, p.left_hand = {-2, 12, -5}, p.raise = 35, p.swing = -90; // on the ground, beside the head
-        p.right_foot = {4, -2.5, 3}, p.left_foot = {-1, 2, 0};
+        p.place = {middle, 0, 4.2}, p.fall = 90, p.hips = {0, 0, -0.5}, p.lean = 0, p.turn = 8, p.nod = 4, p.look = 55;
+        p.right_hand = {-2.5, -13, 5}, p.left_hand = {-2.5, 12, -6}, p.raise = 35, p.swing = -90; // on the ground, beside the head
+        p.right_foot = {-2, -2, -1}, p.left_foot = {-2, 2, kind == bomb_thrower ? 0.5 : 3.5}, p.splay = 1.4;
     });
     const pose bounced = change(lying, [](pose &p) { p.place.z += 1.4, p.nod = 14; });
     const moment moments[] = {{-0.5, rest}, {1.6, struck}, {3.6, falling}, {5.4, lying}, {6.4, bounced}, {7.4, lying}};
@@ -540,7 +560,11 @@ pose get_pose(figure_kind kind, figure_sequence sequence, int32_t frame)
 model make_figure(figure_kind kind, figure_sequence sequence, int32_t frame)
 {
     constexpr model (*makers[number_of_figure_kinds])(const pose &) = {make_swordsman, make_bowman, make_bomb_thrower, make_healer};
-    return makers[kind](get_pose(kind, sequence, frame));
+    const pose shown = get_pose(kind, sequence, frame);
+    model figure = makers[kind](shown);
+    if (shown.fall > 0)
+        figure.sink_down(1 - 0.32 * shown.fall / 90);
+    return figure;
 }
 
 // Head and shoulders, seen from the front and a little from the left.

@@ -28,6 +28,8 @@ enum figure_sequence : int16_t {
     number_of_figure_sequences,
 };
 
+constexpr int16_t walking_speeds[number_of_figure_kinds] = {21, 24, 17, 22}; // world units a tick, which their steps fit
+
 constexpr int16_t figure_views = 8;
 
 vask::collection_contents make_figure_collection(figure_kind kind);

@@ -344,6 +344,19 @@ void model::place(const placement &at)
     }
 }
 
+void model::sink_down(double height)
+{
+    for (solid &s : solids) {
+        double below = 0; // how far its lowest point lies below its centre
+        for (vector3 &axis : s.half_axes) {
+            if (std::abs(axis.z) > 0.8 * length(axis))
+                axis = axis * height;
+            below += axis.z * axis.z;
+        }
+        s.center.z = std::max(s.center.z * height, std::sqrt(below));
+    }
+}
+
 picture cut_picture(const picture &whole, int32_t left, int32_t top, int32_t width, int32_t height)
 {
     picture result = whole;

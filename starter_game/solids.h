@@ -88,6 +88,7 @@ struct model {
     void add_limb(const vector3 &start, const vector3 &end, double start_radius, double end_radius, material m, int brightness = 0);
     void scale(double factor);
     void place(const placement &at); // as a whole, from the origin
+    void sink_down(double height); // of what it was; each part by itself, and none into the ground
 };
 
 struct picture {
