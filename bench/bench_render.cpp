@@ -32,14 +32,14 @@ struct crowded_shore final : rendered_map {
     void TestBody() override {}
 };
 
-void draw_frames(benchmark::State &state, uint32_t flags, int32_t step)
+void draw_frames(benchmark::State &state, int32_t step)
 {
     crowded_shore shore;
     const int32_t start = shore.view.camera.x;
     for (auto _ : state) {
         ++shore.view.time;
         shore.view.camera.x = start + static_cast<int32_t>(shore.view.time) * step % 1024;
-        shore.draw(flags);
+        shore.draw(view_filters_landscape);
     }
     render_statistics statistics{};
     get_render_statistics(statistics);
@@ -49,8 +49,8 @@ void draw_frames(benchmark::State &state, uint32_t flags, int32_t step)
     state.counters["reflected"] = statistics.drawn[6] + statistics.drawn[8];
 }
 
-void frame_while_the_camera_moves(benchmark::State &state) { draw_frames(state, 0, 42); }
-void frame_while_it_rests(benchmark::State &state) { draw_frames(state, view_filters_landscape, 0); }
+void frame_while_the_camera_moves(benchmark::State &state) { draw_frames(state, 42); }
+void frame_while_it_rests(benchmark::State &state) { draw_frames(state, 0); }
 
 void collecting_a_frame(benchmark::State &state)
 {

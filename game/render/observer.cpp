@@ -20,7 +20,6 @@ namespace {
 constexpr int16_t observer_constants_codes[] = {_begin_bs_array, 1, _begin_bs_array, 42, _4byte, _end_bs_array, 88, _end_bs_array};
 
 constexpr angle usual_elevation = 60620, lowest_elevation = 60108, highest_elevation = 60876;
-constexpr int32_t steady_turn = 364, steady_move = 68; // more a tick, and the landscape isn't filtered
 constexpr int32_t least_height_above_ground = 1024;
 constexpr int32_t listener_distance = 3072;
 constexpr int32_t zoom_pitch = 1638; // the farthest view looks further down
@@ -38,7 +37,6 @@ struct {
     observer_camera camera;
     observer_controls controls;
     observer_shake shake;
-    bool is_steady;
     angle last_pitch;
     const observer_constants *constants; // null: no map
     sound_listener listener;
@@ -184,8 +182,6 @@ void apply_move(camera_move move, const world_rectangle2d &bounds, bool is_orbit
         if (!view_shows_explored_ground(there, static_cast<angle>(camera.facing + move.turn)))
             return;
     }
-    if (std::abs(move.x) + std::abs(move.y) > steady_move)
-        observer.is_steady = false;
     camera.position.x += move.x;
     camera.position.y += move.y;
     camera.position.z += move.z;
@@ -354,7 +350,6 @@ void handle_camera_keys(const input_sample &sample)
     update(camera.zoom_speed, constants.zoom, action_zoom_in, action_zoom_out, controls.zoom);
 
     camera.facing = static_cast<angle>(camera.facing + camera.turning_speed);
-    observer.is_steady = std::abs(camera.turning_speed) <= steady_turn;
     const world_rectangle2d bounds = get_camera_bounds(camera.facing);
     apply_move(get_walk(), bounds, false);
     apply_move(get_orbit(), bounds, true);
@@ -374,8 +369,7 @@ void build_observer_view(view_data &view, int16_t ticks_advanced)
 {
     const observer_camera &camera = observer.camera;
     view = {};
-    if (observer.is_steady)
-        view.flags |= view_filters_landscape;
+    view.flags = view_filters_landscape; // in motion too: the ground would change its look with each start and stop
     if (game_data->type == game_type_demo)
         view.flags |= view_is_demo;
     const media_definition *media = media_definitions.get(get_mesh_header()->media);
