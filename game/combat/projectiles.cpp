@@ -54,6 +54,26 @@ void delete_projectile(int16_t index)
     delete_datum(projectiles, index);
 }
 
+// What a faded bolt has left behind does nothing more. It keeps its record, as on every machine, until
+// there is no other.
+bool delete_stranded_projectile()
+{
+    for (int16_t index = 0; index < projectiles.high_water_count; ++index) {
+        const projectile *it = projectiles.get(index);
+        if (it && it->lightning != NONE && !lightning_bolts.get(it->lightning, it->lightning_identifier)) {
+            delete_projectile(index);
+            return true;
+        }
+    }
+    return false;
+}
+
+int16_t new_projectile_record()
+{
+    const int16_t index = new_datum(projectiles);
+    return index == NONE && delete_stranded_projectile() ? new_datum(projectiles) : index;
+}
+
 bool lies_under_media(const world_point3d &point)
 {
     return cell_has_media(*get_cell_at_point(point.x, point.y)) && point.z < get_mesh_height(point, surface_media);
@@ -422,15 +442,12 @@ void fly(int16_t index, const projectile_definition &definition, projectile_tick
         tick.result = outcome::detonates;
 }
 
-// A bolt carries its projectile at its head, and takes it along when it fades on the way.
-void move_lightning_projectile(int16_t index, projectile_tick &tick)
+// A bolt carries its projectile at its head. One that fades on the way leaves it behind.
+void move_lightning_projectile(projectile &it, projectile_tick &tick)
 {
-    projectile &it = projectiles[index];
     lightning_bolt *bolt = lightning_bolts.get(it.lightning, it.lightning_identifier);
-    if (!bolt) {
-        delete_projectile(index);
+    if (!bolt)
         return;
-    }
     object &body = objects[it.object];
     body.velocity = {static_cast<int16_t>(bolt->head.x - body.location.x), static_cast<int16_t>(bolt->head.y - body.location.y),
         static_cast<int16_t>(bolt->head.z - body.location.z)};
@@ -518,7 +535,7 @@ void update_projectile(int16_t index)
     if (it.identifier != identifier)
         return;
     if (definition.flags & projectile_is_lightning && it.lightning != NONE)
-        move_lightning_projectile(index, tick);
+        move_lightning_projectile(it, tick);
     else
         fly(index, definition, tick);
     if (it.identifier == identifier)
@@ -613,7 +630,7 @@ int16_t new_projectile(const new_projectile_request &given)
     if (definition->flags & projectile_is_on_fire && lies_under_media(request.origin))
         return NONE;
 
-    const int16_t index = new_datum(projectiles);
+    const int16_t index = new_projectile_record();
     if (index == NONE)
         return NONE;
     projectile &it = projectiles[index];
@@ -817,7 +834,7 @@ void reveal_projectile_owner(int16_t index)
 
 int16_t new_expiring_object(int16_t mode, int16_t object_index, int16_t delay, int16_t lifetime)
 {
-    const int16_t index = new_datum(projectiles);
+    const int16_t index = new_projectile_record();
     if (index == NONE)
         return NONE;
     projectile &it = projectiles[index];

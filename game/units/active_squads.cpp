@@ -62,8 +62,9 @@ int16_t new_active_squad(const active_squad_description &description)
 
 void add_monsters_to_active_squad(int16_t squad, const int16_t *monsters, int16_t count)
 {
-    for (int16_t i = 0; i < count; ++i) {
+    for (int16_t i = 0; i < count; ++i)
         leave_squads(monsters[i], squad);
+    for (int16_t i = 0; i < count; ++i) {
         const int16_t link = find_free_squad_link();
         if (link == NONE)
             continue;

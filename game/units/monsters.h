@@ -167,9 +167,8 @@ struct monster {
     uint16_t formation_type;
     angle formation_facing;
     int16_t confusion_timer;
-    int16_t stuck_ticks;  // for which it has wanted to walk and got nowhere
-    int16_t pacing_ticks; // and for which it has walked to and fro
-    world_point2d stuck_at, paces_round;
+    int16_t pacing_ticks; // for which it has walked to and fro
+    world_point2d paces_round;
     bool is_dying; // its death is under way, and nothing hurts it any more
     int16_t effect_group;
 };

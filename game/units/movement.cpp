@@ -23,15 +23,10 @@ namespace {
 constexpr int32_t map_margin = 992; // a unit that gets here leaves play
 constexpr int16_t re_aim_interval = 15;
 
-// A unit that wants to walk but gets nowhere for this many ticks is stuck: in a crowd before a gap, or at a
-// corner that its way cuts. It plans anew, again and again, and leaves in any direction that is open.
-constexpr int32_t patience = 90;
-constexpr int32_t ticks_between_new_plans = 60;
-constexpr int32_t least_progress = 128;
-
-// One that walks to and fro, because its place is taken or the way there is, takes the place where it is.
+// A unit that walks to and fro for this long, because its place is taken or the way there is, takes the
+// place where it is. Otherwise it would never rest.
 constexpr int32_t pacing_distance = 1024;
-constexpr int32_t ticks_of_pacing = 900, ticks_of_pacing_at_goal = 450;
+constexpr int32_t ticks_of_pacing = 900;
 
 enum neighbourhood_bits : uint8_t {
     first_half_is_blocked = 1 << 0,
@@ -46,15 +41,17 @@ enum neighbourhood_bits : uint8_t {
 
 bool is_odd_cell(int32_t world_x, int32_t world_y) { return (world_x ^ world_y) & world_one; }
 
+int32_t get_terrain_speed(const monster &it) { return get_definition_of(it)->terrain_speeds[get_terrain_type(objects[it.object].location)]; }
+
 // Ground that is closed to a unit often has no speed for it either. Still it can stand there: on the
 // diagonal of a cell that is half closed, or when the ground changed. It has to get off again, so the
 // cell's other half counts, or else the best ground that it knows.
-int32_t get_terrain_speed(const monster &it)
+int32_t get_speed_off_closed_ground(const monster &it)
 {
     const uint8_t *speeds = get_definition_of(it)->terrain_speeds;
     const world_point3d &location = objects[it.object].location;
     const int32_t type = get_terrain_type(location);
-    if (speeds[type] || !(it.impassable_mask >> type & 1))
+    if (!(it.impassable_mask >> type & 1))
         return speeds[type];
     const mesh_cell &cell = *get_cell_at_point(location.x, location.y);
     const int32_t first = get_first_terrain_type(cell), other = first == type ? get_second_terrain_type(cell) : first;
@@ -140,20 +137,6 @@ void update_obstruction(int16_t index, uint32_t result)
     }
 }
 
-void notice_being_stuck(monster &it, const world_point2d &position, int32_t ticks)
-{
-    if (distance2d(position, it.stuck_at) > least_progress) {
-        it.stuck_ticks = 0;
-        it.stuck_at = position;
-        return;
-    }
-    it.stuck_ticks = static_cast<int16_t>(it.stuck_ticks + ticks);
-    if (it.stuck_ticks < patience + ticks_between_new_plans)
-        return;
-    it.stuck_ticks = patience;
-    it.flags |= monster_plans_movement;
-}
-
 // Whether it has walked to and fro for long enough.
 bool gives_up_way(monster &it, const world_point2d &position, int32_t ticks)
 {
@@ -163,8 +146,7 @@ bool gives_up_way(monster &it, const world_point2d &position, int32_t ticks)
         return false;
     }
     it.pacing_ticks = static_cast<int16_t>(it.pacing_ticks + ticks);
-    const bool is_at_goal = it.waypoint_count && distance2d(position, it.waypoints[it.waypoint_index]) < pacing_distance;
-    return it.pacing_ticks >= (is_at_goal ? ticks_of_pacing_at_goal : ticks_of_pacing);
+    return it.pacing_ticks >= ticks_of_pacing;
 }
 
 void leave_play(int16_t index)
@@ -190,10 +172,7 @@ bool turn_monster(int16_t index, int32_t turn, int32_t ticks)
                 begin_monster_attack(index);
         } else {
             body.facing = static_cast<angle>(body.facing + (turn > 0 ? rate : -rate));
-            // An attack without an order behind it would be forgotten by turning first.
-            const bool may_turn_first = it.action != action_turning &&
-                (it.action != action_turning_to_attack || it.flags & monster_has_attack_order);
-            if (std::abs(turn) > 16384 && definition.sequences[sequence_turning] != NONE && may_turn_first)
+            if (std::abs(turn) > 16384 && definition.sequences[sequence_turning] != NONE)
                 set_monster_action(index, action_turning, 0);
         }
     }
@@ -206,7 +185,10 @@ uint32_t step_monster(int16_t index, int32_t ticks, bool is_continuous)
     monster &it = monsters[index];
     object &body = objects[it.object];
     const bool runs = it.sub_action == sub_action_running && get_definition_of(it)->sequences[sequence_running] != NONE;
-    const int32_t speed = (get_terrain_speed(it) + 1) * it.base_speed * (runs ? 2 : 1);
+    const int32_t own_speed = it.base_speed * (runs ? 2 : 1);
+    int32_t speed = (get_terrain_speed(it) + 1) * own_speed;
+    if (speed * ticks < 256)
+        speed = (get_speed_off_closed_ground(it) + 1) * own_speed;
     const int32_t step = speed * ticks / 256;
 
     const int32_t dx = it.goal.x - body.location.x, dy = it.goal.y - body.location.y;
@@ -297,51 +279,38 @@ void set_height(const object &it, world_point3d &point, bool *is_in_media)
     compute_object_height(&point, it.flags & object_floats, keeps_height(it), it.height_above_surface, is_in_media);
 }
 
-// Calls visit(object, radius to keep) for what touches the unit's body at the point, which the visitor may
-// move, until one answers false; that is then the result.
-template <class visitor>
-bool visit_touched_objects(int16_t index, const world_point3d &point, visitor &&visit)
+// Slides the point round the first object in the way. False: the unit can't move at all.
+bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint32_t &result)
 {
     const object &it = objects[index];
     const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
     const int32_t beside_x = x + ((point.x & 511) > 255 ? 1 : -1), beside_y = y + ((point.y & 511) < 256 ? -1 : 1);
     const world_point2d cells[] = {{x, y}, {beside_x, y}, {x, beside_y}, {beside_x, beside_y}};
     for (const world_point2d &cell : cells) {
-        if (!cell_is_on_mesh(cell.x, cell.y))
-            continue;
         for (int16_t other_index = get_mesh_cell(cell.x, cell.y)->first_object; other_index != NONE; other_index = objects[other_index].next_object) {
             const object &other = objects[other_index];
             if (!(other.flags & object_is_solid) || other.flags & object_is_hidden || other_index == index || other_index == it.ignored_object)
                 continue;
             const int32_t radius = get_collision_radius(it, it.owner, other);
-            if (objects_touch(it, point, other, radius) && !visit(other_index, radius))
+            if (!objects_touch(it, point, other, radius))
+                continue;
+            if (result & move_hit_object) {
+                result |= move_hit_second_object;
                 return false;
+            }
+            result |= move_hit_object | static_cast<uint32_t>(other_index) << 16;
+            if ((it.flags | other.flags) & object_is_soft)
+                result |= move_hit_soft_object;
+            if (other.owner_kind == owner_projectile)
+                return false;
+            const angle away = arctangent(point.x - other.location.x, point.y - other.location.y);
+            point.x = other.location.x + (cosine_of(away) * radius >> 14);
+            point.y = other.location.y + (sine_of(away) * radius >> 14);
+            keep_on_mesh(point);
+            set_height(it, point, is_in_media);
         }
     }
     return true;
-}
-
-// Slides the point round the first object in the way. False: the unit can't move at all.
-bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint32_t &result)
-{
-    return visit_touched_objects(index, point, [&](int16_t other_index, int32_t radius) {
-        const object &it = objects[index], &other = objects[other_index];
-        if (result & move_hit_object) {
-            result |= move_hit_second_object;
-            return false;
-        }
-        result |= move_hit_object | static_cast<uint32_t>(other_index) << 16;
-        if ((it.flags | other.flags) & object_is_soft)
-            result |= move_hit_soft_object;
-        if (other.owner_kind == owner_projectile)
-            return false;
-        const angle away = get_direction(other.location, point);
-        point.x = other.location.x + (cosine_of(away) * radius >> 14);
-        point.y = other.location.y + (sine_of(away) * radius >> 14);
-        keep_on_mesh(point);
-        set_height(it, point, is_in_media);
-        return true;
-    });
 }
 
 // Walks along a building instead of into it.
@@ -415,59 +384,6 @@ bool stay_on_passable_ground(const monster &unit, const object &it, world_point3
         }
     }
     return true;
-}
-
-// Keeps the point out of buildings and bad ground. False: the unit can't move at all.
-bool find_free_ground(const monster &unit, const object &it, world_point3d &point, uint32_t &result)
-{
-    const world_point3d wanted = point;
-    const uint32_t result_before = result;
-    if (!(get_definition_of(unit)->flags & monster_flies))
-        slide_along_models(it, point, result);
-    const bool has_slid = point.x != wanted.x || point.y != wanted.y;
-    if (!unit.impassable_mask)
-        return true;
-    const bool can_move = stay_on_passable_ground(unit, it, point, result);
-    const bool stands_still = !can_move || (point.x == it.location.x && point.y == it.location.y);
-    if (!has_slid || !stands_still)
-        return can_move;
-    // At a building's corner the way along one wall can lead into the next: then the ground alone decides,
-    // or the unit would push against the corner for ever.
-    point = wanted;
-    result = result_before;
-    return stay_on_passable_ground(unit, it, point, result);
-}
-
-// False: the unit can't move at all.
-bool find_step(int16_t index, world_point3d &point, bool *is_in_media, uint32_t &result)
-{
-    const object &it = objects[index];
-    return avoid_objects(index, point, is_in_media, result) && find_free_ground(monsters[it.owner], it, point, result) &&
-        !(result & move_was_cut && result & move_hit_object);
-}
-
-// For a unit that is stuck: a step over open ground that brings it nearer to nobody whom it touches.
-bool find_way_out(int16_t index, world_point3d &point)
-{
-    const object &it = objects[index];
-    const int32_t length = integer_square_root(static_cast<uint32_t>(int64_t{it.velocity.i} * it.velocity.i + int64_t{it.velocity.j} * it.velocity.j));
-    const angle ahead = arctangent(it.velocity.i, it.velocity.j);
-    for (const int32_t turn : {0, 8192, -8192, 16384, -16384}) {
-        world_point3d step = it.location;
-        translate_point2d(step, length, static_cast<angle>(ahead + turn));
-        keep_on_mesh(step);
-        uint32_t result = 0;
-        if (!find_free_ground(monsters[it.owner], it, step, result) || (step.x == it.location.x && step.y == it.location.y))
-            continue;
-        const bool is_open = visit_touched_objects(index, step, [&](int16_t other, int32_t) {
-            return distance2d(step, objects[other].location) > distance2d(it.location, objects[other].location);
-        });
-        if (is_open) {
-            point = step;
-            return true;
-        }
-    }
-    return false;
 }
 
 uint32_t get_ground_state(const object &it, const world_point3d &point, bool is_in_media, uint32_t &result)
@@ -553,7 +469,6 @@ void move_monster(int16_t index)
 
     if (!(it.flags & monster_attacks_target) && it.sub_action != sub_action_gliding) {
         const world_point2d position = without_height(body.location);
-        notice_being_stuck(it, position, ticks);
         if (gives_up_way(it, position, ticks)) {
             monster_reached_goal(index);
             return;
@@ -588,13 +503,17 @@ uint32_t move_monster_object(int16_t index)
         note_height_above_surface(it);
     set_height(it, point, &is_in_media);
 
-    const bool has_step = find_step(index, point, &is_in_media, result);
-    const bool gets_on = has_step && (point.x != it.location.x || point.y != it.location.y);
-    const bool leaves = !gets_on && unit.stuck_ticks >= patience && find_way_out(index, point);
-    if (!has_step && !leaves)
+    if (!avoid_objects(index, point, &is_in_media, result))
         return result;
-    if (result & move_was_cut)
+    if (!(get_definition_of(unit)->flags & monster_flies))
+        slide_along_models(it, point, result);
+    if (unit.impassable_mask && !stay_on_passable_ground(unit, it, point, result))
+        return result;
+    if (result & move_was_cut) {
+        if (result & move_hit_object)
+            return result;
         set_height(it, point, &is_in_media);
+    }
     place_object(index, point, get_ground_state(it, point, is_in_media, result), result);
     return result;
 }

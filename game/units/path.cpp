@@ -299,8 +299,7 @@ world_point2d stop_at_models(int16_t monster, const path_request &request)
         world_point2d entry = goal;
         const int16_t side = intersect_segment_with_rectangle(rectangles[i].x0, rectangles[i].x1, rectangles[i].y0, rectangles[i].y1,
             request.start, goal, &entry);
-        // Whoever leans against the wall already may walk along it.
-        if (side != NONE && (entry.x != request.start.x || entry.y != request.start.y))
+        if (side != NONE)
             goal = entry;
     }
     return goal;
@@ -423,6 +422,7 @@ bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents
 
     path_obstacle *widest = nullptr;
     int32_t widest_angle = -1, widest_distance = 0;
+    bool is_touched = false;
     for (int32_t i = 0; i < scratch.obstacle_count; ++i) {
         path_obstacle &obstacle = scratch.obstacles[i];
         const int32_t radius = get_obstacle_distance(obstacle);
@@ -441,6 +441,7 @@ bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents
             widest = &obstacle;
             widest_angle = 16384;
             widest_distance = distance;
+            is_touched = true;
             break;
         }
         const int32_t reach = distance < radius + 255 ? radius + 95 : radius + 255;
@@ -463,7 +464,7 @@ bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents
         const int64_t squared = int64_t{widest_distance} * widest_distance - side * side;
         reach = integer_square_root(static_cast<uint32_t>(std::max<int64_t>(squared, 0))) + 256;
     }
-    if (widest_angle == 16384)
+    if (is_touched)
         widest->radius = 0;
 
     const angle direction = get_direction(origin, widest->position);

@@ -127,16 +127,16 @@ TEST_F(shots, lead_a_walking_target)
     EXPECT_GT(where_is(1).y, centre - 2000);
 }
 
-TEST_F(shots, of_lightning_end_with_their_bolt)
+TEST_F(shots, that_a_faded_bolt_left_behind_make_room_for_others)
 {
     start_duel();
     new_projectile_request request;
     request.definition = get_monster_attack(0, 0)->projectile;
     request.origin = {centre, centre + 3000, 900};
     projectiles[new_projectile(request)].lightning = 3; // there is no such bolt
-    weapon_of(0).flags |= projectile_is_lightning;
-    run_to(game_data->game_time + 2);
-    EXPECT_EQ(projectiles.active_count, 0);
+    for (int32_t i = 0; i < projectiles.maximum_count; ++i)
+        ASSERT_NE(new_projectile(request), NONE) << i;
+    EXPECT_EQ(new_projectile(request), NONE);
 }
 
 TEST_F(shots, need_a_solution_that_exists)
