@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <limits>
 
 namespace starter_game {
@@ -39,12 +40,11 @@ const vector3 light = normalize({-0.55, 0.75, 0.65}); // right, up, toward the c
 
 struct sample {
     double depth = -std::numeric_limits<double>::infinity(); // toward the camera
-    double shade = 0;
-    uint8_t made_of = 0;
-    bool is_covered = false;
+    vector3 normal; // not of length 1
+    const solid *shown = nullptr;
 };
 
-struct hit { double distance; vector3 normal; };
+struct hit { double distance = 0; vector3 normal; };
 
 // All shapes are met in their own space, in which they fill the cube from -1 to 1. The ray's
 // parameter is the same in both spaces; the nearest hit is the largest one, as it runs to the camera.
@@ -147,6 +147,19 @@ struct canvas {
         return extent;
     }
 
+    // How far the shape itself reaches from its centre, which is less than its corners span.
+    static double get_reach(const solid &s, const vector3 &side)
+    {
+        const double a = std::abs(dot(s.half_axes[0], side)), b = std::abs(dot(s.half_axes[1], side)), c = std::abs(dot(s.half_axes[2], side));
+        return s.shape == solid::ball ? std::sqrt(a * a + b * b + c * c) : s.shape == solid::cone ? std::sqrt(a * a + b * b) + c : a + b + c;
+    }
+
+    double get_front(const solid &s) const // no point of it is nearer to the camera
+    {
+        constexpr double rounding = 1e-6;
+        return dot(s.center, from.toward) + get_reach(s, from.toward) + rounding;
+    }
+
     sample &at(int32_t x, int32_t y) { return grid[static_cast<size_t>(y * width * samples + x)]; }
 
     void draw(const solid &s)
@@ -157,35 +170,40 @@ struct canvas {
         const auto localize = [&](const vector3 &v) { return vector3{dot(v, to_local[0]), dot(v, to_local[1]), dot(v, to_local[2])}; };
         const vector3 direction = localize(from.toward);
 
-        const vector3 extent = get_extent(s);
+        const vector3 extent = {get_reach(s, from.right), get_reach(s, from.up)};
+        const double front = get_front(s), center_depth = dot(s.center, from.toward);
         const double center_x = (dot(s.center, from.right) - left) * samples, center_y = (-dot(s.center, from.up) - top) * samples;
         const auto first = [](double center, double size) { return std::max(0, static_cast<int32_t>(std::floor(center - size * samples))); };
         const auto last = [](double center, double size, int32_t limit) { return std::min(limit * samples - 1, static_cast<int32_t>(std::ceil(center + size * samples))); };
         for (int32_t y = first(center_y, extent.y); y <= last(center_y, extent.y, height); ++y)
             for (int32_t x = first(center_x, extent.x); x <= last(center_x, extent.x, width); ++x) {
+                sample &seen = at(x, y);
+                if (seen.depth > front)
+                    continue;
                 const vector3 start = from.right * ((x + 0.5 - center_x) / samples) - from.up * ((y + 0.5 - center_y) / samples);
                 const vector3 origin = localize(start);
                 hit found;
                 const bool is_met = s.shape == solid::ball ? meet_ball(origin, direction, found)
                     : s.shape == solid::box ? meet_box(origin, direction, found)
                                             : meet_cone(origin, direction, s.taper, found);
-                const double depth = found.distance + dot(s.center, from.toward);
-                if (!is_met || depth <= at(x, y).depth)
+                const double depth = found.distance + center_depth;
+                // Of parts that meet in one surface the first one of the model is seen.
+                if (!is_met || depth < seen.depth || (depth == seen.depth && &s > seen.shown))
                     continue;
-                const vector3 normal = normalize(to_local[0] * found.normal.x + to_local[1] * found.normal.y + to_local[2] * found.normal.z);
-                at(x, y) = {depth, get_shade(normal, s), s.made_of, true};
+                seen = {depth, to_local[0] * found.normal.x + to_local[1] * found.normal.y + to_local[2] * found.normal.z, &s};
             }
     }
 
-    double get_shade(const vector3 &world_normal, const solid &s) const
+    double get_shade(const sample &seen) const
     {
+        const vector3 world_normal = normalize(seen.normal);
         const vector3 normal = {dot(world_normal, from.right), dot(world_normal, from.up), dot(world_normal, from.toward)};
         const double facing = dot(normal, light);
         double shade = 3.2 + 2.2 * (normal.y + 1) / 2 + 8.2 * std::max(0.0, facing);
         const double mirrored = std::max(0.0, 2 * facing * normal.z - light.z);
         const double squared = mirrored * mirrored;
-        shade += 14 * looks[s.made_of].gloss * squared * squared * squared;
-        return shade + s.brightness;
+        shade += 14 * looks[seen.shown->made_of].gloss * squared * squared * squared;
+        return shade + seen.shown->brightness;
     }
 };
 
@@ -201,8 +219,8 @@ pixel get_pixel(canvas &drawn, int32_t x, int32_t y)
     std::array<int32_t, number_of_materials> counts = {};
     int32_t covered = 0;
     for (int32_t i = 0; i < samples * samples; ++i)
-        if (const sample &s = drawn.at(x * samples + i % samples, y * samples + i / samples); s.is_covered) {
-            ++counts[s.made_of];
+        if (const sample &s = drawn.at(x * samples + i % samples, y * samples + i / samples); s.shown) {
+            ++counts[s.shown->made_of];
             ++covered;
         }
     pixel result;
@@ -211,8 +229,8 @@ pixel get_pixel(canvas &drawn, int32_t x, int32_t y)
     result.is_covered = true;
     result.made_of = static_cast<uint8_t>(std::max_element(counts.begin(), counts.end()) - counts.begin());
     for (int32_t i = 0; i < samples * samples; ++i)
-        if (const sample &s = drawn.at(x * samples + i % samples, y * samples + i / samples); s.is_covered && s.made_of == result.made_of) {
-            result.shade += s.shade / counts[result.made_of];
+        if (const sample &s = drawn.at(x * samples + i % samples, y * samples + i / samples); s.shown && s.shown->made_of == result.made_of) {
+            result.shade += drawn.get_shade(s) / counts[result.made_of];
             result.depth += s.depth / counts[result.made_of];
         }
     return result;
@@ -380,8 +398,12 @@ camera::camera(double angle, double elevation)
 picture draw_model(const model &figure, const camera &from)
 {
     canvas drawn(figure, from);
+    std::vector<const solid *> nearest_first; // most of the others are hidden then, and quickly passed over
     for (const solid &s : figure.solids)
-        drawn.draw(s);
+        nearest_first.push_back(&s);
+    std::ranges::sort(nearest_first, std::greater(), [&](const solid *s) { return drawn.get_front(*s); });
+    for (const solid *s : nearest_first)
+        drawn.draw(*s);
 
     std::vector<pixel> pixels;
     for (int32_t y = 0; y < drawn.height; ++y)
