@@ -1,5 +1,6 @@
 #include "tests/support/rendered_map.h"
 
+#include "render/sprites.h"
 #include "render/volatile_maps.h"
 
 #include <cmath>
@@ -105,6 +106,29 @@ TEST_F(pictures, water_cuts_and_mirrors_what_stands_in_it_and_nothing_else)
 
     draw(view_has_no_reflections);
     EXPECT_EQ(get_thing_at(image.x, (surface.y + image.y) / 2), water);
+}
+
+TEST_F(pictures, the_water_dims_what_it_mirrors_while_that_fades)
+{
+    media_definition media = default_media_definition;
+    media.collection_reference_tag = "figs"_tag;
+    media.reflection_transparency = 20000;
+    make_record_tag("medi"_tag, "pond"_tag, media, media_definitions.byte_order->codes);
+    add_pond();
+    start_map();
+    object &figure = objects[add_figure(red_figure, pond_column * world_one, pond_row * world_one)];
+    look_at(pond_column, pond_row, 90, 30, 18);
+    const struct { uint8_t action; int8_t tick; uint16_t own, mirrored; } cases[] = {{object_action_none, 0, 0, 20000}, {fade_out, 0, 0, 20000}, {fade_out, 5, 32768, 42768}};
+    for (const auto &it : cases) {
+        figure.action = it.action;
+        figure.action_tick = it.tick;
+        figure.action_ticks = 10;
+        draw();
+        for (const render_item *item : *get_current_render_list())
+            if (item->kind == bitmap_item) {
+                EXPECT_NEAR(item->transparency, item->flags & render_item_is_in_second_pass ? it.mirrored : it.own, 1);
+            }
+    }
 }
 
 TEST_F(pictures, both_pixel_formats_show_the_same)
