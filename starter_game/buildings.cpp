@@ -266,6 +266,27 @@ struct building {
         }
     }
 
+    // Planks to walk on, cut like the ground below: so each piece lies over its ground and behind who stands on it.
+    void add_deck(double length, double width)
+    {
+        const int16_t material = add_material(planks);
+        const int32_t columns = static_cast<int32_t>(length / cell), rows = static_cast<int32_t>(width / cell);
+        for (int32_t y = -rows; y < rows; ++y)
+            for (int32_t x = -columns; x < columns; ++x) {
+                const auto at = [&](int32_t corner_x, int32_t corner_y) {
+                    return corner{{corner_x * cell, corner_y * cell, 0}, (corner_x + columns) % 2 ? 0.5 : corner_x == x ? 0.0 : 1.0, 0.5 - corner_y / (2.0 * rows)};
+                };
+                const corner a = at(x, y), b = at(x, y + 1), c = at(x + 1, y + 1), d = at(x + 1, y);
+                if ((x ^ y) & 1) {
+                    add_triangle(material, {a, b, d}, surface_is_not_solid);
+                    add_triangle(material, {b, c, d}, surface_is_not_solid);
+                } else {
+                    add_triangle(material, {a, b, c}, surface_is_not_solid);
+                    add_triangle(material, {a, c, d}, surface_is_not_solid);
+                }
+            }
+    }
+
     // Four upright sides around the middle; the sun stands toward lower x and lower y.
     void add_walls(int16_t shown, double x, double y, double bottom, double top, double picture_top = 0)
     {
@@ -384,12 +405,7 @@ building make_bridge()
             const double x0 = side * (length - 2 * cell * i), x1 = side * (length - 2 * cell * (i + 1)), y = side * width;
             b.add_side(side < 0 ? planks : planks + in_shade, {{x0, y, -thickness}, {x1, y, -thickness}, {x1, y, 0}, {x0, y, 0}}, 2, 0.7);
         }
-    const building::layer deck = b.start_layer();
-    for (int32_t i = 0; i < columns / 2; ++i) {
-        const double x0 = -length + 2 * cell * i, x1 = x0 + 2 * cell;
-        b.add_side(planks, {{x0, -width, 0}, {x1, -width, 0}, {x1, width, 0}, {x0, width, 0}}, 2, 0, 1, surface_is_not_solid);
-    }
-    b.end_layer(deck);
+    b.add_deck(length, width);
     for (const double side : {-1.0, 1.0})
         for (int32_t i = 0; i < columns / 2; ++i) {
             const double x0 = side * (length - 2 * cell * i), x1 = side * (length - 2 * cell * (i + 1)), y = side * (width - 30);

@@ -161,7 +161,7 @@ public:
         ground.shape_mesh(mesh);
         close_rim();
         mesh.header.flags = map_is_single_player | map_is_complete | 1u << scoring_body_count | 1u << scoring_last_man_on_the_hill;
-        mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 9;
+        mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 34;
         mesh.header.narration_tag = mesh.header.picture_captions_tag = no_tag;
         mesh.header.team_count = 2;
     }

@@ -63,7 +63,7 @@ constexpr string_list lists[] = {
         "Keypad /\nKeypad *\nKeypad 0\nKeypad 1\nKeypad 2\nKeypad 3\nKeypad 4\nKeypad 5\nKeypad 6\nKeypad 7\nKeypad 8\nKeypad 9\n"
         "Keypad -\nKeypad +\nKeypad Enter\nKeypad ."},
     {"inan"_tag, "action names",
-        "Orbit Left\nOrbit Right\nMove Forward\nMove Backward\nTurn Left\nTurn Right\nSlide Left\nSlide Right\nZoom Out\nZoom In\n"
+        "Orbit Left\nOrbit Right\nMove Forward\nMove Backward\nTurn Left\nTurn Right\nSlide Left\nSlide Right\nZoom In\nZoom Out\n"
         "Deselect All\nNext Group\nStop\nSelect All Visible\nClear Group\nGroup\nShow Selection\nScatter\nRetreat\nAttack Ground\n"
         "Special Ability\nRename Unit\nChat\nGive Units\nStand Ground\nNumber\n \n \n \n \nOverhead Map\nQuit\nAlliance\nMinus\n"
         "Left Button\nLeft Press\nLeft Double Click\nRight Button\nRight Press\nRight Double Click\nAlt\nOption\nControl\nShift\n"
