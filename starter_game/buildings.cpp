@@ -288,13 +288,13 @@ struct building {
     }
 
     // Four upright sides around the middle; the sun stands toward lower x and lower y.
-    void add_walls(int16_t shown, double x, double y, double bottom, double top, double picture_top = 0)
+    void add_walls(int16_t shown, double x, double y, double bottom, double top, double picture_top = 0, uint16_t flags = 0)
     {
         const vector3 corners[4] = {{-x, -y, 0}, {x, -y, 0}, {x, y, 0}, {-x, y, 0}};
         for (int i = 0; i < 4; ++i) {
             const vector3 &from = corners[i], &to = corners[(i + 1) % 4];
             const int16_t shade = i == 1 || i == 2 ? in_shade : 0;
-            add_side(static_cast<int16_t>(shown + shade), {{from.x, from.y, bottom}, {to.x, to.y, bottom}, {to.x, to.y, top}, {from.x, from.y, top}}, 2, picture_top);
+            add_side(static_cast<int16_t>(shown + shade), {{from.x, from.y, bottom}, {to.x, to.y, bottom}, {to.x, to.y, top}, {from.x, from.y, top}}, 2, picture_top, 1, flags);
         }
     }
 
@@ -302,8 +302,8 @@ struct building {
     void add_foundation(double x, double y)
     {
         constexpr double depth = 100, top = 24;
-        add_walls(stone_wall, x, y, -depth, top, 0.75);
-        add_side(stone_wall, {{-x, -y, top}, {x, -y, top}, {x, y, top}, {-x, y, top}});
+        add_walls(stone_wall, x, y, -depth, top, 0.75, surface_is_pushed_back);
+        add_side(stone_wall, {{-x, -y, top}, {x, -y, top}, {x, y, top}, {-x, y, top}}, 2, 0, 1, surface_is_pushed_back);
     }
 
     // What is added from now on covers what is there.
@@ -337,7 +337,6 @@ building make_house(int32_t columns)
     const double slope = (ridge - wall) / y, low = wall - slope * eaves + 20;
     building b;
     b.add_foundation(length, width);
-    const building::layer walls = b.start_layer();
     for (int32_t i = 0; i < columns / 2; ++i) { // the long sides, two cells each picture
         const double x0 = -x + 2 * x * i / (columns / 2), x1 = -x + 2 * x * (i + 1) / (columns / 2);
         b.add_side(i == 0 ? plaster_wall_with_door : plaster_wall, {{x0, -y, 0}, {x1, -y, 0}, {x1, -y, wall}, {x0, -y, wall}});
@@ -349,7 +348,6 @@ building make_house(int32_t columns)
         b.add_side(shown, {left, right, right + up, left + up}, 2, 0.5);
         b.add_triangle(b.add_material(shown), {{left + up, 0, 0.5}, {{end * x, 0, ridge}, 0.5, 0}, {right + up, 1, 0.5}}, 0);
     }
-    b.end_layer(walls);
     const building::layer above = b.start_layer();
     for (int32_t i = 0; i < columns / 2; ++i) {
         const double x0 = -length + 2 * length * i / (columns / 2), x1 = -length + 2 * length * (i + 1) / (columns / 2);
@@ -366,10 +364,8 @@ building make_tower()
     constexpr double half = 400, top = 1500, out = 470;
     building b;
     b.add_foundation(cell, cell);
-    const building::layer walls = b.start_layer();
     b.add_walls(stone_wall, half, half, 0, top / 2);
     b.add_walls(stone_wall, half, half, top / 2, top);
-    b.end_layer(walls);
     const building::layer parapet = b.start_layer();
     b.add_walls(stone_wall, out, out, top, top + 150, 0.8);
     b.add_side(planks, {{-out, -out, top + 150}, {out, -out, top + 150}, {out, out, top + 150}, {-out, out, top + 150}});

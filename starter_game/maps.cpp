@@ -246,10 +246,8 @@ public:
         end_with_last_unit();
         mesh.header.description_tag = code;
         build_normal_table();
-        mesh.lod_data.resize(mesh.cells.size() / 4);
         set_loaded_mesh(std::move(mesh));
         recalculate_mesh_normals(0, 0, loaded_mesh.columns, loaded_mesh.rows);
-        rebuild_mesh_lod_data(0, 0, loaded_mesh.columns, loaded_mesh.rows);
         tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, code, name, mesh_version);
         return mesh_tag != no_tag_identifier && write_mesh_file(mesh_tag, *get_loaded_mesh_file()) && write_string_list(code, name, texts);
     }
