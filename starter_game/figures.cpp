@@ -122,7 +122,8 @@ void add_body(model &m, const skeleton &s, const build &size, const clothes &wor
     const vector3 knees = mix(s.knee[right_side], s.knee[left_side], 0.5);
     const vector3 hem = waist + normalize(mix(s.hips.origin - s.ground.up * 8, knees, 0.5) - waist) * worn.skirt_length;
     const double spread = 0.3 * length(s.knee[right_side] - s.knee[left_side]);
-    m.add_cone(hem, waist, 4.4 * girth + spread, 4.2 * girth, worn.skirt);
+    const double fallen = 1 - s.ground.up.z; // then the cloth lies down
+    m.add_cone(hem, waist, (4.4 * girth + spread) * (1 - 0.35 * fallen), 4.2 * girth, worn.skirt);
     m.add_cone(waist - s.hips.up * 0.9, waist + s.hips.up * 0.9, 4.6 * girth, 4.6 * girth, leather, -1);
     m.add_ball(waist + s.hips.forward * (4.4 * girth), 1.1, gold);
 }
@@ -279,7 +280,7 @@ model make_healer(const pose &p)
     add_body(m, s, man, {linen, linen, linen, linen, skin, linen, 8});
     const vector3 feet = mix(s.foot[right_side], s.foot[left_side], 0.5), waist = mix(s.hips.origin, s.chest.origin, 0.2);
     const double stride = length(s.foot[right_side] - s.foot[left_side]);
-    m.add_cone(feet, waist, 5.2 + stride * 0.27, 4.2, linen);
+    m.add_cone(feet, waist, (5.2 + stride * 0.27) * (0.65 + 0.35 * s.ground.up.z), 4.2, linen);
     const vector3 front = s.ground.forward * (4.8 + stride * 0.26);
     m.add_limb(feet + front + s.ground.up * 3, waist + s.hips.forward * 3.9, 1.7, 1.5, primary_cloth, 1); // a stole down the robe
     for (const side i : {right_side, left_side}) // wide sleeves

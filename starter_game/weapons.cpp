@@ -91,6 +91,7 @@ bool write_sights()
     stain.flags = projectile_is_bloody | projectile_bloodies_landscape | projectile_cannot_be_accelerated;
     stain.detonation_frequency = 65535;
     stain.lifespan = {60, 0};
+    stain.debris_sequence = blood_stain;
     stain.splash_type = NONE;
 
     projectile_definition splinter = make_flying(splinter_flies), stone = make_flying(stone_flies);
