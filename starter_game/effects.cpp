@@ -449,7 +449,7 @@ collection_contents make_effect_collection()
     add_stains(contents, "scorch mark", 14, ink, 2, 130);
     add_stains(contents, "burnt grass", 12, ink, no_color, 44);
     add_stains(contents, "singed line", 4, ink, no_color, 60);
-    add_stains(contents, "blood stain", 5, skin, 6, 12, 0.8);
+    add_stains(contents, "blood stain", 5, skin, 7, 8, 0.55);
     return contents;
 }
 

@@ -188,32 +188,66 @@ void land::shape_mesh(mesh_file &mesh) const
     }
 }
 
+namespace {
+
+constexpr paint grass_tips = {150, 152, 84}, fallen_leaves = {128, 88, 44}, wet_sand = {112, 98, 70};
+
+// What single texels show: tufts with their light tips and dark feet, pebbles, fallen leaves. It stays
+// close to the ground's own colour, so that it melts into it far away.
+paint add_ground_detail(paint color, const ground_cover &cover, double x, double y, double growth)
+{
+    const auto column = static_cast<int32_t>(x * texels_per_cell), row = static_cast<int32_t>(y * texels_per_cell);
+    const double here = chance(column, row, 1), behind = chance(column, row - 1, 1), before = chance(column + 1, row, 1);
+    const double bare = std::max({cover.road, cover.stones, cover.rock, cover.field}), green = 1 - bare;
+    const double tuft = 0.97 - 0.16 * growth;
+    if (here > tuft)
+        color = mix(color, grass_tips, 0.2 * green);
+    else if (behind > tuft || before > tuft)
+        color = color * (1 - 0.09 * green);
+    if (cover.forest > 0.3 && here < 0.09)
+        color = mix(color, fallen_leaves, 0.6 * green);
+    if (bare > 0.3) { // pebbles, each with its shadow
+        if (here > 0.94)
+            color = mix(color, gravel * 1.12, 0.55 * bare);
+        else if (behind > 0.94)
+            color = color * (1 - 0.16 * bare);
+    }
+    return color * (0.93 + 0.14 * before);
+}
+
+} // namespace
+
 lit_paint land::look_at(double x, double y) const
 {
     const ground_cover cover = plan.get_cover(x, y);
     const double fine_x = x * texels_per_cell, fine_y = y * texels_per_cell;
-    const double grain = chance(static_cast<int32_t>(fine_x), static_cast<int32_t>(fine_y), 1);
-    const double speckle = noise(fine_x * 0.45, fine_y * 0.45, 2), patch = rough_noise(x * 0.22, y * 0.22, 3, 3);
+    const double speckle = noise(fine_x * 0.45, fine_y * 0.45, 2), patch = rough_noise(x * 0.22, y * 0.22, 3, 3), growth = noise(x * 0.7, y * 0.7, 8);
 
     starter_game::paint color = mix(lush_grass, dry_grass, std::clamp(1.9 * patch - 0.45 + 0.3 * (speckle - 0.5), 0.0, 1.0));
     color = mix(color, leaf_litter, cover.forest * std::clamp(0.5 + speckle, 0.0, 1.0));
     if (cover.field > 0)
         color = mix(color, mix(dark_earth, dry_grass, 0.5 + 0.5 * sine(y * 600)), cover.field);
-    color = mix(color, mix(earth, gravel, 0.2 + 0.35 * speckle), cover.road);
+    color = mix(color, mix(earth, gravel, 0.2 + 0.35 * speckle), cover.road) * (1 - 0.24 * cover.ruts);
     color = mix(color, gravel, cover.stones);
     const double slope = get_slope(x, y) + 0.25 * (speckle - 0.5);
-    color = mix(color, mix(dark_rock, rock, rough_noise(x * 0.9, y * 0.9, 5, 3) * 1.6 - 0.3), std::max(cover.rock, smooth_step(0.5, 0.85, slope)));
+    const double rocks = std::max(cover.rock, smooth_step(0.5, 0.85, slope));
+    color = mix(color, mix(dark_rock, rock, rough_noise(x * 0.9, y * 0.9, 5, 3) * 1.6 - 0.3), rocks);
 
-    double light_here = get_smooth(light, x, y) * (0.94 + 0.12 * speckle) * (1 - 0.36 * cover.shade);
-    const double depth = plan.water_level - get_height(x, y);
-    color = mix(color, mix(sand, gravel, speckle), smooth_step(-45, -8, depth + 30 * (speckle - 0.5)));
+    // The bank: grass hangs over bare earth, then wet sand, and a thin seam of foam.
+    const double depth = plan.water_level - get_height(x, y), ragged = depth + 26 * (speckle - 0.5) + 30 * (growth - 0.5);
+    const double bank = smooth_step(-52, -26, ragged);
+    color = mix(color, mix(sand, wet_sand, smooth_step(-26, -4, ragged)), bank);
+    if (depth <= 0)
+        color = add_ground_detail(color, cover, x, y, growth * (1 - bank) * (1 - rocks));
+
+    double light_here = get_smooth(light, x, y) * (0.95 + 0.1 * speckle) * (1 - 0.36 * cover.shade);
     if (depth > 0) {
-        const double ripple = rough_noise(x * 2.6, y * 1.1, 7, 3);
-        color = mix(mix(sand, shallow_water, 0.7), mix(shallow_water, deep_water, smooth_step(30, 200, depth)), smooth_step(0, 50, depth));
-        color = mix(color, foam, 0.55 * smooth_step(14, 4, depth) + 0.16 * smooth_step(0.55, 0.8, ripple));
+        const double ripple = rough_noise(x * 2.6, y * 1.1, 7, 3), murky = depth + 70 * (rough_noise(x * 0.5, y * 0.5, 9, 2) - 0.5);
+        color = mix(mix(wet_sand, shallow_water, 0.35), mix(shallow_water, deep_water, smooth_step(20, 190, murky)), smooth_step(0, 42, murky));
+        color = mix(color, foam, 0.5 * smooth_step(9, 2, depth + 8 * (speckle - 0.5)) + 0.14 * smooth_step(0.55, 0.8, ripple));
         light_here = 0.86 + 0.12 * ripple;
     }
-    return {color * (0.93 + 0.14 * grain), light_here};
+    return {color, light_here};
 }
 
 collection_contents land::paint() const

@@ -16,6 +16,7 @@ namespace starter_game {
 struct ground_cover { // how much of each there is, 0 to 1; the rest is meadow
     double road = 0, forest = 0, field = 0, stones = 0, rock = 0;
     double shade = 0; // cast by what stands there
+    double ruts = 0;  // worn into a road
 };
 
 struct land_plan {

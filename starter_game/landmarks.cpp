@@ -22,8 +22,14 @@ struct landmark_kind {
 constexpr uint32_t blocks_way = scenery_is_solid | scenery_marks_terrain_impassable;
 constexpr landmark_kind landmark_kinds[number_of_landmarks] = {
     {"oak", blocks_way | scenery_is_large, 1280, 224, oak_stands, oak_falls},
+    {"old oak", blocks_way | scenery_is_large, 1600, 224, old_oak_stands, old_oak_falls},
+    {"birch", blocks_way | scenery_is_large, 768, 208, birch_stands, birch_falls},
     {"pine", blocks_way | scenery_is_large, 1024, 224, pine_stands, pine_falls},
+    {"spruce", blocks_way | scenery_is_large, 1024, 200, spruce_stands, spruce_falls},
+    {"young tree", 0, 300, 200, young_tree_stands, NONE},
+    {"young spruce", 0, 300, 200, young_spruce_stands, NONE},
     {"bush", 0, 200, 224, bush_stands, NONE},
+    {"low bush", 0, 150, 224, low_bush_stands, NONE},
     {"rock", 0, 8000, 200, rock_lies, NONE},
     {"boulders", blocks_way | scenery_is_large, 16000, 224, boulders_lie, NONE},
     {"reeds", 0, 100, 200, reeds_stand, NONE},
@@ -32,6 +38,15 @@ constexpr landmark_kind landmark_kinds[number_of_landmarks] = {
     {"fence", blocks_way, 200, 256, fence_stands, fence_is_broken},
     {"grave", scenery_is_solid, 900, 256, grave_stands, NONE},
     {"signpost", scenery_is_solid, 200, 256, signpost_stands, NONE},
+    {"grass", 0, 60, 200, grass_stands, NONE},
+    {"tall grass", 0, 60, 200, tall_grass_stands, NONE},
+    {"fern", 0, 60, 224, fern_stands, NONE},
+    {"daisies", 0, 60, 224, daisies_stand, NONE},
+    {"buttercups", 0, 60, 224, buttercups_stand, NONE},
+    {"heather", 0, 80, 224, heather_stands, NONE},
+    {"pebbles", 0, 8000, 224, pebbles_lie, NONE},
+    {"log", 0, 900, 224, log_lies, NONE},
+    {"stump", 0, 900, 224, stump_stands, NONE},
 };
 
 bool write_landmark(landmark kind)

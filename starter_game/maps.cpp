@@ -51,6 +51,12 @@ double get_way(double x, double y)
     return std::max(smooth_step(1.2, 0.8, std::abs(y - get_road_y(x)) + edge), 0.75 * smooth_step(0.95, 0.5, std::abs(y - get_path_y(x)) + edge));
 }
 
+double get_ruts(double x, double y) // of the carts, to both sides of the road's middle
+{
+    const double aside = std::abs(std::abs(y - get_road_y(x) + 0.2 * (noise(x * 0.8, 0, 46) - 0.5)) - 0.4);
+    return smooth_step(0.17, 0.05, aside) * (0.4 + 0.6 * noise(x * 1.4, y, 47));
+}
+
 // The village on the near bank, around a green.
 struct site { building_kind kind; double x, y; };
 constexpr site sites[] = {
@@ -125,6 +131,7 @@ ground_cover get_river_cover(double x, double y)
 {
     ground_cover cover;
     cover.road = std::max(get_way(x, y), 0.5 * smooth_step(0.75, 1, get_village(x, y) + 0.25 * (noise(x * 1.3, y * 1.3, 42) - 0.5)));
+    cover.ruts = get_ruts(x, y) * get_way(x, y);
     cover.forest = get_forest(x, y);
     cover.shade = get_house_shade(x, y);
     cover.field = 0.85 * smooth_step(0, 0.4, std::min({x - 34, 42 - x, y - 36, 43 - y}) + 0.3 * noise(x * 2, y * 2, 43));
@@ -281,6 +288,45 @@ void add_village(map_maker &map)
     map.set_terrain(terrain_grass, bridge_x - 3, bridge_y - 1, bridge_x + 3, bridge_y + 1);
 }
 
+// Conifers stand on the heights and in groves, birches like company and water.
+landmark choose_tree(double x, double y, double height, double from_river, double chance)
+{
+    const double grove = noise(x * 0.13, y * 0.13, 51);
+    if (height > 560 || grove > 0.66)
+        return chance < 0.5 ? spruce : chance < 0.85 ? pine : young_spruce;
+    if (grove < 0.32 || from_river < 7)
+        return chance < 0.7 ? birch : chance < 0.85 ? young_tree : oak;
+    return chance < 0.55 ? oak : chance < 0.75 ? old_oak : chance < 0.9 ? birch : young_tree;
+}
+
+// What grows between the trees blocks nobody.
+void add_plants(map_maker &map)
+{
+    dice roll{78};
+    for (int32_t y = 9; y < 119; ++y)
+        for (int32_t x = 9; x < 119; ++x) {
+            const double here_x = x + roll(0.1, 0.9), here_y = y + roll(0.1, 0.9), chance = roll(0, 1), kind = roll(0, 1);
+            const auto facing = static_cast<angle>(roll(0, 65535));
+            const double slope = map.get_land().get_slope(here_x, here_y), from_river = std::abs(here_x - get_river_x(here_y)) - get_river_width(here_y);
+            const double way = get_way(here_x, here_y), wood = get_forest(here_x, here_y), meadow = noise(here_x * 0.16, here_y * 0.16, 52);
+            if (from_river < 1.6 || way > 0.5 || slope > 0.6 || get_river_cover(here_x, here_y).field > 0.2)
+                continue;
+            if (way > 0 || from_river < 2.4) {
+                if (chance < 0.25)
+                    map.add_scenery(kind < 0.5 ? pebbles : tall_grass, here_x, here_y, facing);
+            } else if (wood > 0.3) {
+                if (chance < 0.2)
+                    map.add_scenery(kind < 0.6 ? fern : kind < 0.8 ? low_bush : kind < 0.87 ? fallen_log : kind < 0.93 ? stump : tall_grass, here_x, here_y, facing);
+            } else if (slope > 0.22 && meadow > 0.5) {
+                if (chance < 0.3)
+                    map.add_scenery(kind < 0.6 ? heather : kind < 0.8 ? pebbles : grass, here_x, here_y, facing);
+            } else if (chance < 0.09 + 0.24 * smooth_step(0.4, 0.7, meadow)) {
+                const landmark flower = noise(here_x * 0.3, here_y * 0.3, 53) > 0.5 ? daisies : buttercups;
+                map.add_scenery(kind < 0.5 ? grass : kind < 0.8 ? tall_grass : kind < 0.97 ? flower : low_bush, here_x, here_y, facing);
+            }
+        }
+}
+
 void add_woods(map_maker &map)
 {
     dice roll{77};
@@ -295,7 +341,7 @@ void add_woods(map_maker &map)
             if (from_river > 0.3 && from_river < 1.3 && chance < 0.3 && std::abs(here_y - ford_y) > 6)
                 map.add_scenery(reeds, here_x, here_y, facing);
             else if (from_river > 3 && chance < 0.003 + 0.2 * wood)
-                map.add_scenery(map.get_land().get_height(here_x, here_y) > 560 ? pine : oak, here_x, here_y, facing);
+                map.add_scenery(choose_tree(here_x, here_y, map.get_land().get_height(here_x, here_y), from_river, facing / 65536.0), here_x, here_y, facing);
             else if (from_river > 2 && chance > 0.992 - 0.03 * wood)
                 map.add_scenery(chance > 0.996 ? bush : slope > 0.3 ? boulders : rock, here_x, here_y, facing);
         }
@@ -338,6 +384,7 @@ bool write_river(tag code, const char *name, const land &ground, std::span<const
     add_village(map);
     add_household(map);
     add_woods(map);
+    add_plants(map);
     map.set_story(crossing_story);
     return map.write(texts);
 }
@@ -352,6 +399,7 @@ bool write_training(const land &ground)
     add_village(map);
     add_household(map);
     add_woods(map);
+    add_plants(map);
     return map.write("Training\nSelect your men: click on one, or drag a box around them.\nLead them over the bridge: click on the far bank.\n"
                      "Drive off the three who guard it: click on one of them.");
 }

@@ -1,15 +1,35 @@
 #include "starter_game/trees.h"
 
 #include "starter_game/dice.h"
+#include "starter_game/palettes.h"
 #include "starter_game/sprites.h"
 
 #include <algorithm>
+#include <future>
 
 namespace starter_game {
 
 using namespace vask;
 
 namespace {
+
+// Nothing here wears cloth or has skin: those rows of the palette colour other plants.
+constexpr material light_leaves = primary_cloth, needles = secondary_cloth, blossoms = skin;
+
+void add_plant_colors(color_table &palette)
+{
+    const struct { material row; paint colors[4]; } rows[] = { // at shades 0, 5, 10 and 15
+        {light_leaves, {{44, 58, 22}, {92, 112, 40}, {146, 162, 64}, {212, 212, 116}}},
+        {needles, {{14, 26, 26}, {30, 54, 46}, {56, 86, 66}, {112, 138, 100}}},
+        {blossoms, {{66, 40, 66}, {124, 80, 120}, {176, 128, 166}, {228, 196, 216}}},
+    };
+    for (const auto &row : rows)
+        for (int32_t shade = 0; shade < shades_per_material; ++shade) {
+            const int32_t step = std::min(shade / 5, 2);
+            const color_sample color = to_sample(mix(row.colors[step], row.colors[step + 1], (shade - step * 5) / 5.0));
+            palette.colors[row.row * shades_per_material + shade] = {static_cast<uint16_t>(color[0] * 257), static_cast<uint16_t>(color[1] * 257), static_cast<uint16_t>(color[2] * 257), 0};
+        }
+}
 
 // A point on a ball around the origin.
 vector3 get_direction(dice &roll)
@@ -40,15 +60,15 @@ void add_trunk(model &m, double height, double radius, material made_of, int bri
 }
 
 // A crown is lumps of leaves, each lump many small ones: lighter above and outside.
-void add_leaves(model &m, dice &roll, const vector3 &center, double radius, int count, int brightness)
+void add_leaves(model &m, dice &roll, const vector3 &center, double radius, int count, int brightness, material made_of = leaves)
 {
-    m.add_ball(center, radius * 0.86, leaves, brightness - 4);
+    m.add_ball(center, radius * 0.86, made_of, brightness - 4);
     for (int i = 0; i < count; ++i) {
         const vector3 out = get_direction(roll);
         const double size = roll(1.5, 2.7);
         const int shade = static_cast<int>(roll(-2.9, 1.9) + out.z * 1.6);
         const double distance = radius * roll(0.84, 1.02), yaw = roll(0, 180), pitch = roll(-50, 50);
-        m.add_egg(placement{center + out * distance}.turned(yaw, pitch, 0), {size * 1.3, size * 0.8, size * 0.8}, leaves, brightness + shade);
+        m.add_egg(placement{center + out * distance}.turned(yaw, pitch, 0), {size * 1.3, size * 0.8, size * 0.8}, made_of, brightness + shade);
     }
 }
 
@@ -86,18 +106,71 @@ model make_pine()
     return m;
 }
 
-model make_burnt_tree(double height, int branches)
+// Broad and gnarled.
+model make_old_oak()
 {
-    dice roll{11};
+    dice roll{57};
     model m;
-    add_trunk(m, height, 4.2, ink, 1);
-    add_branches(m, roll, height, branches, ink, 1);
+    add_trunk(m, 46, 7.5, bark, -1);
+    add_branches(m, roll, 66, 9, bark, -1);
     for (int i = 0; i < 9; ++i) {
-        const double x = roll(-9, 9), y = roll(-9, 9), size = roll(1, 2.6), shade = roll(-1, 4);
-        m.add_ball({x, y, 0}, size, ink, static_cast<int>(shade));
+        const double angle = i * 40 + roll(-14, 14), out = roll(24, 33), height = roll(44, 62), size = roll(13, 18);
+        add_leaves(m, roll, {out * cosine(angle), out * sine(angle), height}, size, 150, -(i % 3));
     }
-    m.add_ball({4, 1, 9}, 1, fire, -4);
-    m.add_ball({-3, -3, 20}, 0.9, fire, -5);
+    for (int i = 0; i < 3; ++i) {
+        const double x = roll(-12, 12), y = roll(-12, 12), height = roll(70, 78);
+        add_leaves(m, roll, {x, y, height}, 18, 180, 0);
+    }
+    return m;
+}
+
+model make_birch()
+{
+    dice roll{33};
+    model m;
+    m.add_limb({0, 0, -1}, {2.5, 1, 44}, 2.9, 2.2, linen, -1);
+    m.add_limb({2.5, 1, 44}, {1, 2, 84}, 2.2, 0.8, linen, -1);
+    for (int i = 0; i < 11; ++i) { // its bark is torn
+        const double height = roll(2, 44), angle = roll(0, 360);
+        m.add_egg(placement{{2.5 * height / 44 + 1.7 * cosine(angle), height / 44 + 1.7 * sine(angle), height}}, {1.6, 1.6, 0.7}, ink, 1);
+    }
+    for (int i = 0; i < 13; ++i) {
+        const double part = i / 12.0, angle = i * 137.5, out = (4 + 9 * sine(180 * part)) * roll(0.8, 1.2), size = 6.5 + 5 * sine(30 + 140 * part);
+        add_leaves(m, roll, {1 + out * cosine(angle), 1 + out * sine(angle), 36 + 52 * part}, size, 62, -(i % 2), light_leaves);
+    }
+    return m;
+}
+
+// Dense down to the ground.
+model make_spruce(double height, double reach, int levels)
+{
+    dice roll{9};
+    model m;
+    m.add_cone({0, 0, -1}, {0, 0, height * 0.9}, 2.6, 0.8, bark);
+    for (int level = 0; level < levels; ++level) {
+        const double part = static_cast<double>(level) / levels, z = 6 + (height - 12) * part, own_reach = reach * (1 - part) + 2.5;
+        m.add_cone({0, 0, z}, {0, 0, z + 15}, own_reach * 0.74, 1, needles, -5);
+        const int twigs = 9 + static_cast<int>(own_reach * 0.55);
+        for (int i = 0; i < twigs; ++i) {
+            const double angle = 360.0 * i / twigs + level * 23 + roll(-7, 7), length = own_reach * roll(0.82, 1.12), shade = roll(-3, 1.5);
+            const vector3 end = {length * cosine(angle), length * sine(angle), z - length * 0.16}, start = {0, 0, z + 8};
+            m.add_limb(start, end, 2.4, 1.1, needles, static_cast<int>(shade) - 1);
+            m.add_ball(end, 1.6, needles, static_cast<int>(shade) + 2);
+        }
+    }
+    m.add_cone({0, 0, height - 10}, {0, 0, height}, 2.4, 0.3, needles, 1);
+    return m;
+}
+
+model make_young_tree()
+{
+    dice roll{81};
+    model m;
+    m.add_limb({0, 0, -1}, {1, 0, 26}, 1.5, 0.9, bark);
+    for (int i = 0; i < 6; ++i) {
+        const double angle = i * 137.5, out = roll(2, 6), height = 20 + i * 4.4, size = roll(5, 7.5);
+        add_leaves(m, roll, {out * cosine(angle), out * sine(angle), height}, size, 48, 1, light_leaves);
+    }
     return m;
 }
 
@@ -110,6 +183,17 @@ model make_fallen_tree(const model &standing, double fall)
     if (fall > 0) {
         m.add_cone({0, 0, -1}, {0, 0, 7}, 8, 4.6, bark);
         m.add_cone({0, 0, 6.6}, {1, 0, 7.6}, 4.4, 4, wood, 2);
+    }
+    return m;
+}
+
+model make_low_bush()
+{
+    dice roll{27};
+    model m;
+    for (int i = 0; i < 4; ++i) {
+        const double height = roll(3, 6), size = roll(5, 7), x = roll(-9, 9), y = roll(-9, 9);
+        add_leaves(m, roll, {x, y, height}, size, 44, 1, i % 2 ? leaves : light_leaves);
     }
     return m;
 }
@@ -246,25 +330,127 @@ model make_signpost()
     return m;
 }
 
+// Small plants are drawn larger than they are, and shown smaller: finer than the ground around them.
+
+model make_grass(uint32_t seed, int count, double height, double spread, material made_of, int brightness)
+{
+    dice roll{seed};
+    model m;
+    for (int i = 0; i < count; ++i) {
+        const double angle = roll(0, 360), out = spread * roll(0, 1), lean = roll(0.15, 0.6), own_height = height * roll(0.5, 1), shade = roll(-2, 3);
+        const vector3 foot = {out * cosine(angle), out * sine(angle), -0.5}, aside = {cosine(angle) * lean * own_height, sine(angle) * lean * own_height, 0};
+        const vector3 middle = foot + aside * 0.35 + vector3{0, 0, own_height * 0.62}, tip = foot + aside + vector3{0, 0, own_height};
+        m.add_cone(foot, middle, 0.9, 0.75, made_of, brightness + static_cast<int>(shade) - 2);
+        m.add_cone(middle, tip, 0.75, 0.3, made_of, brightness + static_cast<int>(shade));
+    }
+    return m;
+}
+
+model make_fern()
+{
+    model m;
+    for (int i = 0; i < 9; ++i) {
+        const double angle = i * 40 + 9 * (i % 3), length = 13 + 2 * (i % 4);
+        const auto get_point = [=](double part) { return vector3{length * part * cosine(angle), length * part * sine(angle), 13 * sine(150 * part)}; };
+        const vector3 aside = {-sine(angle), cosine(angle), -0.25};
+        for (int leaf = 2; leaf < 12; ++leaf)
+            for (const double side : {-1.0, 1.0}) {
+                const double part = leaf / 12.0;
+                m.add_cone(get_point(part), get_point(part + 0.06) + aside * (side * 4.4 * (1.1 - part)), 0.9, 0.3, leaves, 1 + leaf % 2 + i % 2);
+            }
+    }
+    return m;
+}
+
+model make_flowers(uint32_t seed, material petals, int brightness, int count)
+{
+    dice roll{seed};
+    model m = make_grass(seed, 18, 8, 10, leaves, 3);
+    for (int i = 0; i < count; ++i) {
+        const double x = roll(-11, 11), y = roll(-11, 11), z = roll(6, 11);
+        m.add_cone({x * 0.9, y * 0.9, 0}, {x, y, z}, 0.5, 0.5, leaves, 1);
+        m.add_egg({{x, y, z}}, {1.7, 1.7, 0.8}, petals, brightness);
+        m.add_ball({x, y, z + 0.7}, 0.7, gold, 1);
+    }
+    return m;
+}
+
+model make_heather()
+{
+    dice roll{71};
+    model m;
+    for (int i = 0; i < 60; ++i) {
+        const double angle = roll(0, 360), out = roll(0, 12), height = roll(7, 13) * (1 - out / 22), shade = roll(-3, 3);
+        const vector3 foot = {out * 0.7 * cosine(angle), out * 0.7 * sine(angle), 0}, tip = {out * cosine(angle), out * sine(angle), height};
+        m.add_cone(foot, mix(foot, tip, 0.6), 0.9, 0.8, leaves, -2);
+        m.add_cone(mix(foot, tip, 0.5), tip, 1.2, 0.6, blossoms, static_cast<int>(shade));
+    }
+    return m;
+}
+
+model make_pebbles()
+{
+    dice roll{37};
+    model m;
+    for (int i = 0; i < 9; ++i) {
+        const double x = roll(-13, 13), y = roll(-13, 13), size = roll(1, 3.4), yaw = roll(0, 180), shade = roll(-2, 2);
+        m.add_egg(placement{{x, y, size * 0.3}}.turned(yaw, 0, 0), {size * 1.3, size, size * 0.8}, stone, static_cast<int>(shade));
+    }
+    return m;
+}
+
+model make_log()
+{
+    dice roll{39};
+    model m;
+    m.add_cone({-1, -26, 4.5}, {2, 25, 4}, 4.8, 4, bark);
+    m.add_cone({2, 24.8, 4}, {2.1, 26, 4}, 3.7, 3.6, wood, 1);
+    m.add_limb({0, -4, 6}, {9, 1, 12}, 1.6, 1, bark, 1);
+    for (int i = 0; i < 12; ++i) { // moss
+        const double y = roll(-22, 20), x = roll(-2, 2.5), size = roll(1.2, 2.6);
+        m.add_egg({{x, y, 8.3}}, {size, size * 1.7, 0.9}, leaves, 1);
+    }
+    return m;
+}
+
+model make_stump()
+{
+    model m;
+    m.add_cone({0, 0, -1}, {0, 0, 4}, 9, 6.4, bark);
+    m.add_cone({0, 0, 4}, {0.4, 0, 9}, 6.4, 6, bark);
+    m.add_cone({0.4, 0, 8.8}, {0.4, 0, 9.5}, 5.2, 5.1, wood, 1);
+    m.add_cone({0.4, 0, 9.4}, {0.4, 0, 9.7}, 2.4, 2.3, wood, -1);
+    for (int i = 0; i < 5; ++i)
+        m.add_limb({0, 0, 3}, {12 * cosine(i * 72 + 10), 12 * sine(i * 72 + 10), -0.5}, 2.8, 1, bark);
+    m.add_egg({{4, 3, 6}}, {3, 3, 2}, leaves, 0);
+    return m;
+}
+
 struct subject {
     const char *name;
     int16_t frame_count, radius, height;
     model (*make)(int32_t frame);
+    double fineness = 1; // how much smaller it is than it is drawn
 };
 
-constexpr int32_t falling_frames = 8;
+constexpr int32_t falling_frames = 6;
 double get_fall(int32_t frame) { return 90.0 * (frame + 1) * (frame + 1) / (falling_frames * falling_frames); }
 
 const subject subjects[number_of_scenery_sequences] = {
     {"oak", 1, 6, 100, [](int32_t) { return make_oak(); }},
     {"oak falls", falling_frames, 6, 60, [](int32_t frame) { return make_fallen_tree(make_oak(), get_fall(frame)); }},
-    {"fallen oak", 1, 20, 20, [](int32_t) { return make_fallen_tree(make_oak(), 90); }},
-    {"burnt oak", 1, 6, 60, [](int32_t) { return make_burnt_tree(62, 7); }},
+    {"old oak", 1, 8, 94, [](int32_t) { return make_old_oak(); }},
+    {"old oak falls", falling_frames, 8, 60, [](int32_t frame) { return make_fallen_tree(make_old_oak(), get_fall(frame)); }},
+    {"birch", 1, 5, 98, [](int32_t) { return make_birch(); }},
+    {"birch falls", falling_frames, 5, 60, [](int32_t frame) { return make_fallen_tree(make_birch(), get_fall(frame)); }},
     {"pine", 1, 5, 118, [](int32_t) { return make_pine(); }},
     {"pine falls", falling_frames, 5, 60, [](int32_t frame) { return make_fallen_tree(make_pine(), get_fall(frame)); }},
-    {"fallen pine", 1, 20, 20, [](int32_t) { return make_fallen_tree(make_pine(), 90); }},
-    {"burnt pine", 1, 5, 84, [](int32_t) { return make_burnt_tree(86, 12); }},
+    {"spruce", 1, 5, 112, [](int32_t) { return make_spruce(114, 25, 13); }},
+    {"spruce falls", falling_frames, 5, 60, [](int32_t frame) { return make_fallen_tree(make_spruce(114, 25, 13), get_fall(frame)); }},
+    {"young tree", 1, 4, 46, [](int32_t) { return make_young_tree(); }},
+    {"young spruce", 1, 4, 46, [](int32_t) { return make_spruce(48, 14, 6); }},
     {"bush", 1, 14, 18, [](int32_t) { return make_bush(); }},
+    {"low bush", 1, 12, 12, [](int32_t) { return make_low_bush(); }},
     {"rock", 1, 8, 9, [](int32_t) { return make_rock(); }},
     {"boulders", 1, 20, 22, [](int32_t) { return make_boulders(); }},
     {"reeds", 1, 10, 28, [](int32_t) { return make_reeds(); }},
@@ -276,26 +462,50 @@ const subject subjects[number_of_scenery_sequences] = {
     {"broken fence", 1, 26, 12, [](int32_t) { return make_broken_fence(); }},
     {"grave", 1, 7, 18, [](int32_t) { return make_grave(); }},
     {"signpost", 1, 3, 34, [](int32_t) { return make_signpost(); }},
+    {"grass", 1, 4, 6, [](int32_t) { return make_grass(11, 30, 12, 9, leaves, 4); }, 1.6},
+    {"tall grass", 1, 5, 10, [](int32_t) { return make_grass(15, 40, 19, 10, light_leaves, -1); }, 1.6},
+    {"fern", 1, 6, 8, [](int32_t) { return make_fern(); }, 1.4},
+    {"daisies", 1, 5, 6, [](int32_t) { return make_flowers(51, linen, 3, 13); }, 1.6},
+    {"buttercups", 1, 5, 6, [](int32_t) { return make_flowers(55, gold, 2, 15); }, 1.6},
+    {"heather", 1, 6, 8, [](int32_t) { return make_heather(); }, 1.3},
+    {"pebbles", 1, 6, 2, [](int32_t) { return make_pebbles(); }, 1.6},
+    {"log", 1, 12, 8, [](int32_t) { return make_log(); }},
+    {"stump", 1, 8, 8, [](int32_t) { return make_stump(); }},
 };
+
+std::vector<picture> draw_subject(const subject &shown) // frame 0's views, then frame 1's...
+{
+    std::vector<picture> pictures;
+    for (int32_t frame = 0; frame < shown.frame_count; ++frame) {
+        const model thing = shown.make(frame);
+        for (int32_t view = 0; view < scenery_views; ++view)
+            pictures.push_back(draw_model(thing, camera(view * 360.0 / scenery_views)));
+    }
+    return pictures;
+}
 
 } // namespace
 
 collection_contents make_scenery_collection()
 {
+    std::vector<std::future<std::vector<picture>>> drawn; // leaf by leaf, which takes its time
+    for (const subject &shown : subjects)
+        drawn.push_back(std::async(std::launch::async, draw_subject, std::cref(shown)));
+
     collection_contents contents = make_sprite_collection();
-    const int16_t wide_shadow = add_soft_shadow(contents, 14, 110);
-    for (const subject &shown : subjects) {
+    add_plant_colors(contents.color_tables[0]);
+    const int16_t wide_shadow = add_soft_shadow(contents, 14, 110), faint_shadow = add_soft_shadow(contents, 3, 60);
+    for (size_t i = 0; i < drawn.size(); ++i) {
+        const subject &shown = subjects[i];
         std::vector<int16_t> instances;
-        for (int32_t frame = 0; frame < shown.frame_count; ++frame) {
-            const model thing = shown.make(frame);
-            for (int32_t view = 0; view < scenery_views; ++view)
-                instances.push_back(add_picture(contents, shown.name, draw_model(thing, camera(view * 360.0 / scenery_views))));
-        }
+        for (const picture &view : drawn[i].get())
+            instances.push_back(add_picture(contents, shown.name, view));
         sequence_header header = make_sequence_header(scenery_views, shown.frame_count, 3, shown.radius, shown.height);
+        header.scale = static_cast<uint32_t>(header.scale / shown.fineness);
         header.loop_frame = static_cast<int16_t>(shown.frame_count - 1);
         add_collection_sequence(contents, shown.name, header, instances);
         for (sequence_frame &frame : contents.sequences.back().frames)
-            frame.shadow_map = shown.height > 30 && shown.frame_count == 1 ? wide_shadow : int16_t{0};
+            frame.shadow_map = shown.fineness > 1 ? faint_shadow : shown.height > 30 && shown.frame_count == 1 ? wide_shadow : int16_t{0};
     }
     return contents;
 }

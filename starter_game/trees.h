@@ -7,14 +7,19 @@ namespace starter_game {
 
 enum scenery_sequence : int16_t {
     oak_stands,
-    oak_falls, // stays on the ground at its end
-    oak_lies,
-    oak_is_burnt,
+    oak_falls, // stays on the ground at its end, as all trees do
+    old_oak_stands,
+    old_oak_falls,
+    birch_stands,
+    birch_falls,
     pine_stands,
     pine_falls,
-    pine_lies,
-    pine_is_burnt,
+    spruce_stands,
+    spruce_falls,
+    young_tree_stands,
+    young_spruce_stands,
     bush_stands,
+    low_bush_stands,
     rock_lies,
     boulders_lie,
     reeds_stand,
@@ -26,6 +31,15 @@ enum scenery_sequence : int16_t {
     fence_is_broken,
     grave_stands,
     signpost_stands,
+    grass_stands,
+    tall_grass_stands,
+    fern_stands,
+    daisies_stand,
+    buttercups_stand,
+    heather_stands,
+    pebbles_lie,
+    log_lies,
+    stump_stands,
     number_of_scenery_sequences,
 };
 
