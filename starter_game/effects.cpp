@@ -89,8 +89,12 @@ mist make_explosion(double time)
             m.add_blot(42 * aside * (1.1 - up * 0.6) * way, 6 + 58 * up * way, size * (0.6 + way * 0.6), get_heat_color(1.2 - 1.1 * time / end - 0.25 * up), 1 - smooth_step(0.6, 1, time / end));
     }
     tear(m, 8, 12 * time, 94, 0.62 - 0.25 * time);
-    if (time < 0.2)
-        m.add_blot(0, 14, 40 - 100 * time, flame_core, 0.9 - 4 * time);
+    if (time < 0.15)
+        for (int32_t i = 0; i < 9; ++i) { // the flash throws spikes
+            const double angle = 10 + i * 20, reach = roll(14, 30);
+            for (double part = 0; part < 1; part += 0.12)
+                m.add_blot(reach * part * cosine(angle), 10 + reach * part * sine(angle), 14 * (1 - part) + 2, mix(flame_core, flame_body, part), 0.7 - 4 * time);
+        }
     for (int32_t i = 0; i < 22; ++i) { // burning earth
         const double angle = roll(10, 170), speed = roll(40, 78), size = roll(0.4, 1.1);
         m.add_drop(speed * cosine(angle) * time * 1.1, 6 + speed * sine(angle) * time * 1.9 - 90 * time * time, size, get_heat_color(1 - time), 1 - time * time);

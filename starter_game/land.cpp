@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <future>
 
 namespace starter_game {
 
@@ -205,7 +206,7 @@ paint add_ground_detail(paint color, const ground_cover &cover, double x, double
     else if (behind > tuft || before > tuft)
         color = color * (1 - 0.09 * green);
     if (cover.forest > 0.3 && here < 0.09)
-        color = mix(color, fallen_leaves, 0.6 * green);
+        color = mix(color, fallen_leaves, 0.32 * green);
     if (bare > 0.3) { // pebbles, each with its shadow
         if (here > 0.94)
             color = mix(color, gravel * 1.12, 0.55 * bare);
@@ -256,13 +257,20 @@ collection_contents land::paint() const
     std::vector<color_sample> colors(static_cast<size_t>(width * height));
     std::vector<uint8_t> shadows(colors.size());
 
-    for (int32_t ty = 0; ty < height; ++ty)
-        for (int32_t tx = 0; tx < width; ++tx) {
-            const lit_paint seen = look_at((tx + 0.5) / texels_per_cell, (ty + 0.5) / texels_per_cell);
-            const auto texel = static_cast<size_t>(ty * width + tx);
-            colors[texel] = to_sample(seen.color);
-            shadows[texel] = static_cast<uint8_t>(std::clamp(seen.light * 238, 0.0, 255.0));
-        }
+    const auto paint_rows = [&](int32_t first, int32_t end) {
+        for (int32_t ty = first; ty < end; ++ty)
+            for (int32_t tx = 0; tx < width; ++tx) {
+                const lit_paint seen = look_at((tx + 0.5) / texels_per_cell, (ty + 0.5) / texels_per_cell);
+                const auto texel = static_cast<size_t>(ty * width + tx);
+                colors[texel] = to_sample(seen.color);
+                shadows[texel] = static_cast<uint8_t>(std::clamp(seen.light * 238, 0.0, 255.0));
+            }
+    };
+    std::vector<std::future<void>> strips;
+    for (int32_t row = 0; row < height; row += texture_size)
+        strips.push_back(std::async(std::launch::async, paint_rows, row, row + texture_size));
+    for (std::future<void> &strip : strips)
+        strip.get();
 
     collection_contents contents;
     contents.flags = collection_holds_terrain;
