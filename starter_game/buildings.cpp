@@ -298,12 +298,22 @@ struct building {
         }
     }
 
-    // Under a solid footprint no ground is drawn.
+    // Its edges are cut where those of the walls below are: else the ground shows through the seam.
+    void add_top(int16_t shown, double x, double y, double z, uint16_t flags = 0)
+    {
+        for (const double middle : {-y / 2, y / 2})
+            add_side(shown, {{-x, middle - y / 2, z}, {x, middle - y / 2, z}, {x, middle + y / 2, z}, {-x, middle + y / 2, z}}, 2, 0, 1, flags);
+    }
+
+    // Under a solid footprint no ground is drawn: the foundation reaches a little beyond. The ground in
+    // front covers what is buried.
     void add_foundation(double x, double y)
     {
-        constexpr double depth = 100, top = 24;
+        constexpr double depth = 100, top = 24, overlap = 10;
+        x += overlap;
+        y += overlap;
         add_walls(stone_wall, x, y, -depth, top, 0.75, surface_is_pushed_back);
-        add_side(stone_wall, {{-x, -y, top}, {x, -y, top}, {x, y, top}, {-x, y, top}}, 2, 0, 1, surface_is_pushed_back);
+        add_top(stone_wall, x, y, top, surface_is_pushed_back);
     }
 
     // What is added from now on covers what is there.
@@ -368,7 +378,7 @@ building make_tower()
     b.add_walls(stone_wall, half, half, top / 2, top);
     const building::layer parapet = b.start_layer();
     b.add_walls(stone_wall, out, out, top, top + 150, 0.8);
-    b.add_side(planks, {{-out, -out, top + 150}, {out, -out, top + 150}, {out, out, top + 150}, {-out, out, top + 150}});
+    b.add_top(planks, out, out, top + 150);
     b.end_layer(parapet);
 
     const building::layer merlons = b.start_layer();
