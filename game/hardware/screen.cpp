@@ -15,7 +15,7 @@
 #include "shell/game_data.h"
 
 #include <cstdio>
-#include <ranges>
+#include <iterator>
 #include <vector>
 
 namespace vask {
@@ -75,8 +75,8 @@ void add_software_device()
     screen_device device{};
     device.kind = software_device;
     copy_text(device.name, "Software");
-    for (const auto &size : screen_sizes | std::views::reverse)
-        device.modes[device.mode_count++] = {0, size.width, size.height, screen_bits_per_pixel, 0};
+    for (auto size = std::rbegin(screen_sizes); size != std::rend(screen_sizes); ++size)
+        device.modes[device.mode_count++] = {0, size->width, size->height, screen_bits_per_pixel, 0};
     add_screen_device(device);
 }
 
