@@ -95,7 +95,7 @@ int32_t count_units_in_play()
     int32_t count = 0;
     for (int16_t index = 0; index < monsters.high_water_count; ++index)
         if (const monster *it = monsters.get(index))
-            count += !(it->flags & monster_is_inactive);
+            count += is_in_play(*it);
     return count;
 }
 
@@ -105,10 +105,11 @@ void enter_map()
     screen_settings own_settings;
     load_screen_settings(own_settings);
     screen_settings settings = own_settings;
+    settings.device = 0;
     const screen_device *device = get_screen_device(0);
     for (int16_t mode = 0; device && mode < device->mode_count; ++mode)
         if (device->modes[mode].width == battle.width && device->modes[mode].height == battle.height)
-            settings.device = 0, settings.mode = static_cast<uint16_t>(mode);
+            settings.mode = static_cast<uint16_t>(mode);
     save_screen_settings(settings);
     while (game_data->state != game_state_playing && game_data->state != game_state_main_menu)
         run_main_loop_pass();
@@ -207,8 +208,6 @@ bool write_picture()
     return image.pixels && platform::write_png(battle.picture.c_str(), image.pixels, image.width, image.height, image.bytes_per_row);
 }
 
-}
-
 // From close by, at the attacker who has most others about him.
 void look_at_fight()
 {
@@ -234,16 +233,15 @@ void look_at_fight()
     set_observer_location({point.x, point.y, facing}, zoom);
 }
 
+} // namespace
+
 int main(int count, char **words)
 {
     if (!read_words(count, words)) {
         std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close] [save] [peace]\n");
         return 2;
     }
-    platform::run_options options = platform::read_run_options();
-    options.has_window = options.has_sound = false;
-    options.always_active = options.stepped_clock = true;
-    if (!platform::use_run_options(options)) {
+    if (!platform::use_run_options(platform::make_unattended(platform::read_run_options()))) {
         std::fprintf(stderr, "the game's folder can't be written to\n");
         return 1;
     }

@@ -18,10 +18,7 @@ void start_once()
     static bool is_started = false;
     if (std::exchange(is_started, true))
         return;
-    platform::run_options options = platform::read_run_options();
-    options.has_window = options.has_sound = false;
-    options.always_active = options.stepped_clock = true;
-    platform::use_run_options(options);
+    platform::use_run_options(platform::make_unattended(platform::read_run_options()));
     start_program("");
     run_main_loop_pass();
 }

@@ -227,4 +227,4 @@ void drawing_fires_and_waves(benchmark::State &state) { draw_fires_and_waves(sta
 BENCHMARK(collecting_fires_and_waves)->Unit(benchmark::kMicrosecond);
 BENCHMARK(drawing_fires_and_waves)->Unit(benchmark::kMicrosecond);
 
-}
+} // namespace

@@ -108,4 +108,4 @@ BENCHMARK(march_round_blocks)->Iterations(6000)->UseManualTime()->Unit(benchmark
 BENCHMARK(all_ordered_each_second_tick)->Iterations(6000)->UseManualTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(enemy_out_of_reach)->Iterations(3000)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-}
+} // namespace

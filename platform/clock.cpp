@@ -12,7 +12,7 @@ struct {
     uint32_t now;
 } stepped_clock;
 
-}
+} // namespace
 
 uint32_t milliseconds()
 {
@@ -29,14 +29,14 @@ void sleep_milliseconds(uint32_t duration)
         step_clock(duration);
         return;
     }
-    timespec left = { time_t(duration / 1000), long(duration % 1000) * 1000000 };
+    timespec left = {time_t(duration / 1000), long(duration % 1000) * 1000000};
     while (nanosleep(&left, &left) != 0) {
     }
 }
 
 void use_stepped_clock(uint32_t start)
 {
-    stepped_clock = { true, start };
+    stepped_clock = {true, start};
 }
 
 void step_clock(uint32_t duration)
@@ -59,8 +59,8 @@ date_and_time local_date_and_time()
     const time_t now = time(nullptr);
     tm local = {};
     localtime_r(&now, &local);
-    return { int16_t(local.tm_year + 1900), int16_t(local.tm_mon + 1), int16_t(local.tm_mday),
-             int16_t(local.tm_hour), int16_t(local.tm_min), int16_t(local.tm_sec), int16_t(local.tm_wday) };
+    return {int16_t(local.tm_year + 1900), int16_t(local.tm_mon + 1), int16_t(local.tm_mday),
+        int16_t(local.tm_hour), int16_t(local.tm_min), int16_t(local.tm_sec), int16_t(local.tm_wday)};
 }
 
-}
+} // namespace platform

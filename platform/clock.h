@@ -27,4 +27,4 @@ struct date_and_time {
 
 date_and_time local_date_and_time();
 
-}
+} // namespace platform

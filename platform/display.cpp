@@ -20,7 +20,7 @@ struct {
 
 surface describe(std::vector<uint16_t> &image)
 {
-    return { image.empty() ? nullptr : image.data(), display.width, display.height, display.width * 2 };
+    return {image.empty() ? nullptr : image.data(), display.width, display.height, display.width * 2};
 }
 
 // Where the image lies in the window, in the pixels of the graphics card.
@@ -28,7 +28,7 @@ SDL_Rect get_image_place()
 {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(get_window_renderer(), &width, &height);
-    SDL_Rect place = { 0, 0, width, height };
+    SDL_Rect place = {0, 0, width, height};
     if (int64_t(width) * display.height > int64_t(height) * display.width)
         place.w = height * display.width / display.height;
     else
@@ -51,11 +51,11 @@ SDL_Texture *get_texture()
 {
     if (!display.texture)
         display.texture = SDL_CreateTexture(get_window_renderer(), SDL_PIXELFORMAT_RGB565, SDL_TEXTUREACCESS_STREAMING,
-                                            display.width, display.height);
+            display.width, display.height);
     return display.texture;
 }
 
-}
+} // namespace
 
 bool open_display(int32_t width, int32_t height)
 {
@@ -172,4 +172,4 @@ bool convert_image_position(int16_t image_x, int16_t image_y, int32_t &x, int32_
     return true;
 }
 
-}
+} // namespace platform

@@ -31,4 +31,4 @@ void copy_frame_to_screen(const area &source, const area &destination);
 void show_screen();         // uploads when something was copied since the last time
 void show_screen_again();   // what the window showed was lost: the next show_screen uploads in any case
 
-}
+} // namespace platform

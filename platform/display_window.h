@@ -17,4 +17,4 @@ bool convert_image_position(int16_t image_x, int16_t image_y, int32_t &x, int32_
 
 void move_system_pointer(int32_t x, int32_t y);     // in the window's coordinates
 
-}
+} // namespace platform

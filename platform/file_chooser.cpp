@@ -17,18 +17,18 @@ using arguments = std::vector<std::string>;
 
 arguments get_zenity_call(const file_choice &choice)
 {
-    arguments call = { "zenity", "--file-selection", "--title=" + choice.title, "--filename=" + choice.start };
+    arguments call = {"zenity", "--file-selection", "--title=" + choice.title, "--filename=" + choice.start};
     if (!choice.file_kind.empty())
         call.push_back("--file-filter=" + choice.file_kind + " | " + choice.patterns);
     if (choice.for_saving)
-        call.insert(call.end(), { "--save", "--confirm-overwrite" });
+        call.insert(call.end(), {"--save", "--confirm-overwrite"});
     return call;
 }
 
 arguments get_kdialog_call(const file_choice &choice)
 {
-    arguments call = { "kdialog", "--title", choice.title, choice.for_saving ? "--getsavefilename" : "--getopenfilename",
-                       choice.start.empty() ? "." : choice.start };
+    arguments call = {"kdialog", "--title", choice.title, choice.for_saving ? "--getsavefilename" : "--getopenfilename",
+        choice.start.empty() ? "." : choice.start};
     if (!choice.file_kind.empty())
         call.push_back(choice.file_kind + " (" + choice.patterns + ")");
     return call;
@@ -77,7 +77,7 @@ bool run(const arguments &call, std::string &output)
     return !error;
 }
 
-}
+} // namespace
 
 std::string choose_file(const file_choice &choice)
 {
@@ -89,4 +89,4 @@ std::string choose_file(const file_choice &choice)
     return path;
 }
 
-}
+} // namespace platform

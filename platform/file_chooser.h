@@ -16,4 +16,4 @@ struct file_choice {
 // The path, one of the system's own; "" when the player chose none or there is no such dialog.
 std::string choose_file(const file_choice &choice);
 
-}
+} // namespace platform

@@ -64,7 +64,7 @@ std::string lower_case(std::string text)
 bool is_safe_component(const std::string &component)
 {
     return !component.empty() && component != "." && component != ".." && component.size() <= NAME_MAX &&
-           component.find('/') == std::string::npos;
+        component.find('/') == std::string::npos;
 }
 
 // Empty for a name that is refused.
@@ -93,7 +93,7 @@ struct folder_closer {
 std::unique_ptr<DIR, folder_closer> open_folder(const std::string &path)
 {
     const int descriptor = openat(get_folder_descriptor(), path.empty() ? "." : path.c_str(),
-                                  O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     DIR *const folder = descriptor == -1 ? nullptr : fdopendir(descriptor);
     if (!folder && descriptor != -1)
         close(descriptor);
@@ -237,7 +237,7 @@ file_error write_and_replace(const char *name, writer write)
     return error;
 }
 
-}
+} // namespace
 
 bool set_game_folder(const char *system_path)
 {
@@ -272,7 +272,7 @@ file_error open_file(const char *name, file_access access, file_handle &file)
     if (found.error)
         return found.error;
     file = access == read_access ? open_path(found.path, O_RDONLY)
-                                 : open_for_writing(found.path, access == write_access ? O_WRONLY : O_RDWR);
+        : open_for_writing(found.path, access == write_access ? O_WRONLY : O_RDWR);
     return file == no_file ? convert_error(errno) : file_ok;
 }
 
@@ -443,7 +443,7 @@ std::vector<folder_entry> list_folder(const char *name)
         if (entry_name.rfind(unfinished_prefix, 0) == 0 || split_name(entry->d_name).size() != 1 ||
             fstatat(dirfd(entries.get()), entry->d_name, &status, 0) != 0)
             continue;
-        list.push_back({ entry_name, S_ISDIR(status.st_mode) });
+        list.push_back({entry_name, S_ISDIR(status.st_mode)});
     }
     std::sort(list.begin(), list.end(), [](const folder_entry &a, const folder_entry &b) {
         const int order = lower_case(a.name).compare(lower_case(b.name));
@@ -475,4 +475,4 @@ std::string get_system_path(const char *name)
     return found.error ? "" : get_game_folder() + '/' + found.path;
 }
 
-}
+} // namespace platform

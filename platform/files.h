@@ -83,4 +83,4 @@ int64_t get_free_disk_space();                  // bytes, for the game folder
 // component is taken as it stands.
 std::string get_system_path(const char *name);
 
-}
+} // namespace platform

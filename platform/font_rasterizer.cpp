@@ -55,7 +55,7 @@ void copy_coverage(const FT_Bitmap &bitmap, std::vector<uint8_t> &coverage)
     }
 }
 
-}
+} // namespace
 
 struct font_rasterizer::font_face {
     FT_Face handle = nullptr;
@@ -122,4 +122,4 @@ bool font_rasterizer::draw(char32_t character, bool has_smooth_edges, rasterized
     return true;
 }
 
-}
+} // namespace platform

@@ -40,4 +40,4 @@ private:
     std::unique_ptr<font_face> face;
 };
 
-}
+} // namespace platform

@@ -52,7 +52,7 @@ void apply_oldest()
 
 void add_event(int16_t code, bool is_down)
 {
-    const input_event event = { milliseconds(), code, is_down, input.latest_pointer };
+    const input_event event = {milliseconds(), code, is_down, input.latest_pointer};
     if (code == no_change && !input.waiting.empty() && input.waiting.back().code == no_change &&
         input.waiting.back().time == event.time) {
         input.waiting.back() = event;
@@ -80,7 +80,7 @@ void take_window_message(uint8_t message)
     case SDL_WINDOWEVENT_FOCUS_GAINED:
         if (!get_run_options().always_active)
             add_window_event(message == SDL_WINDOWEVENT_FOCUS_LOST ? window_event::focus_lost
-                                                                   : window_event::focus_gained);
+                : window_event::focus_gained);
         break;
     case SDL_WINDOWEVENT_SHOWN:
     case SDL_WINDOWEVENT_EXPOSED:
@@ -96,7 +96,7 @@ void take_pointer(int32_t x, int32_t y)
     convert_window_position(x, y, input.latest_pointer.x, input.latest_pointer.y);
 }
 
-}
+} // namespace
 
 void take_system_events()
 {
@@ -183,8 +183,8 @@ void get_pointer(int16_t &x, int16_t &y)
 void set_pointer(int16_t x, int16_t y)
 {
     const surface image = get_screen_image();
-    input.pointer = { int16_t(std::clamp<int32_t>(x, 0, std::max(image.width - 1, 0))),
-                      int16_t(std::clamp<int32_t>(y, 0, std::max(image.height - 1, 0))) };
+    input.pointer = {int16_t(std::clamp<int32_t>(x, 0, std::max(image.width - 1, 0))),
+        int16_t(std::clamp<int32_t>(y, 0, std::max(image.height - 1, 0)))};
     input.latest_pointer = input.pointer;
     int32_t window_x, window_y;
     if (convert_image_position(input.pointer.x, input.pointer.y, window_x, window_y))
@@ -222,7 +222,7 @@ void add_button_event(mouse_button button, bool is_down)
 
 void add_pointer_event(int16_t x, int16_t y)
 {
-    input.latest_pointer = { x, y };
+    input.latest_pointer = {x, y};
     add_event(no_change, false);
 }
 
@@ -231,4 +231,4 @@ void add_window_event(window_event event)
     input.window_events.push_back(event);
 }
 
-}
+} // namespace platform

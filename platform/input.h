@@ -44,4 +44,4 @@ void add_button_event(mouse_button button, bool is_down);
 void add_pointer_event(int16_t x, int16_t y);
 void add_window_event(window_event event);
 
-}
+} // namespace platform

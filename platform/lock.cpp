@@ -22,10 +22,10 @@ bool path_still_names(const std::string &path, file_handle file)
 {
     struct stat by_path, by_file;
     return stat(path.c_str(), &by_path) == 0 && fstat(file, &by_file) == 0 &&
-           by_path.st_dev == by_file.st_dev && by_path.st_ino == by_file.st_ino;
+        by_path.st_dev == by_file.st_dev && by_path.st_ino == by_file.st_ino;
 }
 
-}
+} // namespace
 
 bool try_lock(const char *file_name)
 {
@@ -44,7 +44,7 @@ bool try_lock(const char *file_name)
         }
         const std::string path = get_system_path(file_name);
         if (path_still_names(path, file)) {
-            held_lock = { file, path };
+            held_lock = {file, path};
             return true;
         }
         close_file(file);
@@ -61,4 +61,4 @@ void release_lock()
     held_lock = {};
 }
 
-}
+} // namespace platform

@@ -19,7 +19,7 @@ bool has_display()
     return getenv("DISPLAY") || getenv("WAYLAND_DISPLAY");
 }
 
-}
+} // namespace
 
 void show_message_box(const char *title, const char *text)
 {
@@ -27,4 +27,4 @@ void show_message_box(const char *title, const char *text)
         fprintf(stderr, "%s%s%s\n", title, *title ? ": " : "", text);
 }
 
-}
+} // namespace platform

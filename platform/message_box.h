@@ -6,4 +6,4 @@ namespace platform {
 
 void show_message_box(const char *title, const char *text);
 
-}
+} // namespace platform

@@ -21,4 +21,4 @@ bool password_matches(const char *password, const char *digest)
     return again && again[0] == '$' && std::string(again) == digest;
 }
 
-}
+} // namespace platform

@@ -5,9 +5,7 @@
 
 namespace platform {
 
-constexpr int password_digest_size = 64; // with its final 0
-
-std::string digest_password(const char *password); // another one each time; "" when the system can't
+std::string digest_password(const char *password); // fewer than 64 characters, others each time; "" when the system can't
 bool password_matches(const char *password, const char *digest);
 
-}
+} // namespace platform

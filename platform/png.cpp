@@ -40,7 +40,7 @@ std::string get_scanlines(const uint16_t *pixels, int32_t width, int32_t height,
     return lines;
 }
 
-}
+} // namespace
 
 bool write_png(const char *path, const uint16_t *pixels, int32_t width, int32_t height, int32_t bytes_per_row)
 {
@@ -67,4 +67,4 @@ bool write_png(const char *path, const uint16_t *pixels, int32_t width, int32_t 
     return std::fclose(stream) == 0 && is_written;
 }
 
-}
+} // namespace platform

@@ -28,7 +28,7 @@ std::string get_default_game_folder()
     return !error && std::filesystem::is_directory(built / "tags", error) ? built.string() : ".";
 }
 
-}
+} // namespace
 
 run_options read_run_options()
 {
@@ -36,6 +36,13 @@ run_options read_run_options()
     options.full_screen = is_switched_on("full_screen");
     options.always_active = is_switched_on("always_active");
     options.game_folder = get_setting("data_folder");
+    return options;
+}
+
+run_options make_unattended(run_options options)
+{
+    options.has_window = options.has_sound = false;
+    options.always_active = options.stepped_clock = true;
     return options;
 }
 
@@ -54,4 +61,4 @@ const run_options &get_run_options()
     return current_options;
 }
 
-}
+} // namespace platform

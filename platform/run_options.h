@@ -11,13 +11,16 @@ struct run_options {
     bool full_screen = false;       // the monitor's mode never changes
     bool always_active = false;     // losing the focus pauses nothing
     bool stepped_clock = false;     // time moves only when a test steps it
-    std::string game_folder;        // "": the folder that the program was started in
+    std::string game_folder;        // "": the data built with the program, else the folder it was started in
 };
 
 // From the settings data_folder, full_screen and always_active (see settings.h).
 run_options read_run_options();
 
+// For tests and benchmarks: no window, no sound, and time that only they step.
+run_options make_unattended(run_options options);
+
 bool use_run_options(const run_options &options);   // false: the game folder can't be written to
 const run_options &get_run_options();
 
-}
+} // namespace platform

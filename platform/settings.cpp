@@ -31,7 +31,7 @@ std::map<std::string, std::string> read_settings()
     return settings;
 }
 
-}
+} // namespace
 
 std::string get_setting(const char *name)
 {
@@ -67,4 +67,4 @@ bool set_setting(const char *name, const std::string &value)
     return !error;
 }
 
-}
+} // namespace platform

@@ -72,7 +72,7 @@ std::vector<int16_t> convert_channels(const int16_t *samples, int32_t frames, bo
     return converted;
 }
 
-}
+} // namespace
 
 bool open_sound_output(int16_t voice_count)
 {
@@ -93,7 +93,7 @@ bool open_sound_output(int16_t voice_count)
             close_sound_output();
             return false;
         }
-        output.voices.push_back({ source, false });
+        output.voices.push_back({source, false});
     }
     open_reverb();
     return true;
@@ -136,7 +136,7 @@ void queue_samples(int16_t voice, const int16_t *samples, int32_t count, bool is
     ALuint buffer = 0;
     alGenBuffers(1, &buffer);
     alBufferData(buffer, state->is_stereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples,
-                 frames * (state->is_stereo ? 4 : 2), sound_rate);
+        frames * (state->is_stereo ? 4 : 2), sound_rate);
     alSourceQueueBuffers(state->source, 1, &buffer);
     if (get_source_value(state->source, AL_SOURCE_STATE) != AL_PLAYING)
         alSourcePlay(state->source);
@@ -193,7 +193,7 @@ void set_listener(float x, float y, float z, float front_x, float front_z)
 {
     if (!output.context)
         return;
-    const ALfloat orientation[] = { front_x, 0, front_z, 0, 1, 0 };
+    const ALfloat orientation[] = {front_x, 0, front_z, 0, 1, 0};
     alListener3f(AL_POSITION, x, y, z);
     alListenerfv(AL_ORIENTATION, orientation);
 }
@@ -208,10 +208,10 @@ void set_reverb(float volume, float decay_seconds, float damping)
     }
     alEffectf(output.reverb_effect, AL_REVERB_GAIN, std::clamp(volume, AL_REVERB_MIN_GAIN, AL_REVERB_MAX_GAIN));
     alEffectf(output.reverb_effect, AL_REVERB_DECAY_TIME,
-              std::clamp(decay_seconds, AL_REVERB_MIN_DECAY_TIME, AL_REVERB_MAX_DECAY_TIME));
+        std::clamp(decay_seconds, AL_REVERB_MIN_DECAY_TIME, AL_REVERB_MAX_DECAY_TIME));
     alEffectf(output.reverb_effect, AL_REVERB_DECAY_HFRATIO,
-              std::clamp(damping, AL_REVERB_MIN_DECAY_HFRATIO, AL_REVERB_MAX_DECAY_HFRATIO));
+        std::clamp(damping, AL_REVERB_MIN_DECAY_HFRATIO, AL_REVERB_MAX_DECAY_HFRATIO));
     alAuxiliaryEffectSloti(output.reverb_slot, AL_EFFECTSLOT_EFFECT, ALint(output.reverb_effect));
 }
 
-}
+} // namespace platform

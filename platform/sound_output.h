@@ -30,4 +30,4 @@ void set_listener(float x, float y, float z, float front_x, float front_z); // y
 // The sound of the room around the listener, where the system can do it. No decay time: none.
 void set_reverb(float volume, float decay_seconds, float damping);
 
-}
+} // namespace platform

@@ -46,7 +46,7 @@ bool open_web_address(const char *address)
         return false;
     char program[] = "xdg-open";
     std::string argument = address;
-    char *arguments[] = { program, argument.data(), nullptr };
+    char *arguments[] = {program, argument.data(), nullptr};
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
@@ -56,4 +56,4 @@ bool open_web_address(const char *address)
     return error == 0;
 }
 
-}
+} // namespace platform

@@ -14,4 +14,4 @@ int64_t get_memory_size();          // bytes
 // Opens a web address in the user's browser: http and https only.
 bool open_web_address(const char *address);
 
-}
+} // namespace platform

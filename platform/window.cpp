@@ -24,18 +24,18 @@ SDL_Point get_first_size()
 {
     SDL_Rect desktop;
     if (SDL_GetDisplayUsableBounds(0, &desktop) != 0)
-        return { 1024, 768 };
+        return {1024, 768};
     const int usable_height = desktop.h * 19 / 20;      // leaves room for the title
     const auto fits = [&](const SDL_Point &size) { return size.x <= desktop.w && size.y <= usable_height; };
-    SDL_Point size = { 1024, 768 };
-    while (fits({ size.x + 1024, size.y + 768 }))
-        size = { size.x + 1024, size.y + 768 };
+    SDL_Point size = {1024, 768};
+    while (fits({size.x + 1024, size.y + 768}))
+        size = {size.x + 1024, size.y + 768};
     if (fits(size))
         return size;
-    return fits({ 800, 600 }) ? SDL_Point{ 800, 600 } : SDL_Point{ 640, 480 };
+    return fits({800, 600}) ? SDL_Point{800, 600} : SDL_Point{640, 480};
 }
 
-}
+} // namespace
 
 bool open_window(const char *title)
 {
@@ -147,4 +147,4 @@ void move_system_pointer(int32_t x, int32_t y)
         SDL_WarpMouseInWindow(main_window.window, x, y);
 }
 
-}
+} // namespace platform

@@ -22,4 +22,4 @@ void set_pointer_image(const uint32_t *pixels, int32_t size, int32_t hot_x, int3
 
 void allow_screen_saver(bool allow);
 
-}
+} // namespace platform

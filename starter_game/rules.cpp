@@ -9,7 +9,7 @@ using namespace vask;
 
 namespace {
 
-constexpr uint32_t camera_axes[7][3] = { // greatest speed, acceleration, braking; the same both ways
+constexpr uint32_t camera_axes[7][3] = {// greatest speed, acceleration, braking; the same both ways
     {42, 4, 4}, {42, 4, 4}, {68, 4, 4}, {546, 78, 91}, {8, 2, 2}, {34, 34, 34}, {10922, 1560, 1560},
 };
 

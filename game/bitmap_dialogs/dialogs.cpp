@@ -1,6 +1,7 @@
 #include "bitmap_dialogs/dialogs.h"
 
 #include "bitmap_dialogs/open_dialogs.h"
+#include "cseries/bit_vectors.h"
 #include "cseries/errors.h"
 #include "hardware/screen_windows.h"
 #include "images/collections.h"
@@ -77,7 +78,7 @@ bool change_item_flag(dialog *owner, dialog_item *item, uint16_t flag, bool on)
     if (!item)
         return false;
     const uint16_t before = item->flags;
-    item->flags = static_cast<uint16_t>(on ? before | flag : before & ~flag);
+    set_flags(item->flags, flag, on);
     if (on)
         stop_tracking(owner, *item);
     if ((item->flags ^ before) & flag)

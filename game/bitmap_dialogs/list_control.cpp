@@ -1,6 +1,7 @@
 #include "bitmap_dialogs/list_control.h"
 
 #include "bitmap_dialogs/control_drawing.h"
+#include "cseries/bit_vectors.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "images/drawing.h"
@@ -268,9 +269,7 @@ bool list_control_row_is_selectable(dialog *owner, uint16_t item, int32_t row)
 
 void list_control_set_flags(dialog *owner, uint16_t item, uint16_t options, bool on)
 {
-    change_list(owner, item, [=](list_engine &list) {
-        list.options = static_cast<uint16_t>(on ? list.options | options : list.options & ~options);
-    });
+    change_list(owner, item, [=](list_engine &list) { set_flags(list.options, options, on); });
 }
 
 uint16_t list_control_test_flags(dialog *owner, uint16_t item, uint16_t options)

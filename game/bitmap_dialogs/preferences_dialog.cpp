@@ -4,6 +4,7 @@
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/value_controls.h"
+#include "cseries/bit_vectors.h"
 #include "definitions/string_definitions.h"
 #include "hardware/screen.h"
 #include "input/key_sets.h"
@@ -140,7 +141,7 @@ bool sound_preferences_pane(dialog *pane, int16_t message, int16_t item)
             checkbox_set_state(pane, box, settings && settings->flags & flag);
             set_dialog_item_enabled(pane, box, settings);
         } else if (message == pane_accept && settings) {
-            settings->flags = static_cast<uint16_t>(checkbox_get_state(pane, box) ? settings->flags | flag : settings->flags & ~flag);
+            set_flags(settings->flags, flag, checkbox_get_state(pane, box));
         }
     }
     const bool moves_volume = message == pane_item_hit && item == volume_item;

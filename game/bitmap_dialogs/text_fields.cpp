@@ -1,6 +1,7 @@
 #include "bitmap_dialogs/text_fields.h"
 
 #include "bitmap_dialogs/control_drawing.h"
+#include "cseries/bit_vectors.h"
 #include "cseries/characters.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
@@ -206,7 +207,7 @@ void text_edit_set_style(text_edit &edit, int16_t font, uint32_t text_flags, con
 
 void text_edit_set_flags(text_edit &edit, uint16_t flags, bool on)
 {
-    edit.flags = static_cast<uint16_t>(on ? edit.flags | flags : edit.flags & ~flags);
+    set_flags(edit.flags, flags, on);
 }
 
 bool text_edit_handle_key(text_edit &edit, const input_sample &sample)
@@ -360,7 +361,7 @@ void edit_control_set_selection(dialog *owner, uint16_t item, int16_t start, int
 void edit_control_set_text_flags(dialog *owner, uint16_t item, uint16_t flags, bool on)
 {
     if (text_edit *edit = get_edit_control_text_edit(owner, item))
-        edit->text_flags = on ? edit->text_flags | flags : edit->text_flags & ~uint32_t{flags};
+        set_flags(edit->text_flags, flags, on);
 }
 
 void edit_control_set_flags(dialog *owner, uint16_t item, uint16_t flags, bool on)

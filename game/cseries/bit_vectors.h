@@ -5,6 +5,13 @@
 
 namespace vask {
 
+// Flags in a single word.
+template <class word>
+constexpr void set_flags(word &flags, uint32_t changed, bool are_set)
+{
+    flags = static_cast<word>(are_set ? flags | changed : flags & ~changed);
+}
+
 uint32_t *new_bit_vector(uint32_t count);
 void dispose_bit_vector(uint32_t *vector);
 

@@ -31,8 +31,6 @@ constexpr struct {
     int16_t width, height;
 } screen_sizes[number_of_screen_sizes] = {{640, 480}, {800, 600}, {1024, 768}};
 
-constexpr uint16_t lowest_gamma = 128, normal_gamma = 256, end_of_gamma = 342;
-
 constexpr int16_t screen_settings_codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, 2, _end_bs_array};
 
 void set_default_screen_settings(screen_settings &settings)
@@ -49,7 +47,7 @@ bool screen_settings_are_valid(const screen_settings &settings)
 {
     const screen_device *device = get_screen_device(static_cast<int16_t>(settings.device));
     return device && screen_mode_is_switchable(*device, static_cast<int16_t>(settings.mode))
-        && settings.gamma >= lowest_gamma && settings.gamma < end_of_gamma;
+        && settings.gamma >= lowest_gamma && settings.gamma <= highest_gamma;
 }
 
 preferences_of<screen_settings> preferences{{

@@ -41,10 +41,12 @@ enum screen_setting_flags : uint32_t {
     screen_fog = 0x4,
 };
 
+constexpr uint16_t lowest_gamma = 128, normal_gamma = 256, highest_gamma = 341;
+
 struct screen_settings { // stored
     uint32_t flags;
     uint16_t device, mode;
-    uint16_t gamma; // 128 to 341, 256 is normal
+    uint16_t gamma;
     uint16_t reserved;
 };
 static_assert(sizeof(screen_settings) == 12);

@@ -4,6 +4,7 @@
 #include "bitmap_dialogs/preferences_dialog.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/value_controls.h"
+#include "cseries/bit_vectors.h"
 #include "hardware/screen.h"
 #include "not_built_yet.h"
 
@@ -22,7 +23,6 @@ enum screen_item : uint16_t {
     mode_item = 19,
     fog_item = 21,
 };
-constexpr int32_t lowest_gamma = 128, highest_gamma = 341; // the slider has twice the steps
 
 void prepare_list(dialog *pane, uint16_t item)
 {
@@ -97,7 +97,7 @@ void initialize_pane(dialog *pane, const screen_settings &settings)
     show_modes(pane, settings);
     for (const auto &box : checkboxes)
         checkbox_set_state(pane, box.item, settings.flags & box.flag);
-    slider_set_range(pane, gamma_item, 2 * lowest_gamma, 2 * highest_gamma);
+    slider_set_range(pane, gamma_item, 2 * lowest_gamma, 2 * highest_gamma); // it has twice the steps
     slider_set_value(pane, gamma_item, 2 * settings.gamma);
     offer_device_options(pane);
 }
@@ -109,10 +109,8 @@ void store_pane(dialog *pane, screen_settings &settings)
         settings.device = static_cast<uint16_t>(device);
         settings.mode = static_cast<uint16_t>(mode);
     }
-    for (const auto &box : checkboxes) {
-        settings.flags &= ~box.flag;
-        settings.flags |= checkbox_get_state(pane, box.item) ? box.flag : 0;
-    }
+    for (const auto &box : checkboxes)
+        set_flags(settings.flags, box.flag, checkbox_get_state(pane, box.item));
     settings.gamma = static_cast<uint16_t>(slider_get_value(pane, gamma_item) / 2);
     save_screen_settings(settings);
 }

@@ -1,6 +1,7 @@
 #include "hardware/screen_windows.h"
 
 #include "bitmap_dialogs/dialogs.h"
+#include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
 #include "cseries/system_services.h"
@@ -15,17 +16,13 @@
 #include "platform/window.h"
 #include "shell/game_data.h"
 #include "shell/main_loop.h"
+#include "shell/shell.h"
 
 namespace vask {
 
 namespace {
 
 bitmap frame_bitmap; // what get_frame_bitmap hands out
-
-const char *get_application_title()
-{
-    return find_resource_string(first_resource_string_list, string_application_name);
-}
 
 // A message box must be reachable.
 void before_alert() { platform::keep_input_in_window(false); }
@@ -59,8 +56,9 @@ platform::area get_area(const rectangle &r) { return {r.left, r.top, r.right, r.
 
 void initialize_screen_windows()
 {
-    if (!platform::open_window(get_application_title())) {
-        platform::show_message_box(get_application_title(), find_resource_string(first_resource_string_list, string_no_display));
+    if (!platform::open_window(get_application_name())) {
+        log_message(__FILE__, __LINE__, "no window: %s", platform::get_window_error());
+        platform::show_message_box(get_application_name(), find_resource_string(first_resource_string_list, string_no_display));
         exit_program(1);
     }
     register_atexit_function(__FILE__, __LINE__, platform::close_window);

@@ -5,6 +5,7 @@
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/text_fields.h"
+#include "cseries/bit_vectors.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
 #include "images/fonts.h"
@@ -113,8 +114,6 @@ void keyboard_dialog::show_set()
     offer_edge_options();
 }
 
-void change_flag(uint32_t &flags, uint32_t flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
-
 void keyboard_dialog::read_set()
 {
     input_definition &set = sets[shown_set];
@@ -127,9 +126,9 @@ void keyboard_dialog::read_set()
     }
     mouse_controls &mouse = controls[shown_set];
     for (const auto &box : mouse_checkboxes)
-        change_flag(mouse.flags, box.flag, checkbox_get_state(owner, box.item));
+        set_flags(mouse.flags, box.flag, checkbox_get_state(owner, box.item));
     if (find_dialog_item(owner, right_button_deselects_item))
-        change_flag(set.options, input_right_button_deselects, checkbox_get_state(owner, right_button_deselects_item));
+        set_flags(set.options, input_right_button_deselects, checkbox_get_state(owner, right_button_deselects_item));
     mouse.values[2] = 6;
     mouse.values[3] = 7;
     mouse.values[6] = 0;

@@ -18,8 +18,8 @@ constexpr int32_t incoming_queue_size = 12288;
 constexpr int32_t outgoing_queue_size = 2048;
 constexpr int32_t incoming_queue_reserve = 4096;
 
-const int16_t header_codes[] = { _begin_bs_array, 1, _2byte, 2, _4byte, _end_bs_array };
-const int16_t array_header_codes[] = { _begin_bs_array, 1, _2byte, _end_bs_array };
+const int16_t header_codes[] = {_begin_bs_array, 1, _2byte, 2, _4byte, _end_bs_array};
+const int16_t array_header_codes[] = {_begin_bs_array, 1, _2byte, _end_bs_array};
 const registered_byte_swap_definition header_definition{"command header", header_size, header_codes};
 const registered_byte_swap_definition array_header_definition{"command array header", 2, array_header_codes};
 

@@ -1,5 +1,6 @@
 #include "shell/game_data.h"
 
+#include "cseries/bit_vectors.h"
 #include "cseries/errors.h"
 #include "cseries/memory.h"
 #include "definitions/string_definitions.h"
@@ -19,8 +20,8 @@ game_data_record *game_data;
 
 namespace {
 
-constexpr int16_t new_game_parameter_codes[] = { _begin_bs_array, 1,
-    _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte, _2byte, _2byte, _4byte, _4byte, 8, _2byte, _2byte, _end_bs_array };
+constexpr int16_t new_game_parameter_codes[] = {_begin_bs_array, 1,
+    _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte, _2byte, _2byte, _4byte, _4byte, 8, _2byte, _2byte, _end_bs_array};
 constexpr int32_t swapped_parameter_size = offsetof(new_game_parameters, plugins);
 const registered_byte_swap_definition new_game_parameter_definition{
     "new game parameter data", swapped_parameter_size, new_game_parameter_codes};
@@ -28,8 +29,8 @@ static_assert(swapped_parameter_size == 44);
 
 constexpr new_game_parameters default_parameters = {
     .game_type = game_type_demo,
-    .net_game_type = 2,
-    .options = 0x6034,
+    .net_game_type = scoring_last_man_on_the_hill,
+    .options = option_units_need_visible_cells | option_unit_trading | option_veterans | option_alliances | option_enemies_on_overhead_map,
     .time_limit = 10 * 60 * ticks_per_second,
     .map = "l1"_tag,
     .difficulty = 2,
@@ -39,10 +40,8 @@ constexpr new_game_parameters default_parameters = {
     .random_seed = 0xDEADBEEF,
 };
 
-constexpr uint16_t highest_difficulty = 4;
-
 // Ticks a tick of real time is worth, in 1/256.
-constexpr uint16_t speeds[] = { 0, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096 };
+constexpr uint16_t speeds[] = {0, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096};
 
 constexpr int16_t initial_reserve_ticks = 5;
 constexpr int32_t synchronization_period = 170;
@@ -51,7 +50,7 @@ constexpr int16_t speed_caption_ticks = 15;
 
 int16_t get_default_catch_up_limit() { return game_is_networked() ? 30 : 4; }
 
-void set_game_flag(uint32_t flag, bool is_set) { game_data->flags = is_set ? game_data->flags | flag : game_data->flags & ~flag; }
+void set_game_flag(uint32_t flag, bool is_set) { set_flags(game_data->flags, flag, is_set); }
 
 void start_first_phase(const game_setup &setup)
 {

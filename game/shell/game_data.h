@@ -21,6 +21,7 @@ enum game_type : int16_t {
 };
 
 constexpr uint16_t net_game_type_single_player = 13;
+constexpr uint16_t highest_difficulty = 4; // 0 is the easiest
 
 enum game_state : int16_t {
     game_state_none = -1,

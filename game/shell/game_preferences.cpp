@@ -1,8 +1,10 @@
 #include "shell/game_preferences.h"
 
+#include "cseries/bit_vectors.h"
 #include "cseries/text.h"
 #include "definitions/preferences.h"
 #include "platform/passwords.h"
+#include "shell/game_data.h"
 
 #include <algorithm>
 
@@ -12,10 +14,8 @@ game_preferences_record *game_preferences;
 
 namespace {
 
-constexpr uint16_t highest_difficulty = 4;
-
-const int16_t codes[] = { _begin_bs_array, 1, _4byte, _2byte, _2byte,
-    _begin_bs_array, maximum_reached_levels, _4byte, _end_bs_array, _2byte, _2byte, 64, _end_bs_array };
+const int16_t codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte,
+    _begin_bs_array, maximum_reached_levels, _4byte, _end_bs_array, _2byte, _2byte, 64, _end_bs_array};
 
 void set_defaults(game_preferences_record &settings)
 {
@@ -57,7 +57,7 @@ bool game_preference_is_set(uint32_t flag) { return game_preferences && game_pre
 void set_game_preference(uint32_t flag, bool is_on)
 {
     if (game_preferences)
-        game_preferences->flags = is_on ? game_preferences->flags | flag : game_preferences->flags & ~flag;
+        set_flags(game_preferences->flags, flag, is_on);
 }
 
 bool level_is_reached(tag map)

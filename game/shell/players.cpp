@@ -29,13 +29,13 @@ struct {
     int16_t teams_with_players = 0;
 } state;
 
-const int16_t appearance_codes[] = { _begin_bs_array, 1, _2byte, _2byte, 64,
-    _begin_bs_array, 8, _2byte, _end_bs_array, _end_bs_array };
+const int16_t appearance_codes[] = {_begin_bs_array, 1, _2byte, _2byte, 64,
+    _begin_bs_array, 8, _2byte, _end_bs_array, _end_bs_array};
 const registered_byte_swap_definition appearance_definition{"player appearance data", sizeof(player_appearance), appearance_codes};
 
 constexpr int32_t information_head_size = offsetof(player_information, appearance);
-const int16_t information_codes[] = { _begin_bs_array, 1, _2byte, _2byte, _2byte, _2byte,
-    _begin_bs_array, 5, _4byte, _end_bs_array, 12, _end_bs_array };
+const int16_t information_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _2byte, _2byte,
+    _begin_bs_array, 5, _4byte, _end_bs_array, 12, _end_bs_array};
 const registered_byte_swap_definition information_definition{"player information data", information_head_size, information_codes};
 
 // For players whose own colour is too close to another's.

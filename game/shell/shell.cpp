@@ -83,9 +83,9 @@ void parse_command_line(const char *text)
 
 struct side { const char *name; uint16_t red, green, blue; bool is_computer_controlled; };
 constexpr side single_player_sides[] = {
-    { "Light", 65535, 65535, 65535, false },
-    { "Dark", 16384, 16384, 16384, true },
-    { "Neutral", 16384, 0, 0, true },
+    {"Light", 65535, 65535, 65535, false},
+    {"Dark", 16384, 16384, 16384, true},
+    {"Neutral", 16384, 0, 0, true},
 };
 
 void add_side(game_setup &setup, const side &description)
@@ -237,7 +237,7 @@ void enter_game()
 void enter_network_setup()
 {
     leave_world();
-    constexpr int32_t next_states[] = { game_state_main_menu, game_state_playing, game_state_quit };
+    constexpr int32_t next_states[] = {game_state_main_menu, game_state_playing, game_state_quit};
     set_next_game_state(next_states[setup_network_game(shell.network_was_asked_for, shell.setup)]);
 }
 
@@ -287,14 +287,14 @@ struct state_row {
     void (*leave)(); // before dispose_vask_map
 };
 constexpr state_row states[] = {
-    { game_state_main_menu, enter_main_menu, close_main_menu },
-    { game_state_playing, enter_game, dispose_network_game_map },
-    { game_state_network_setup, enter_network_setup, nullptr },
-    { game_state_preferences, enter_preferences, nullptr },
-    { game_state_after_network_game, enter_after_network_game, nullptr },
-    { game_state_before_map, enter_before_map, nullptr },
-    { game_state_after_map, enter_after_map, nullptr },
-    { game_state_prologue, enter_prologue, nullptr },
+    {game_state_main_menu, enter_main_menu, close_main_menu},
+    {game_state_playing, enter_game, dispose_network_game_map},
+    {game_state_network_setup, enter_network_setup, nullptr},
+    {game_state_preferences, enter_preferences, nullptr},
+    {game_state_after_network_game, enter_after_network_game, nullptr},
+    {game_state_before_map, enter_before_map, nullptr},
+    {game_state_after_map, enter_after_map, nullptr},
+    {game_state_prologue, enter_prologue, nullptr},
 };
 
 const state_row *find_state(int32_t state)
@@ -459,22 +459,22 @@ bool end_map(const input_sample &sample)
 
 struct shell_key { int16_t key; bool (*press)(const input_sample &sample); };
 constexpr shell_key shell_keys[] = {
-    { key_escape, press_quit_button },
-    { key_f1, change_speed },
-    { key_f2, change_speed },
-    { key_f3, change_volume },
-    { key_f4, change_volume },
-    { key_f5, toggle_resolution },
-    { key_f6, toggle_panel },
-    { key_f9, cycle_map },
-    { key_f11, toggle_detail },
-    { key_f12, toggle_automatic_camera },
-    { key_f15, press_quit_button },
-    { key_q, press_q },
-    { key_slash, open_information },
-    { key_delete, toggle_frame_rate },
-    { keypad_minus, end_map },
-    { keypad_plus, end_map },
+    {key_escape, press_quit_button},
+    {key_f1, change_speed},
+    {key_f2, change_speed},
+    {key_f3, change_volume},
+    {key_f4, change_volume},
+    {key_f5, toggle_resolution},
+    {key_f6, toggle_panel},
+    {key_f9, cycle_map},
+    {key_f11, toggle_detail},
+    {key_f12, toggle_automatic_camera},
+    {key_f15, press_quit_button},
+    {key_q, press_q},
+    {key_slash, open_information},
+    {key_delete, toggle_frame_rate},
+    {keypad_minus, end_map},
+    {keypad_plus, end_map},
 };
 
 } // namespace
@@ -551,10 +551,10 @@ void quit_game()
 {
     struct row { const char *message; int32_t next_state; };
     const row rows[] = {
-        { "Quitting replay...", game_state_main_menu },
-        { "Quitting networked game...", game_state_after_network_game },
-        { "Quitting single player game...", was_launched_from_command_line() ? game_state_quit : game_state_main_menu },
-        { "Quitting demo...", game_state_main_menu },
+        {"Quitting replay...", game_state_main_menu},
+        {"Quitting networked game...", game_state_after_network_game},
+        {"Quitting single player game...", was_launched_from_command_line() ? game_state_quit : game_state_main_menu},
+        {"Quitting demo...", game_state_main_menu},
     };
     const row &it = rows[game_data->type];
     stop_cd_audio(cd_fade_ticks, false);

@@ -44,17 +44,17 @@ struct simulated_array {
     void (*forget_local_parts)(void *record);
 };
 const simulated_array simulated_arrays[] = {
-    { &teams, nullptr },
-    { &objects, forget_local_object },
-    { &monsters, forget_local_monster },
-    { &projectiles, nullptr },
-    { &models, nullptr },
-    { &model_animations, nullptr },
-    { &animated_sceneries, nullptr },
-    { &fire_cells, nullptr },
-    { &lightning_bolts, nullptr },
-    { &mesh_effects, nullptr },
-    { &model_effects, nullptr },
+    {&teams, nullptr},
+    {&objects, forget_local_object},
+    {&monsters, forget_local_monster},
+    {&projectiles, nullptr},
+    {&models, nullptr},
+    {&model_animations, nullptr},
+    {&animated_sceneries, nullptr},
+    {&fire_cells, nullptr},
+    {&lightning_bolts, nullptr},
+    {&mesh_effects, nullptr},
+    {&model_effects, nullptr},
 };
 
 } // namespace

@@ -136,9 +136,9 @@ void tell_captain()
 void announce_time_left()
 {
     constexpr struct { int32_t ticks; int16_t announcement; } notices[] = {
-        { 5 * 60 * ticks_per_second, announcement_five_minutes_left },
-        { 60 * ticks_per_second, announcement_one_minute_left },
-        { 30 * ticks_per_second, announcement_30_seconds_left },
+        {5 * 60 * ticks_per_second, announcement_five_minutes_left},
+        {60 * ticks_per_second, announcement_one_minute_left},
+        {30 * ticks_per_second, announcement_30_seconds_left},
     };
     for (const auto &notice : notices)
         if (game_data->phase == phase_time_limit && game_data->phase_countdown == notice.ticks)

@@ -1,6 +1,7 @@
 // What an order does to the record of a unit. No unit moves here: the next tick's planning carries
 // the order out.
 
+#include "cseries/bit_vectors.h"
 #include "cseries/text.h"
 #include "units/formations.h"
 #include "units/monsters.h"
@@ -20,8 +21,6 @@ namespace {
 constexpr uint32_t replaced_by_order = monster_keeps_going | monster_fetches_object | monster_keeps_away | monster_backs_away |
     monster_stands_ground | monster_special_ability_requested | monster_never_moves;
 constexpr uint32_t attack_order = monster_has_attack_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location;
-
-void set_flag(uint32_t &flags, uint32_t flag, bool is_set) { flags = is_set ? flags | flag : flags & ~flag; }
 
 void start_afresh(monster &it)
 {
@@ -50,7 +49,7 @@ void set_monster_movement(int16_t index, int16_t waypoint_count, const world_poi
     std::copy(waypoints, waypoints + waypoint_count, it.waypoints);
     if (options & movement_loops && waypoint_count >= 2)
         it.flags |= options & movement_turns_back ? monster_waypoints_loop | monster_waypoints_turn_back : monster_waypoints_loop;
-    it.status_flags = static_cast<uint16_t>(options & movement_runs ? it.status_flags | monster_runs : it.status_flags & ~monster_runs);
+    set_flags(it.status_flags, monster_runs, options & movement_runs);
 }
 
 void set_monster_attack_target(int16_t index, uint8_t options, int16_t target)
@@ -71,8 +70,8 @@ void set_monster_attack_target(int16_t index, uint8_t options, int16_t target)
             it.flags |= monster_plans_movement | monster_target_changed;
         }
         it.flags |= monster_has_attack_order | monster_has_order | monster_attack_is_forced | monster_attacks_target;
-        set_flag(it.flags, monster_uses_secondary_attack, options & attack_with_secondary);
-        set_flag(it.flags, monster_special_ability_requested, options & attack_with_special_ability);
+        set_flags(it.flags, monster_uses_secondary_attack, options & attack_with_secondary);
+        set_flags(it.flags, monster_special_ability_requested, options & attack_with_special_ability);
     }
     it.target = target;
     it.waypoint_count = 0;
@@ -92,7 +91,7 @@ void set_monster_attack_location(int16_t index, const world_point3d &location, u
     start_afresh(it);
     it.flags &= ~(replaced_by_order | monster_attacks_target | monster_found_no_solution | monster_uses_secondary_attack);
     it.flags |= monster_has_attack_order | monster_attacks_location | monster_has_order | monster_attack_is_forced | monster_plans_movement | monster_target_changed;
-    set_flag(it.flags, monster_special_ability_requested, has_ability);
+    set_flags(it.flags, monster_special_ability_requested, has_ability);
     it.status_flags &= ~(monster_shoots_past_models | monster_runs);
     if (past_models)
         it.status_flags |= monster_shoots_past_models;
@@ -122,10 +121,10 @@ void set_monster_order_flags(int16_t count, const int16_t *units, bool stop, boo
     for (int16_t i = 0; i < count; ++i) {
         monster &it = monsters[units[i]];
         it.flags |= monster_stops;
-        set_flag(it.flags, monster_stands_ground, stop);
+        set_flags(it.flags, monster_stands_ground, stop);
         if (get_definition_of(it)->monster_class == class_melee)
-            set_flag(it.flags, monster_never_moves, stand_ground);
-        set_flag(it.flags, monster_special_ability_requested, special_ability);
+            set_flags(it.flags, monster_never_moves, stand_ground);
+        set_flags(it.flags, monster_special_ability_requested, special_ability);
     }
 }
 

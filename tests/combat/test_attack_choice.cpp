@@ -9,7 +9,7 @@ namespace {
 
 struct attack_choices : duel {};
 
-}
+} // namespace
 
 // An archer with one attack, from 1024 to 4096 away, and one enemy.
 TEST_F(attack_choices, follow_range_height_and_means)

@@ -19,7 +19,7 @@ struct battles : battlefield {
     }
 };
 
-}
+} // namespace
 
 TEST_F(battles, swordsmen_fight_until_one_side_is_gone)
 {

@@ -106,7 +106,7 @@ struct burning_battle : battlefield {
     }
 };
 
-}
+} // namespace
 
 TEST_F(burning_battle, is_the_same_however_it_is_drawn)
 {

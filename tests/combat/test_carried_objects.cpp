@@ -45,7 +45,7 @@ struct carried_objects : duel {
     }
 };
 
-}
+} // namespace
 
 TEST_F(carried_objects, keep_their_charges_from_hand_to_hand)
 {

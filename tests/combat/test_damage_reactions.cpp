@@ -23,7 +23,7 @@ struct damage_reactions : duel {
     static int16_t *modifiers_of(int16_t monster) { return object_definitions.get_for_change(body_of(monster).definition)->effect_modifiers; }
 };
 
-}
+} // namespace
 
 // What comes of one blow on a man of 1000, by its kind and his state. A flinch takes a tenth.
 TEST_F(damage_reactions, follow_the_kind_of_damage_and_the_state_of_its_victim)

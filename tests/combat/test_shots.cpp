@@ -19,7 +19,7 @@ struct shots : duel {
     }
 };
 
-}
+} // namespace
 
 // Other machines and recordings rely on every draw.
 TEST_F(shots, draw_chance_so_many_times)

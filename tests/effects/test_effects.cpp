@@ -34,7 +34,7 @@ struct effects : effect_map {
     }
 };
 
-}
+} // namespace
 
 TEST_F(effects, a_wave_passes_and_leaves_the_ground_as_it_was)
 {

@@ -27,7 +27,7 @@ struct burning_map : effect_map {
     static void light(int16_t x, int16_t y) { try_ignite_cell(NONE, NONE, 0, x, y); }
 };
 
-}
+} // namespace
 
 TEST_F(burning_map, lights_what_can_burn)
 {

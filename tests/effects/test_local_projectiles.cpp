@@ -16,7 +16,7 @@ struct clouds : effect_map {
     }
 };
 
-}
+} // namespace
 
 TEST_F(clouds, move_as_their_physics_say)
 {

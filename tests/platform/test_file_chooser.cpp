@@ -17,9 +17,9 @@ TEST(file_chooser, the_answer_of_the_desktop_is_the_path)
     std::filesystem::permissions(program, std::filesystem::perms::owner_all);
     const std::string path_before = getenv("PATH");
     setenv("PATH", folder.path.c_str(), 1);
-    EXPECT_EQ(choose_file({ .title = "$(no) shell" }), "/a b/c.txt");
-    EXPECT_EQ(choose_file({ .title = "cancelled" }), "");
+    EXPECT_EQ(choose_file({.title = "$(no) shell"}), "/a b/c.txt");
+    EXPECT_EQ(choose_file({.title = "cancelled"}), "");
     std::filesystem::remove(program);
-    EXPECT_EQ(choose_file({ .title = "no such program" }), "");
+    EXPECT_EQ(choose_file({.title = "no such program"}), "");
     setenv("PATH", path_before.c_str(), 1);
 }

@@ -116,7 +116,7 @@ TEST_F(files, renaming_never_overwrites_and_replacing_does)
 
 TEST_F(files, listings_have_one_order_on_every_machine)
 {
-    for (const char *name : { "b", "B", "a", "Zebra", "_", "\xE4", "yak", "c\\d" })
+    for (const char *name : {"b", "B", "a", "Zebra", "_", "\xE4", "yak", "c\\d"})
         write(name, "");
     create_folder("Middle");
     std::string names;
@@ -126,4 +126,4 @@ TEST_F(files, listings_have_one_order_on_every_machine)
     EXPECT_TRUE(list_folder("none").empty());
 }
 
-}
+} // namespace

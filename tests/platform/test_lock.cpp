@@ -66,4 +66,4 @@ TEST(lock, one_program_holds_it_and_a_crash_leaves_it_free)
     release_lock();
 }
 
-}
+} // namespace

@@ -48,17 +48,17 @@ TEST_P(window, shows_copied_parts_of_the_frame)
         frame.pixels[i] = uint16_t(i % 640);
     const auto pixel = [&](int32_t x, int32_t y) { return shown.pixels[y * 640 + x]; };
 
-    copy_frame_to_screen({ 10, 10, 20, 20 }, { 100, 50, 110, 60 });
+    copy_frame_to_screen({10, 10, 20, 20}, {100, 50, 110, 60});
     EXPECT_EQ(pixel(100, 50), 10);
     EXPECT_EQ(pixel(109, 59), 19);
     EXPECT_EQ(pixel(110, 59), 0);
-    copy_frame_to_screen({ 320, 240, 640, 480 }, { 0, 0, 640, 480 });
+    copy_frame_to_screen({320, 240, 640, 480}, {0, 0, 640, 480});
     EXPECT_EQ(pixel(0, 0), 320);
     EXPECT_EQ(pixel(639, 479), 639);
 
     // Parts outside are left out, whatever the sizes.
-    copy_frame_to_screen({ -5, -5, 5, 5 }, { 635, 475, 645, 485 });
-    copy_frame_to_screen({ 600, 400, 700, 500 }, { -50, -50, 5000, 5000 });
+    copy_frame_to_screen({-5, -5, 5, 5}, {635, 475, 645, 485});
+    copy_frame_to_screen({600, 400, 700, 500}, {-50, -50, 5000, 5000});
     show_screen();
 
     ASSERT_TRUE(open_display(1024, 768));
@@ -145,4 +145,4 @@ TEST(message_box, is_written_out_without_a_display)
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "Title: 100% of it\n");
 }
 
-}
+} // namespace

@@ -16,8 +16,8 @@ using namespace vask;
 namespace {
 
 struct block { uint16_t a; uint32_t b; } __attribute__((packed));
-const int16_t block_codes[] = { _begin_bs_array, 1, _2byte, _4byte, _end_bs_array };
-const int16_t word_codes[] = { _begin_bs_array, 1, _2byte, _end_bs_array };
+const int16_t block_codes[] = {_begin_bs_array, 1, _2byte, _4byte, _end_bs_array};
+const int16_t word_codes[] = {_begin_bs_array, 1, _2byte, _end_bs_array};
 
 std::vector<uint8_t> make_command(int32_t size, int32_t time, uint8_t fill)
 {
@@ -29,7 +29,7 @@ std::vector<uint8_t> make_command(int32_t size, int32_t time, uint8_t fill)
 
 const command_header *as_command(const std::vector<uint8_t> &bytes) { return reinterpret_cast<const command_header *>(bytes.data()); }
 
-}
+} // namespace
 
 TEST(Commands, ArriveAsTheyWereWritten)
 {

@@ -32,7 +32,7 @@ struct Game : running_game {
     }
 };
 
-}
+} // namespace
 
 TEST_F(Game, StartsAndLeavesMapsAgainAndAgain)
 {

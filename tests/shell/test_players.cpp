@@ -29,15 +29,15 @@ std::string order_of(const std::vector<player_information> &list)
     return text;
 }
 
-}
+} // namespace
 
 TEST(PlayerList, FollowersStandBehindTheirLeader)
 {
     struct { const char *what; std::vector<player_information> list; const char *order; } cases[] = {
-        { "by key, then identifier", {make_player(3, 3, 1), make_player(2, 2, 1), make_player(1, 1, 5)}, "123" },
-        { "teams", {make_player(1, 3), make_player(2, 2), make_player(3, 3), make_player(4, 2)}, "2431" },
-        { "a missing leader", {make_player(1, 9), make_player(2, NONE)}, "21" },
-        { "in a circle", {make_player(1, 2), make_player(2, 1), make_player(3, 3)}, "312" },
+        {"by key, then identifier", {make_player(3, 3, 1), make_player(2, 2, 1), make_player(1, 1, 5)}, "123"},
+        {"teams", {make_player(1, 3), make_player(2, 2), make_player(3, 3), make_player(4, 2)}, "2431"},
+        {"a missing leader", {make_player(1, 9), make_player(2, NONE)}, "21"},
+        {"in a circle", {make_player(1, 2), make_player(2, 1), make_player(3, 3)}, "312"},
     };
     for (auto &row : cases) {
         sort_player_list_by_team(row.list.data(), static_cast<int32_t>(row.list.size()), true);
@@ -101,7 +101,7 @@ player_information watching(player_information record)
     return record;
 }
 
-}
+} // namespace
 
 TEST_F(PlayerSetUp, GivesEveryPlayerATeam)
 {
@@ -118,14 +118,14 @@ TEST_F(PlayerSetUp, GivesEveryPlayerATeam)
         const char *teams;
         int16_t local_team;
     } cases[] = {
-        { "single player", 3, {light, dark, neutral}, 0, option_campaign, "012", 0 },
-        { "more sides than the map has", 2, {light, dark, neutral}, 0, option_campaign, "01-", 0 },
-        { "one captain and his follower, one alone", 4, {one, two, three}, 2, 0, "010", 0 },
-        { "two ask for the same team", 4, {with_team(two, 2), with_team(four, 2)}, 1, 0, "23", 3 },
-        { "a spectator before the local player", 4, {watching(one), two, four}, 2, 0, "01-", 1 },
-        { "the local player watches", 4, {two, watching(one)}, 1, 0, "0-", NONE },
-        { "computer sides without identifiers", 3, {light, computer, computer}, 0, option_campaign, "012", 0 },
-        { "no units on the map", 0, {one, two}, 0, 0, "--", NONE },
+        {"single player", 3, {light, dark, neutral}, 0, option_campaign, "012", 0},
+        {"more sides than the map has", 2, {light, dark, neutral}, 0, option_campaign, "01-", 0},
+        {"one captain and his follower, one alone", 4, {one, two, three}, 2, 0, "010", 0},
+        {"two ask for the same team", 4, {with_team(two, 2), with_team(four, 2)}, 1, 0, "23", 3},
+        {"a spectator before the local player", 4, {watching(one), two, four}, 2, 0, "01-", 1},
+        {"the local player watches", 4, {two, watching(one)}, 1, 0, "0-", NONE},
+        {"computer sides without identifiers", 3, {light, computer, computer}, 0, option_campaign, "012", 0},
+        {"no units on the map", 0, {one, two}, 0, 0, "--", NONE},
     };
     for (const auto &row : cases) {
         EXPECT_EQ(assign(row.team_count, row.list, row.local_player, row.options), row.teams) << row.what;

@@ -91,7 +91,7 @@ struct recording : battlefield {
     }
 };
 
-}
+} // namespace
 
 TEST_F(recording, a_film_plays_as_the_game_was_played)
 {

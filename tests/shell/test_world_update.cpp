@@ -43,7 +43,7 @@ struct WorldClock : running_game {
     }
 };
 
-}
+} // namespace
 
 TEST_F(WorldClock, RunsAsFastAsItsSpeed)
 {
@@ -69,12 +69,12 @@ TEST_F(WorldClock, RunsAsFastAsItsSpeed)
 TEST_F(WorldClock, ThePlayerChangesTheSpeedWithinLimits)
 {
     struct { const char *what; int16_t type, from; bool faster, to_the_limit; int16_t result; } cases[] = {
-        { "faster", game_type_single_player, 5, true, false, 6 },
-        { "slowest", game_type_single_player, 4, false, false, 4 },
-        { "back to normal", game_type_single_player, 8, false, true, 5 },
-        { "fastest", game_type_single_player, 5, true, true, 9 },
-        { "a replay pauses", game_type_replay, 3, false, true, 0 },
-        { "not in a network game", game_type_network, 5, true, false, 5 },
+        {"faster", game_type_single_player, 5, true, false, 6},
+        {"slowest", game_type_single_player, 4, false, false, 4},
+        {"back to normal", game_type_single_player, 8, false, true, 5},
+        {"fastest", game_type_single_player, 5, true, true, 9},
+        {"a replay pauses", game_type_replay, 3, false, true, 0},
+        {"not in a network game", game_type_network, 5, true, false, 5},
     };
     for (const auto &row : cases) {
         setup.game_type = row.type;

@@ -26,9 +26,7 @@ struct starter_game : testing::Test {
     static void SetUpTestSuite()
     {
         ASSERT_EQ(std::system(("./build_starter_game " + folder.path).c_str()), 0);
-        platform::run_options options;
-        options.has_window = options.has_sound = false;
-        options.always_active = options.stepped_clock = true;
+        platform::run_options options = platform::make_unattended({});
         options.game_folder = folder.path;
         ASSERT_TRUE(platform::use_run_options(options));
         start_program("");

@@ -108,9 +108,7 @@ struct running_game : testing::Test {
         if (is_started)
             return;
         is_started = true;
-        platform::run_options options;
-        options.has_window = options.has_sound = false;
-        options.always_active = options.stepped_clock = true;
+        platform::run_options options = platform::make_unattended({});
         options.game_folder = folder.path;
         platform::use_run_options(options);
         vask::initialize_tag_files();

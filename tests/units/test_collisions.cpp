@@ -27,7 +27,7 @@ struct collisions : battlefield {
 
 constexpr int32_t x = 40 * world_one + 250, y = 40 * world_one + 250;
 
-}
+} // namespace
 
 TEST_F(collisions, units_keep_apart_unless_one_of_them_is_small)
 {

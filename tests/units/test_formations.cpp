@@ -20,7 +20,7 @@ struct formation_layouts : testing::Test {
     void lay_out(int16_t type, int16_t count, angle facing = 0) { layout_formation(NONE, type, {10000, 10000}, points, facings, facing, count); }
 };
 
-}
+} // namespace
 
 TEST_F(formation_layouts, stand_as_their_types_say)
 {

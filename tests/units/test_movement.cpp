@@ -29,7 +29,7 @@ void order(std::vector<int16_t> units, world_point2d goal, uint16_t options = mo
 
 struct movement : battlefield {};
 
-}
+} // namespace
 
 TEST_F(movement, a_soldier_finds_the_gap_in_a_wall_takes_his_facing_and_rests)
 {

@@ -134,7 +134,7 @@ struct path_finding : battlefield {
     }
 };
 
-}
+} // namespace
 
 TEST_F(path_finding, takes_the_way_of_a_plain_search_with_a_sorted_list)
 {

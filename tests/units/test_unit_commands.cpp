@@ -65,7 +65,7 @@ struct unit_commands : battlefield {
     }
 };
 
-}
+} // namespace
 
 TEST_F(unit_commands, damaged_and_hostile_ones_change_nothing)
 {

@@ -51,7 +51,7 @@ struct trading : battlefield {
 
 using soldiers = std::pair<int32_t, int32_t>; // swordsmen, bowmen
 
-}
+} // namespace
 
 TEST_F(trading, exchanges_units_within_the_budget)
 {
