@@ -54,6 +54,12 @@ int16_t get_last_table_index(int32_t collection)
     return static_cast<int16_t>(get_loaded_collection(collection)->shading_tables.size() - 1);
 }
 
+void fill_tinted_row(shading_table &table, int32_t tint)
+{
+    build_brightness_shading_table(shapes.bits_per_pixel, shapes.pixel_format, 1, table.colors, table.pixels.data() + tint * table.row_bytes,
+        shapes.tints[tint], table.map_tint_amount, table.map_tint);
+}
+
 int16_t add_table_of_colors(int32_t collection, const color_table &colors, int16_t kind, uint16_t map_tint_amount, const rgb_color &map_tint)
 {
     const bool is_tinted = kind == shading_table_tinted;
@@ -61,9 +67,11 @@ int16_t add_table_of_colors(int32_t collection, const color_table &colors, int16
     if (!table)
         return NONE;
     if (is_tinted) {
-        for (int32_t i = 0; i < number_of_shading_tints; ++i)
-            build_brightness_shading_table(shapes.bits_per_pixel, shapes.pixel_format, 1, colors,
-                table->pixels.data() + i * table->row_bytes, shapes.tints[i], map_tint_amount, map_tint);
+        table->colors = colors;
+        table->map_tint_amount = map_tint_amount;
+        table->map_tint = map_tint;
+        for (int32_t tint = 0; tint < number_of_shading_tints; ++tint)
+            fill_tinted_row(*table, tint);
     } else {
         build_shading_table(shapes.bits_per_pixel, shapes.pixel_format, static_cast<int16_t>(table->row_count), colors,
             table->pixels.data(), shapes.landscape_light);
@@ -104,8 +112,14 @@ int16_t get_shapes_pixel_format()
 
 void set_shading_tint(int16_t entry, const shading_tint &tint)
 {
-    if (entry >= 0 && entry < number_of_shading_tints)
-        shapes.tints[entry] = tint;
+    if (entry < 0 || entry >= number_of_shading_tints)
+        return;
+    shapes.tints[entry] = tint;
+    for (int32_t index = 0; index < maximum_collections; ++index) // some are loaded before the map's media
+        if (loaded_collection *loaded = get_loaded_collection(index))
+            for (shading_table &table : loaded->shading_tables)
+                if (table.kind == shading_table_tinted)
+                    fill_tinted_row(table, entry);
 }
 
 int16_t add_collection_shading_table(int32_t collection, std::span<const rgb_color> hue_values, int16_t kind,

@@ -33,6 +33,9 @@ struct shading_table {
     int32_t row_bytes = 0;
     int32_t row_count = 0;
     std::vector<uint8_t> pixels;
+    color_table colors = {}; // of a tinted one, which is made anew when a tint changes
+    uint16_t map_tint_amount = 0;
+    rgb_color map_tint = {};
 };
 
 struct color_lookup { // 256 screen pixels for interface art

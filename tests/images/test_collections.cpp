@@ -249,6 +249,16 @@ TEST_F(collections_on_a_map, have_a_table_for_each_colouring)
     EXPECT_EQ(get_pending_error(), error_array_full);
 }
 
+TEST_F(collections_on_a_map, take_a_tint_that_comes_after_them)
+{
+    start_map(encode_collection(make_contents()));
+    const int16_t collection = load_collection(test_collection);
+    constexpr int16_t under_water = 3;
+    ASSERT_EQ(add_collection_shading_table(collection, {}, shading_table_tinted), 0);
+    set_shading_tint(under_water, {tint_flat, 256, {0, 65535, 0, 0}});
+    EXPECT_EQ(static_cast<const uint16_t *>(get_collection_shading_table(collection, 0, under_water))[8], 0x07E0);
+}
+
 TEST(hue_changes, take_ranges_that_wrap_and_can_run_backwards)
 {
     color_table colors = {};
