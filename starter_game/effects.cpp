@@ -132,19 +132,19 @@ mist make_blood_drops(double time)
     return m;
 }
 
-// A ring on the water, seen from the side.
-void add_ripple(mist &m, double radius, double width, double opacity)
+// A ring on the water or the ground, seen from the side.
+void add_ring(mist &m, double radius, double width, const paint &color, double opacity)
 {
     m.cover([=](double x, double y) {
         const double distance = std::sqrt(x * x + y * y * 5);
-        return mist::layer{spray, opacity * std::clamp(1 - std::abs(distance - radius) / width, 0.0, 1.0) * (y < 0 ? 1 : 0.7)};
+        return mist::layer{color, opacity * std::clamp(1 - std::abs(distance - radius) / width, 0.0, 1.0) * (y < 0 ? 1 : 0.7)};
     });
 }
 
 mist make_splash(double time)
 {
     mist m(64, 56, 32, 42);
-    add_ripple(m, 4 + 22 * time, 3, 0.6 * (1 - time));
+    add_ring(m, 4 + 22 * time, 3, spray, 0.6 * (1 - time));
     if (time < 0.6)
         m.add_blot(0, 4 + 8 * time, 9 + 8 * time, spray, 0.55 - 0.9 * time);
     add_drops(m, 29, 22, 58, 62, 1.2, spray, time);
@@ -154,7 +154,7 @@ mist make_splash(double time)
 mist make_ripple(double time)
 {
     mist m(28, 20, 14, 14);
-    add_ripple(m, 1 + 11 * time, 1.6, 0.55 * (1 - time));
+    add_ring(m, 1 + 11 * time, 1.6, spray, 0.55 * (1 - time));
     if (time < 0.5)
         m.add_drop(0, 1 + 22 * time * (0.5 - time) * 4, 0.7, spray, 0.8);
     return m;
@@ -193,16 +193,23 @@ model make_spark(double time)
     return m;
 }
 
-// Rings that climb, with small stars around them.
-model make_healing_light(double time)
+// A soft glow with motes that climb around it.
+mist make_healing_light(double time)
 {
+    constexpr paint glow = {255, 236, 150}, mote = {255, 252, 222};
+    mist m(48, 84, 24, 76);
+    const double strength = smooth_step(0, 0.2, time) * smooth_step(1, 0.5, time);
+    m.cover([=](double x, double y) {
+        const double aside = std::abs(x) / (13 - 0.08 * y);
+        return mist::layer{glow, 0.55 * strength * smooth_step(1, 0, aside) * smooth_step(66, 0, y) * smooth_step(-5, 4, y)};
+    });
+    add_ring(m, 11 - 4 * time, 2.2, glow, 0.7 * strength);
     dice roll{3};
-    model m;
-    for (int ring = 0; ring < 3; ++ring) {
-        const double height = 44 * time + 7 * ring, radius = 11 * (1 - time * 0.5);
-        for (int i = 0; i < 14; ++i)
-            if (roll(0, 1) > time * 0.8)
-                m.add_ball({radius * cosine(i * 25.7 + time * 200), radius * sine(i * 25.7 + time * 200), height}, 1.5 - 0.3 * ring, fire, 9);
+    for (int32_t i = 0; i < 18; ++i) {
+        const double turn = roll(0, 360), out = roll(6, 15), start = roll(0, 30), climb = roll(22, 44), size = roll(0.5, 1.1), birth = roll(0, 0.4);
+        const double age = (time - birth) / 0.6;
+        if (age > 0 && age < 1)
+            m.add_drop(out * cosine(turn + 160 * time) * (1 - 0.4 * age), start * 0.5 + climb * age + 0.4 * out * sine(turn + 160 * time), size, mote, 4 * age * (1 - age));
     }
     return m;
 }
@@ -277,7 +284,7 @@ constexpr effect effects[] = {
     {"blood", 1, 10, 2, 6, plain_effect, nullptr, make_blood},
     {"blood drops", 1, 6, 2, 2, looping_effect, nullptr, make_blood_drops},
     {"dust", 1, 12, 2, 8, plain_effect, nullptr, make_dust},
-    {"healing light", 1, 12, 3, 10, glowing_effect | lighting_effect, make_healing_light},
+    {"healing light", 1, 12, 3, 10, lighting_effect, nullptr, make_healing_light},
     {"burning grass", 1, 20, 2, 10, shimmering_effect | looping_effect, nullptr, make_flames},
     {"splinter", 1, 8, 2, 4, looping_effect, make_flying_splinter},
     {"stone", 1, 8, 2, 4, looping_effect, make_flying_stone},
@@ -323,67 +330,53 @@ void add_effect(collection_contents &contents, const effect &shown, int16_t ligh
             frame.shadow_map = shown.look & lighting_effect ? light : shimmer;
 }
 
-// Strips: their sides are powers of two, and each pixel has a shade of one material, or none.
+// Strips, which are laid along a line: their sides are powers of two.
 
 struct strip {
     const char *name;
-    int32_t width, height;
-    material made_of;
-    int32_t (*get_shade)(int32_t x, int32_t y); // 0: transparent
+    int32_t width, height, units_per_pixel;
+    mist::layer (*get)(double along, double across); // 0 to 1; -1 to 1
 };
 
-int32_t shade_trunk(int32_t, int32_t y)
+mist::layer get_raindrop(double along, double) // thin even before the eye, and thinner toward its end
 {
-    constexpr int32_t shades[8] = {0, 11, 14, 15, 15, 14, 11, 0};
-    return shades[y];
+    return {spray, 0.42 * smooth_step(0, 1, along + 0.2) * smooth_step(1, 0.9, along)};
 }
-int32_t shade_fork(int32_t, int32_t y)
+
+mist::layer get_bolt(double, double across)
 {
-    constexpr int32_t shades[4] = {0, 15, 13, 0};
-    return shades[y];
+    constexpr paint core = {255, 255, 250}, halo = {140, 170, 255};
+    const double middle = 1 - std::abs(across);
+    return {mix(halo, core, smooth_step(0.3, 0.6, middle)), 0.25 * smooth_step(0, 0.4, middle) + 0.75 * smooth_step(0.35, 0.7, middle)};
 }
-int32_t shade_ring(int32_t x, int32_t y)
+
+mist::layer get_ground_ring(double along, double across)
 {
-    const int32_t grain = (x * 7 + y * 11 + x * y * 3) % 16;
-    return grain < (y < 8 ? y : 16 - y) * 2 ? 9 + grain % 4 : 0;
+    return {raised_dust * 1.15, 0.5 * (1 - across * across) * smooth_step(0.3, 0.7, noise(along * 8, across * 3 + 9, 95))};
 }
 
 constexpr strip strips[] = {
-    {"lightning", 16, 8, linen, shade_trunk},
-    {"lightning fork", 16, 4, linen, shade_fork},
-    {"ground ring", 16, 16, wood, shade_ring},
+    {"raindrop", 64, 2, 3, get_raindrop},
+    {"lightning", 16, 16, 4, get_bolt},
+    {"lightning fork", 16, 8, 4, get_bolt},
+    {"ground ring", 16, 16, world_units_per_pixel, get_ground_ring},
 };
 
-void add_strip(collection_contents &contents, const strip &shown)
+void add_strip(collection_contents &contents, const strip &shown, color_finder &find)
 {
-    picture drawn = {shown.width, shown.height, shown.width / 2, shown.height / 2, 0, 0, {}};
+    mist drawn(shown.width, shown.height, shown.width / 2, shown.height / 2);
     for (int32_t y = 0; y < shown.height; ++y)
         for (int32_t x = 0; x < shown.width; ++x) {
-            const int32_t shade = shown.get_shade(x, y);
-            drawn.pixels.push_back(shade ? static_cast<uint8_t>(shown.made_of * shades_per_material + shade) : uint8_t{0});
+            const mist::layer here = shown.get((x + 0.5) / shown.width, shown.height > 2 ? 2 * (y + 0.5) / shown.height - 1 : 0);
+            drawn.add(x, y, here.color, here.opacity);
         }
-    const int16_t instance = add_texture(contents, shown.name, drawn);
+    const int16_t bitmap = add_collection_bitmap(contents, shown.name, drawn.make_bitmap(find));
+    const int16_t instance = add_bitmap_instance(contents, bitmap, static_cast<int16_t>(drawn.origin_x), static_cast<int16_t>(drawn.origin_y));
     contents.instances.back().flags = instance_is_streak;
     sequence_header header = make_sequence_header(1, 1, 30, shown.width / 2, shown.height / 2);
     header.flags = sequence_has_no_rotation;
+    header.scale = collection_scale_one * static_cast<uint32_t>(shown.units_per_pixel) / 10;
     add_collection_sequence(contents, shown.name, header, {&instance, 1});
-}
-
-// Thin even when it falls before the eye, and thinner toward its end.
-void add_raindrop(collection_contents &contents, color_finder &find)
-{
-    constexpr int32_t length = 64, units_per_pixel = 3;
-    mist drop(length, 2, length / 2, 1);
-    for (int32_t x = 0; x < length; ++x)
-        for (int32_t y = 0; y < 2; ++y)
-            drop.add(x, y, spray, 0.42 * smooth_step(0, length, x + 12) * smooth_step(length, length - 6, x));
-    const int16_t bitmap = add_collection_bitmap(contents, "raindrop", drop.make_bitmap(find));
-    const int16_t instance = add_bitmap_instance(contents, bitmap, length / 2, 1);
-    contents.instances.back().flags = instance_is_streak;
-    sequence_header header = make_sequence_header(1, 1, 30, length / 2, 1);
-    header.flags = sequence_has_no_rotation;
-    header.scale = collection_scale_one * units_per_pixel / 10;
-    add_collection_sequence(contents, "raindrop", header, {&instance, 1});
 }
 
 // Nothing here wears cloth or has hair: those rows of the palette hold what smoke, fire and blood need.
@@ -447,9 +440,8 @@ collection_contents make_effect_collection()
     color_finder find(contents.color_tables[0]);
     for (const effect &shown : effects)
         add_effect(contents, shown, light, shimmer, find);
-    add_raindrop(contents, find);
     for (const strip &shown : strips)
-        add_strip(contents, shown);
+        add_strip(contents, shown, find);
     add_stains(contents, "scorch mark", 14, ink, 2, 130);
     add_stains(contents, "burnt grass", 12, ink, no_color, 44);
     add_stains(contents, "singed line", 4, ink, no_color, 60);

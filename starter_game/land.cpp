@@ -281,7 +281,7 @@ collection_contents land::paint() const
     color_table &palette = contents.color_tables.emplace_back();
     fill_palette(samples, palette, 1, maximum_colors - 1 - blood_shades);
     for (int32_t i = 0; i < blood_shades; ++i)
-        palette.colors[maximum_colors - 1 - i] = {static_cast<uint16_t>(0x2800 + 0x1200 * i), static_cast<uint16_t>(0x0C00 + 0x0400 * i), static_cast<uint16_t>(0x0A00 + 0x0300 * i), 0};
+        palette.colors[maximum_colors - 1 - i] = {static_cast<uint16_t>(0x2400 + 0x0C00 * i), static_cast<uint16_t>(0x0C00 + 0x0400 * i), static_cast<uint16_t>(0x0A00 + 0x0300 * i), 0};
     color_finder find(palette);
 
     for (int32_t submesh = 0; submesh < plan.submesh_width * plan.submesh_height; ++submesh) {

@@ -364,7 +364,9 @@ void model::place(const placement &at)
 
 void model::sink_down(double height)
 {
+    const auto shade = static_cast<int8_t>(8 * (1 - height)); // what lies catches more light: its colours would wash out
     for (solid &s : solids) {
+        s.brightness = static_cast<int8_t>(s.brightness - shade);
         double below = 0; // how far its lowest point lies below its centre
         for (vector3 &axis : s.half_axes) {
             if (std::abs(axis.z) > 0.8 * length(axis))

@@ -243,12 +243,14 @@ model make_reeds()
 {
     dice roll{14};
     model m;
-    for (int i = 0; i < 26; ++i) {
-        const vector3 root = {roll(-10, 10), roll(-10, 10), 0};
-        const vector3 tip = root + vector3{roll(-4, 4), roll(-4, 4), roll(16, 30)};
-        m.add_cone(root, tip, 1, 0.4, leaves, static_cast<int>(roll(-1, 3)));
-        if (i % 4 == 0)
-            m.add_limb(mix(root, tip, 0.85), tip, 1.3, 1.2, leather);
+    for (int i = 0; i < 40; ++i) {
+        const double angle = roll(0, 360), out = roll(0, 15), height = roll(18, 40), lean = roll(0.05, 0.3), shade = roll(-3, 2);
+        const vector3 root = {out * cosine(angle), out * sine(angle), -1}, aside = {cosine(angle) * lean * height, sine(angle) * lean * height, 0};
+        const vector3 middle = root + aside * 0.3 + vector3{0, 0, height * 0.6}, tip = root + aside + vector3{0, 0, height};
+        m.add_cone(root, middle, 1, 0.8, i % 3 ? leaves : light_leaves, static_cast<int>(shade));
+        m.add_cone(middle, tip, 0.8, 0.3, i % 3 ? leaves : light_leaves, static_cast<int>(shade) + 2);
+        if (i % 6 == 0)
+            m.add_limb(mix(middle, tip, 0.5), mix(middle, tip, 0.95), 1.4, 1.3, leather);
     }
     return m;
 }
@@ -453,7 +455,7 @@ const subject subjects[number_of_scenery_sequences] = {
     {"low bush", 1, 12, 12, [](int32_t) { return make_low_bush(); }},
     {"rock", 1, 8, 9, [](int32_t) { return make_rock(); }},
     {"boulders", 1, 20, 22, [](int32_t) { return make_boulders(); }},
-    {"reeds", 1, 10, 28, [](int32_t) { return make_reeds(); }},
+    {"reeds", 1, 10, 28, [](int32_t) { return make_reeds(); }, 1.35},
     {"barrel", 1, 7, 18, [](int32_t) { return make_barrel(); }},
     {"broken barrel", 1, 7, 4, [](int32_t) { model m; add_planks(m, 9, 7, wood, 0); return m; }},
     {"haystack", 1, 17, 38, [](int32_t) { return make_haystack(wood, 38, 3); }},
@@ -505,7 +507,7 @@ collection_contents make_scenery_collection()
         header.loop_frame = static_cast<int16_t>(shown.frame_count - 1);
         add_collection_sequence(contents, shown.name, header, instances);
         for (sequence_frame &frame : contents.sequences.back().frames)
-            frame.shadow_map = shown.fineness > 1 ? faint_shadow : shown.height > 30 && shown.frame_count == 1 ? wide_shadow : int16_t{0};
+            frame.shadow_map = shown.fineness > 1 && shown.height < 20 ? faint_shadow : shown.height > 30 && shown.frame_count == 1 ? wide_shadow : int16_t{0};
     }
     return contents;
 }
