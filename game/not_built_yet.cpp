@@ -64,9 +64,6 @@ void draw_hardware_character(bitmap &, const font_character &, uint32_t, int32_t
 bool hardware_device_supports_fog(const screen_device &) { return false; }
 bool hardware_device_supports_gamma(const screen_device &) { return false; }
 
-// bitmap_dialogs/
-rgb_color get_dialog_background_color() { return black_color; }
-
 // interface/
 void sniff_input_sample(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }

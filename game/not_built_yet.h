@@ -4,7 +4,6 @@
 
 #include "cseries/codes.h"
 #include "cseries/world_math.h"
-#include "images/colors.h"
 #include "images/rectangles.h"
 
 #include <cstdint>
@@ -57,9 +56,6 @@ void dispose_map_actions();
 bool hardware_device_supports_fog(const screen_device &device);
 bool hardware_device_supports_gamma(const screen_device &device);
 void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_format);
-
-// bitmap_dialogs/
-rgb_color get_dialog_background_color();
 
 // interface/
 void sniff_input_sample(const input_sample &sample);

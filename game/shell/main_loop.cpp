@@ -7,6 +7,7 @@
 #include "definitions/memory_budget.h"
 #include "hardware/screen.h"
 #include "hardware/screen_windows.h"
+#include "images/colors.h"
 #include "images/drawing.h"
 #include "input/action_queue.h"
 #include "input/input_devices.h"
@@ -100,7 +101,7 @@ bool draw_dialogs_into_frame(const rectangle &bounds, bool redraw_all)
     if (!frame)
         return false;
     if (clears_behind) {
-        fill_rect(*frame, get_dialog_background_color(), bounds, nullptr);
+        fill_rect(*frame, black_color, bounds, nullptr);
         invalidate_dialogs_area(bounds);
     }
     draw_dialogs(*frame);
