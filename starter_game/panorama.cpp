@@ -59,7 +59,7 @@ public:
     }
 
     void draw_land_and_sky();
-    void draw_trees(const collection_contents &scenery);
+    void draw_trees();
     void draw_soldiers();
     std::vector<color_sample> take_pixels() { return std::move(pixels); }
 
@@ -161,9 +161,9 @@ void painting::stand(const picture &drawn, double pixels_per_cell, double x, dou
         }
 }
 
-void painting::draw_trees(const collection_contents &scenery)
+void painting::draw_trees()
 {
-    const picture trees[] = {get_picture(scenery, oak_stands, 0, 1), get_picture(scenery, oak_stands, 0, 4), get_picture(scenery, pine_stands, 0, 2), get_picture(scenery, bush_stands, 0, 3)};
+    const picture trees[] = {draw_scenery(oak_stands, 1), draw_scenery(oak_stands, 4), draw_scenery(pine_stands, 2), draw_scenery(bush_stands, 3)};
     dice roll{31};
     for (int32_t y = 2; y < ground.rows() - 2; ++y)
         for (int32_t x = 2; x < ground.columns() - 2; ++x) {
@@ -190,12 +190,11 @@ void painting::draw_soldiers()
 
 panoramas draw_panoramas(const land &valley, int32_t width, int32_t height)
 {
-    const collection_contents scenery = make_scenery_collection();
     panoramas drawn;
     for (const occasion when : {evening_before, morning_of_victory, night_of_defeat}) {
         painting view(valley, when, width, height);
         view.draw_land_and_sky();
-        view.draw_trees(scenery);
+        view.draw_trees();
         view.draw_soldiers();
         drawn.pixels[when] = view.take_pixels();
     }

@@ -75,22 +75,6 @@ int16_t add_picture(collection_contents &contents, const char *name, const pictu
     return instance;
 }
 
-picture get_picture(const collection_contents &contents, int32_t sequence, int32_t frame, int32_t view)
-{
-    const bitmap_instance &instance = contents.instances[static_cast<size_t>(contents.sequences[static_cast<size_t>(sequence)].get_instance(frame, view))];
-    const bitmap &image = contents.bitmaps[static_cast<size_t>(instance.bitmap)];
-    picture drawn = {image.width, image.height, instance.origin_x, instance.origin_y, instance.key_point_x, instance.key_point_y, {}};
-    drawn.pixels.resize(static_cast<size_t>(image.width * image.height));
-    for (int32_t y = 0; y < image.height; ++y) {
-        const auto *row = reinterpret_cast<const span_header *>(image.pixels + image.row_offsets[y]);
-        const auto *spans = reinterpret_cast<const encoded_span *>(row + 1);
-        const auto *from = reinterpret_cast<const uint8_t *>(spans + row->span_count);
-        for (int32_t i = 0; i < row->span_count; from += spans[i].end - spans[i].first, ++i)
-            std::copy_n(from, spans[i].end - spans[i].first, drawn.pixels.begin() + y * image.width + spans[i].first);
-    }
-    return drawn;
-}
-
 sequence_header make_sequence_header(int32_t views, int32_t frames, int32_t ticks_per_frame, int32_t radius, int32_t height)
 {
     sequence_header header;

@@ -20,8 +20,6 @@ int16_t add_picture(vask::collection_contents &contents, const char *name, const
 // For the sides of buildings: rows that can be read at any place. Sizes must be powers of two.
 int16_t add_texture(vask::collection_contents &contents, const char *name, const picture &drawn);
 
-picture get_picture(const vask::collection_contents &contents, int32_t sequence, int32_t frame, int32_t view); // one that was added
-
 // The common part of every header; the sizes are pixels.
 vask::sequence_header make_sequence_header(int32_t views, int32_t frames, int32_t ticks_per_frame, int32_t radius, int32_t height);
 

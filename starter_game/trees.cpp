@@ -435,7 +435,7 @@ struct subject {
     double fineness = 1; // how much smaller it is than it is drawn
 };
 
-constexpr int32_t falling_frames = 6;
+constexpr int32_t falling_frames = 5;
 double get_fall(int32_t frame) { return 90.0 * (frame + 1) * (frame + 1) / (falling_frames * falling_frames); }
 
 const subject subjects[number_of_scenery_sequences] = {
@@ -487,6 +487,11 @@ std::vector<picture> draw_subject(const subject &shown) // frame 0's views, then
 }
 
 } // namespace
+
+picture draw_scenery(scenery_sequence sequence, int32_t view)
+{
+    return draw_model(subjects[sequence].make(0), camera(view * 360.0 / scenery_views));
+}
 
 collection_contents make_scenery_collection()
 {

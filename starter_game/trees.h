@@ -2,6 +2,7 @@
 #pragma once
 
 #include "images/collection_encoder.h"
+#include "starter_game/solids.h"
 
 namespace starter_game {
 
@@ -46,5 +47,6 @@ enum scenery_sequence : int16_t {
 constexpr int16_t scenery_views = 8;
 
 vask::collection_contents make_scenery_collection();
+picture draw_scenery(scenery_sequence sequence, int32_t view); // at rest; oaks, pines and bushes need no other palette
 
 } // namespace starter_game
