@@ -59,14 +59,13 @@ mist make_smoke(double time)
     return m;
 }
 
-mist make_grass_smoke(double time) // the game starts it high above the flames
+mist make_grass_smoke(double time)
 {
-    mist m(80, 120, 40, 26);
-    mist risen(80, 120, 40, 106);
-    add_smoke(risen, {61, 16, 14, 70, 20, 0.62, young_smoke, grass_smoke}, time);
-    tear(risen, 10, 26 * time, 92, 0.34);
-    risen.origin_y = m.origin_y;
-    return risen;
+    mist m(80, 120, 40, 106);
+    add_smoke(m, {61, 16, 14, 70, 20, 0.62, young_smoke, grass_smoke}, time);
+    tear(m, 10, 26 * time, 92, 0.34);
+    m.origin_y -= 80; // the game starts it high above the flames
+    return m;
 }
 
 mist make_dust(double time)
@@ -442,7 +441,7 @@ collection_contents make_effect_collection()
         add_effect(contents, shown, light, shimmer, find);
     for (const strip &shown : strips)
         add_strip(contents, shown, find);
-    add_stains(contents, "scorch mark", 14, ink, 2, 130);
+    add_stains(contents, "scorch mark", 14, hair, 1, 95);
     add_stains(contents, "burnt grass", 12, ink, no_color, 44);
     add_stains(contents, "singed line", 4, ink, no_color, 60);
     add_stains(contents, "blood stain", 5, skin, 7, 8, 0.55);

@@ -320,7 +320,7 @@ void add_plants(map_maker &map)
             } else if (slope > 0.22 && meadow > 0.5) {
                 if (chance < 0.17)
                     map.add_scenery(kind < 0.6 ? heather : kind < 0.8 ? pebbles : grass, here_x, here_y, facing);
-            } else if (chance < 0.06 + 0.2 * smooth_step(0.4, 0.75, meadow)) {
+            } else if (chance < 0.1 + 0.18 * smooth_step(0.4, 0.75, meadow)) {
                 const landmark flower = noise(here_x * 0.3, here_y * 0.3, 53) > 0.5 ? daisies : buttercups;
                 map.add_scenery(kind < 0.5 ? grass : kind < 0.8 ? tall_grass : kind < 0.97 ? flower : low_bush, here_x, here_y, facing);
             }
