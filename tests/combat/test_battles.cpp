@@ -34,11 +34,9 @@ TEST_F(battles, arrows_fly_and_kill_from_afar)
 {
     start_battle(line_up(bowman, 4, 9));
     bool has_flown = false;
-    int32_t nearest = 32767;
     for (int32_t time = 30; time < 4000 && count_team(0) && count_team(1); time += 5) {
         run_to(time);
         has_flown |= projectiles.active_count > 0;
-        nearest = std::min(nearest, distance2d(where_is(0), where_is(0)));
     }
     EXPECT_TRUE(has_flown);
     EXPECT_TRUE(count_team(0) < 4 || count_team(1) < 4);
@@ -62,7 +60,7 @@ TEST_F(battles, the_same_battle_ends_in_the_same_state)
     };
     const auto first = fight(false, false);
     EXPECT_EQ(first, fight(true, false));
-    EXPECT_EQ(first.first, fight(false, true).first);
+    EXPECT_EQ(first, fight(false, true));
 }
 
 // Numbers that no sensible data holds: the battle may be absurd, but goes on.
