@@ -277,11 +277,15 @@ collection_contents land::paint() const
     std::vector<color_sample> samples;
     for (size_t i = 0; i < colors.size(); i += colors.size() / 40000)
         samples.push_back(colors[i]);
-    constexpr int32_t blood_shades = 5; // for what battles leave on it
+    constexpr color_sample battle_colors[] = { // blood and soot, which are left on it
+        {36, 12, 10}, {48, 16, 13}, {60, 20, 16}, {72, 24, 19}, {84, 28, 22}, {18, 16, 12}, {32, 28, 21}, {46, 42, 30}, {60, 58, 38}, {72, 72, 46}};
+    constexpr size_t mixed_colors = maximum_colors - std::size(battle_colors);
     color_table &palette = contents.color_tables.emplace_back();
-    fill_palette(samples, palette, 1, maximum_colors - 1 - blood_shades);
-    for (int32_t i = 0; i < blood_shades; ++i)
-        palette.colors[maximum_colors - 1 - i] = {static_cast<uint16_t>(0x2400 + 0x0C00 * i), static_cast<uint16_t>(0x0C00 + 0x0400 * i), static_cast<uint16_t>(0x0A00 + 0x0300 * i), 0};
+    fill_palette(samples, palette, 1, mixed_colors - 1);
+    for (size_t i = 0; i < std::size(battle_colors); ++i) {
+        const auto get = [&](size_t channel) { return static_cast<uint16_t>(battle_colors[i][channel] * 257); };
+        palette.colors[mixed_colors + i] = {get(0), get(1), get(2), 0};
+    }
     color_finder find(palette);
 
     for (int32_t submesh = 0; submesh < plan.submesh_width * plan.submesh_height; ++submesh) {
