@@ -216,6 +216,15 @@ uint16_t run_modal_dialog()
     return run.owner ? run.result : no_item;
 }
 
+uint16_t wait_for_dialog_item(dialog *owner)
+{
+    const uint16_t cancel_item = owner->cancel_item;
+    if (!find_dialog_item(owner, owner->default_item)) // its layout is missing: nothing could end it
+        return cancel_item;
+    const uint16_t item = run_modal_dialog();
+    return item == no_item ? cancel_item : item;
+}
+
 bool modal_dialog_is_running() { return get_modal_dialog(); }
 
 } // namespace vask

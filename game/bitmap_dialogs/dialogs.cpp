@@ -186,6 +186,14 @@ dialog *new_dialog(tag layout, item_hit_procedure item_hit, item_filter_procedur
     return owner;
 }
 
+dialog *new_question_dialog(tag layout, uint16_t accept_item, uint16_t cancel_item)
+{
+    dialog *owner = new_dialog(layout, nullptr, nullptr, no_idle_period, dialog_is_centered);
+    set_dialog_default_item(owner, accept_item);
+    set_dialog_cancel_item(owner, cancel_item);
+    return owner;
+}
+
 void dispose_dialog(dialog *owner)
 {
     auto place = std::find_if(open_dialogs.dialogs.begin(), open_dialogs.dialogs.end(),

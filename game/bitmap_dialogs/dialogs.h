@@ -173,7 +173,11 @@ void set_dialog_background(dialog *owner, int16_t collection, int16_t sequence);
 void set_dialog_background(dialog *owner, tag collection, int16_t sequence); // loads it
 void set_dialog_fill_color(dialog *owner, const rgb_color &color);
 
+// For questions to the player: in the middle of the screen, with the items that Return and Escape hit.
+dialog *new_question_dialog(tag layout, uint16_t accept_item, uint16_t cancel_item);
+
 uint16_t run_modal_dialog(); // the item that was hit; no_item after the time-out, or when the dialog was disposed
+uint16_t wait_for_dialog_item(dialog *owner); // the same, but never no_item: then it is the cancel item
 bool modal_dialog_is_running();
 
 // Interface colours of dialogs.

@@ -94,18 +94,13 @@ void store_game_pane(dialog *pane)
 
 void run_preferences_dialog()
 {
-    dialog *owner = new_dialog("pref"_tag, nullptr, nullptr, no_idle_period, dialog_is_centered);
+    dialog *owner = new_question_dialog("pref"_tag, accept_item, cancel_item);
     set_dialog_item_visible(owner, gore_lock_item, true);
     set_dialog_background(owner, "inmp"_tag, 0);
-    set_dialog_default_item(owner, accept_item);
-    set_dialog_cancel_item(owner, cancel_item);
     tell_panes(owner, pane_initialize, NONE);
-    uint16_t item = find_dialog_item(owner, accept_item) ? no_item : uint16_t{cancel_item};
-    while (item != accept_item && item != cancel_item) {
-        item = run_modal_dialog();
-        if (item != accept_item && item != cancel_item)
-            tell_panes(owner, pane_item_hit, static_cast<int16_t>(item));
-    }
+    uint16_t item;
+    while ((item = wait_for_dialog_item(owner)) != accept_item && item != cancel_item)
+        tell_panes(owner, pane_item_hit, static_cast<int16_t>(item));
     tell_panes(owner, item == accept_item ? pane_accept : pane_cancel, NONE);
     dispose_dialog(owner);
 }

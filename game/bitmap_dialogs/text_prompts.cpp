@@ -24,26 +24,17 @@ constexpr question_texts delete_question = {string_delete_saved_game, string_del
 
 dialog *open_prompt(tag layout, tag background)
 {
-    dialog *prompt = new_dialog(layout, nullptr, nullptr, no_idle_period, dialog_is_centered);
+    dialog *prompt = new_question_dialog(layout, accept_item, cancel_item);
     if (background != no_tag)
         set_dialog_background(prompt, background, 0);
-    set_dialog_default_item(prompt, accept_item);
-    set_dialog_cancel_item(prompt, cancel_item);
     return prompt;
-}
-
-// A prompt without its layout has no button to end it with.
-uint16_t wait_for_item(dialog *prompt)
-{
-    const uint16_t item = find_dialog_item(prompt, accept_item) ? run_modal_dialog() : uint16_t{cancel_item};
-    return item == no_item ? uint16_t{cancel_item} : item;
 }
 
 bool run_prompt(dialog *prompt)
 {
     uint16_t item;
     do
-        item = wait_for_item(prompt);
+        item = wait_for_dialog_item(prompt);
     while (item != accept_item && item != cancel_item);
     return item == accept_item;
 }
@@ -97,7 +88,7 @@ std::string ask_for_name(const char *title, tag group, const char *default_name,
     set_dialog_focus(prompt, name_item);
 
     std::string name;
-    for (uint16_t item; (item = wait_for_item(prompt)) != cancel_item;) {
+    for (uint16_t item; (item = wait_for_dialog_item(prompt)) != cancel_item;) {
         if (item == tags_item) // to replace it
             edit_control_set_text(prompt, name_item, get_tag_name(tag_list_get_selected_tag(prompt, tags_item)));
         if (item != accept_item)

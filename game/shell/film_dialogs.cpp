@@ -45,19 +45,10 @@ void fill_list(dialog *owner, uint16_t item, tag group)
 
 dialog *open_list(tag layout, uint16_t list_item, tag group)
 {
-    dialog *owner = new_dialog(layout, nullptr, nullptr, no_idle_period, dialog_is_centered);
-    set_dialog_default_item(owner, accept_item);
-    set_dialog_cancel_item(owner, cancel_item);
+    dialog *owner = new_question_dialog(layout, accept_item, cancel_item);
     list_control_set_double_click_item(owner, list_item, accept_item);
     fill_list(owner, list_item, group);
     return owner;
-}
-
-// Without its layout a dialog has no button to end it with.
-uint16_t wait_for_item(dialog *owner)
-{
-    const uint16_t item = find_dialog_item(owner, accept_item) ? run_modal_dialog() : uint16_t{cancel_item};
-    return item == no_item ? uint16_t{cancel_item} : item;
 }
 
 void enable_items(dialog *owner, std::initializer_list<uint16_t> items, bool are_enabled)
@@ -131,7 +122,7 @@ bool run_save_dialog(const game_snapshot &snapshot, char (&name)[32])
     set_dialog_focus(owner, save_name_item);
 
     bool is_accepted = false;
-    for (uint16_t item; !is_accepted && (item = wait_for_item(owner)) != cancel_item;) {
+    for (uint16_t item; !is_accepted && (item = wait_for_dialog_item(owner)) != cancel_item;) {
         if (item == save_list_item) // to replace it
             edit_control_set_text(owner, save_name_item, get_tag_name(tag_list_get_selected_tag(owner, save_list_item)));
         edit_control_get_text(owner, save_name_item, name, sizeof(name));
@@ -151,7 +142,7 @@ tag_identifier run_saved_game_list_dialog()
         selected = tag_list_get_selected_tag(owner, load_list_item);
         snapshot_control_set_saved_game(owner, load_picture_item, selected);
         enable_items(owner, {accept_item, load_delete_item}, selected != no_tag_identifier);
-        item = wait_for_item(owner);
+        item = wait_for_dialog_item(owner);
         if (item == load_delete_item)
             delete_selected(owner, load_list_item, saved_game_group);
     } while (item != accept_item && item != cancel_item);
@@ -165,7 +156,7 @@ bool run_film_dialog(game_setup &setup)
     uint16_t item;
     do {
         show_film(owner);
-        item = wait_for_item(owner);
+        item = wait_for_dialog_item(owner);
         handle_film_item(owner, item);
     } while (item != accept_item && item != film_play_last_item && item != cancel_item);
     const tag_identifier film = item == film_play_last_item ? find_last_recording() : tag_list_get_selected_tag(owner, film_list_item);

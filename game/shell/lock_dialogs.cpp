@@ -21,13 +21,10 @@ struct typed_password {
 // Until the entry is accepted; a refused one is emptied.
 bool run_lock_dialog(tag layout, bool (*accept)(dialog *owner))
 {
-    dialog *owner = new_dialog(layout, nullptr, nullptr, no_idle_period, dialog_is_centered);
-    set_dialog_default_item(owner, accept_item);
-    set_dialog_cancel_item(owner, cancel_item);
+    dialog *owner = new_question_dialog(layout, accept_item, cancel_item);
     set_dialog_focus(owner, password_item);
-    uint16_t item = find_dialog_item(owner, accept_item) ? no_item : uint16_t{cancel_item};
-    while (item != cancel_item) {
-        item = run_modal_dialog();
+    uint16_t item;
+    while ((item = wait_for_dialog_item(owner)) != cancel_item) {
         if (item != accept_item)
             continue;
         if (accept(owner))

@@ -29,7 +29,6 @@ constexpr tag menu_tags[number_of_screen_sizes] = {"imm6"_tag, "imm8"_tag, "imm1
 constexpr int16_t background_sequence = 9;
 constexpr uint16_t version_item = 1000, unused_item = 1;
 constexpr const char *version_text = "|iv1.2|p"; // in italics
-constexpr const char *prologue = "prologue.smk";
 
 struct {
     dialog *menu;
@@ -43,15 +42,14 @@ enum network_warning_item : uint16_t { warning_accept_item = 1, warning_never_ag
 
 void warn_without_network(const char *text)
 {
-    dialog *warning = new_dialog("flen"_tag, nullptr, nullptr, no_idle_period, dialog_is_centered);
+    dialog *warning = new_question_dialog("flen"_tag, warning_accept_item, warning_accept_item);
     static_text_set_text(warning, warning_text_item, text);
-    set_dialog_default_item(warning, warning_accept_item);
-    set_dialog_cancel_item(warning, warning_accept_item);
-    uint16_t item = find_dialog_item(warning, warning_accept_item) ? no_item : uint16_t{warning_accept_item};
-    while (item != warning_accept_item && item != warning_never_again_item)
-        item = run_modal_dialog();
+    uint16_t item;
+    do
+        item = wait_for_dialog_item(warning);
+    while (item != warning_accept_item && item != warning_never_again_item);
     if (item == warning_never_again_item) {
-        game_preferences->flags &= ~uint32_t{preference_warn_without_network};
+        set_game_preference(preference_warn_without_network, false);
         save_game_preferences();
     }
     dispose_dialog(warning);
@@ -92,7 +90,7 @@ constexpr menu_entry entries[] = {
     {2, 0, 'N', always, [] { start_single_player_map(no_tag, false); }},
     {5, 3, 'F', [] { return count_replays() != 0; }, watch_film},
     {6, 4, 'T', always, [] { start_single_player_map(tutorial_map, false); }},
-    {7, 5, 'I', [] { return cutscene_exists(prologue); }, [] { set_next_game_state(game_state_prologue); }},
+    {7, 5, 'I', [] { return cutscene_exists(prologue_movie); }, [] { set_next_game_state(game_state_prologue); }},
     {8, 6, 'P', always, run_preferences_dialog},
     {9, 7, 'Q', always, [] { set_next_game_state(game_state_quit); }},
 };
@@ -195,14 +193,12 @@ void set_chosen_map(game_setup &setup, tag map, int16_t plugin)
 
 bool choose_map_in_dialog(game_setup &setup)
 {
-    dialog *owner = new_dialog("nega"_tag, nullptr, nullptr, no_idle_period, dialog_is_centered);
-    set_dialog_default_item(owner, choice_accept_item);
-    set_dialog_cancel_item(owner, choice_cancel_item);
+    dialog *owner = new_question_dialog("nega"_tag, choice_accept_item, choice_cancel_item);
     list_control_set_double_click_item(owner, choice_maps_item, choice_accept_item);
     const bool only_first_map = map_list_fill(owner, choice_maps_item, map_is_single_player, first_map, true);
-    uint16_t item = find_dialog_item(owner, choice_accept_item) ? no_item : uint16_t{choice_cancel_item};
+    uint16_t item = no_item;
     while (!only_first_map && item != choice_accept_item && item != choice_cancel_item)
-        item = run_modal_dialog();
+        item = wait_for_dialog_item(owner);
     const map_list_row *chosen = map_list_get_selected(owner, choice_maps_item);
     const bool is_chosen = only_first_map || (item == choice_accept_item && chosen);
     if (is_chosen)

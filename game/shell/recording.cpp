@@ -47,14 +47,7 @@ struct {
     uint32_t last_command_time = 0;
 } recorder;
 
-tag_identifier find_recording(tag group, const char *name)
-{
-    tag_info wanted;
-    wanted.group = group;
-    copy_text(wanted.name, name);
-    const std::vector<tag_identifier> found = search_tags(wanted, 1);
-    return found.empty() ? no_tag_identifier : found.front();
-}
+tag_identifier find_own_recording() { return find_tag_by_name(recorder.group, recorder.name); }
 
 bool is_recorded(const game_setup &setup)
 {
@@ -101,7 +94,7 @@ void flush_recording_block(bool is_final)
 {
     if (!recorder.block_size && !is_final)
         return;
-    tag_identifier recording = find_recording(recorder.group, recorder.name);
+    tag_identifier recording = find_own_recording();
     if (recording == no_tag_identifier)
         return;
     const uint32_t flags = is_final * recording_block_is_final;
@@ -149,7 +142,7 @@ bool read_block(tag_identifier recording, uint32_t &position, recording_block_he
 
 void play_next_block()
 {
-    const tag_identifier recording = find_recording(recorder.group, recorder.name);
+    const tag_identifier recording = find_own_recording();
     recording_block_header header;
     if (recording == no_tag_identifier || !read_block(recording, recorder.position, header, recorder.block) ||
         !block_is_sound(recorder.block, header.size, header.command_count, recorder.last_command_time)) {
@@ -180,7 +173,7 @@ uint32_t get_time_read()
 // The saved game's commands open a new recording, which the player's next ones continue.
 void continue_recording_after_restore()
 {
-    const tag_identifier saved_game = find_recording(recorder.group, recorder.name);
+    const tag_identifier saved_game = find_own_recording();
     recording_header saved;
     recorder.state = recorder_is_idle;
     if (saved_game == no_tag_identifier || !read_recording_header(saved_game, saved)) {
@@ -220,13 +213,6 @@ bool load_veterans(tag_identifier recording, const recording_header &header)
         return report_error(error_file_read, __FILE__, __LINE__, "couldn't read the veterans of recording '%s'", get_tag_name(recording));
     set_monster_initializers(veterans.data(), static_cast<int32_t>(veterans.size()));
     return true;
-}
-
-bool any_tag_of_group(tag group)
-{
-    tag_info wanted;
-    wanted.group = group;
-    return !search_tags(wanted, 1).empty();
 }
 
 } // namespace
@@ -340,9 +326,9 @@ const char *get_last_recording_name()
     return *name ? name : "last recording";
 }
 
-tag_identifier find_last_recording() { return find_recording(film_group, get_last_recording_name()); }
-int16_t count_replays() { return any_tag_of_group(film_group); }
-int16_t count_saved_games() { return any_tag_of_group(saved_game_group); }
+tag_identifier find_last_recording() { return find_tag_by_name(film_group, get_last_recording_name()); }
+int16_t count_replays() { return get_nth_tag_of_group(film_group, 0) != no_tag_identifier; }
+int16_t count_saved_games() { return get_nth_tag_of_group(saved_game_group, 0) != no_tag_identifier; }
 
 std::vector<uint8_t> get_unwritten_commands()
 {

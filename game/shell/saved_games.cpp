@@ -3,11 +3,11 @@
 #include "cseries/errors.h"
 #include "cseries/text.h"
 #include "images/bitmaps.h"
-#include "render/observer.h"
 #include "render/renderer.h"
 #include "render/view.h"
 #include "shell/film_dialogs.h"
 #include "shell/recording.h"
+#include "shell/shell.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 
@@ -23,13 +23,10 @@ constexpr const char *unfinished_name = "unfinished"; // until all is written
 
 char last_saved_game[32] = ""; // its name; the tag is found by it
 
-tag_identifier find_local_tag(tag group, const char *name)
+// The one that was saved or restored last.
+tag_identifier find_last_saved_game()
 {
-    tag_info wanted;
-    wanted.group = group;
-    copy_text(wanted.name, name);
-    const std::vector<tag_identifier> found = search_tags(wanted, 1);
-    return found.empty() ? no_tag_identifier : found.front();
+    return last_saved_game[0] ? find_tag_by_name(saved_game_group, last_saved_game) : no_tag_identifier;
 }
 
 bool read_tag_data(tag_identifier identifier, uint32_t offset, std::vector<uint8_t> &data)
@@ -51,7 +48,7 @@ tag_identifier write_new_recording(tag group, const char *name, const std::vecto
         delete_local_tag(written);
         return no_tag_identifier;
     }
-    if (const tag_identifier old = find_local_tag(group, name); old != no_tag_identifier)
+    if (const tag_identifier old = find_tag_by_name(group, name); old != no_tag_identifier)
         delete_local_tag(old);
     return set_tag_name(written, name) ? written : no_tag_identifier;
 }
@@ -159,7 +156,7 @@ bool load_saved_game(game_setup &setup, restored_game &restored)
 
 bool reload_last_saved_game(game_setup &setup, restored_game &restored)
 {
-    const tag_identifier saved_game = last_saved_game[0] ? find_local_tag(saved_game_group, last_saved_game) : no_tag_identifier;
+    const tag_identifier saved_game = find_last_saved_game();
     if (saved_game == no_tag_identifier) {
         start_single_player_map(first_map, false);
         return false;
@@ -168,7 +165,7 @@ bool reload_last_saved_game(game_setup &setup, restored_game &restored)
     return load_saved_game_data(saved_game, setup, restored);
 }
 
-bool has_last_saved_game() { return last_saved_game[0] && find_local_tag(saved_game_group, last_saved_game) != no_tag_identifier; }
+bool has_last_saved_game() { return find_last_saved_game() != no_tag_identifier; }
 void forget_last_saved_game() { last_saved_game[0] = 0; }
 
 game_snapshot make_snapshot(int16_t width, int16_t height)

@@ -3,10 +3,20 @@
 // Restoring one plays its commands at full speed; the recorder then goes on from there.
 #pragma once
 
+#include "interface/screen_messages.h"
+#include "render/observer.h"
 #include "shell/recording_format.h"
-#include "shell/shell.h"
 
 namespace vask {
+
+// What a saved game keeps besides its commands.
+struct restored_game {
+    int32_t game_time;
+    observer_location location;
+    int32_t zoom;
+    message_history_entry messages[message_history_length];
+    uint16_t message_count;
+};
 
 bool can_save_game();
 bool save_game(); // asks for a name; true also when the player cancels

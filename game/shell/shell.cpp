@@ -270,7 +270,7 @@ void enter_after_map()
 void enter_prologue()
 {
     leave_world();
-    play_cutscene("prologue.smk", get_sound_volume());
+    play_cutscene(prologue_movie, get_sound_volume());
     set_next_game_state(game_state_main_menu);
 }
 

@@ -4,8 +4,6 @@
 // loop: the old state's screen goes, the new one's comes.
 #pragma once
 
-#include "interface/screen_messages.h"
-#include "render/observer.h"
 #include "shell/game_data.h"
 
 namespace vask {
@@ -14,6 +12,7 @@ struct input_sample;
 
 constexpr tag first_map = "l1"_tag;
 constexpr tag tutorial_map = "mt00"_tag;
+constexpr const char *prologue_movie = "prologue.smk";
 
 void initialize_shell(const char *command_line); // chooses the first state
 void set_next_game_state(int32_t state);
@@ -33,14 +32,5 @@ void quit_game();
 
 bool process_shell_action(const input_sample &sample); // true: the sample is used up
 const char *get_application_name();
-
-// What a saved game keeps besides its commands.
-struct restored_game {
-    int32_t game_time;
-    observer_location location;
-    int32_t zoom;
-    message_history_entry messages[10];
-    uint16_t message_count;
-};
 
 } // namespace vask

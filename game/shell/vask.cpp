@@ -86,11 +86,6 @@ void require_lock()
     exit_program(1);
 }
 
-void save_settings_at_exit()
-{
-    save_game_preferences();
-}
-
 void act_on_errors() { handle_error(); }
 
 constexpr void (*start_up[])() = {
@@ -142,7 +137,7 @@ constexpr void (*start_up[])() = {
     not_built_yet, // initialize_cd_audio
     initialize_screen,
     initialize_game_preferences,
-    [] { register_atexit_function(__FILE__, __LINE__, save_settings_at_exit); },
+    [] { register_atexit_function(__FILE__, __LINE__, save_game_preferences); },
     initialize_action_queue,
     initialize_observer,
     initialize_formations,
@@ -270,7 +265,7 @@ bool remember_reached_level(game_setup *setup)
 constexpr map_start_step world_steps[] = {
     initialize_renderer_for_new_map,
     open_progress_dialog,
-        step_loading_progress,
+    step_loading_progress,
     not_built_yet, // set_sound_suspended(true)
     not_built_yet, // the "sound list" definition group
     not_built_yet, // start_announcements_for_map

@@ -178,6 +178,15 @@ std::vector<tag_identifier> search_tags(const tag_info &criteria, int32_t maximu
     return found;
 }
 
+tag_identifier find_tag_by_name(tag group, const char *name)
+{
+    tag_info criteria;
+    criteria.group = group;
+    copy_text(criteria.name, name);
+    const std::vector<tag_identifier> found = search_tags(criteria, 1);
+    return found.empty() ? no_tag_identifier : found.front();
+}
+
 std::vector<tag_identifier> list_tags_of_group(tag group)
 {
     tag_info criteria;

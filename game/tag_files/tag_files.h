@@ -52,6 +52,7 @@ uint32_t get_tag_checksum();
 
 // Finding tags. Only visible ones are found, in the order of the store's table.
 tag_identifier find_tag(tag group, tag subgroup);
+tag_identifier find_tag_by_name(tag group, const char *name);
 std::vector<tag_identifier> search_tags(const tag_info &criteria, int32_t maximum = 0x7FFFFFFF);
 std::vector<tag_identifier> list_tags_of_group(tag group); // these three know at most 1024
 int32_t count_tags_of_group(tag group);
