@@ -83,7 +83,7 @@ bool write_monster(figure_kind kind)
     monster.cost = it.cost;
     monster.visibility = 1;
     monster.spelling_tag = code;
-    monster.names_tag = (code & 0xFFFFFF00) | 'n';
+    monster.names_tag = change_last_letter(code, 'n');
     monster.melee_impact_tag = wound_group;
     monster.blocked_impact_tag = parry_group;
     monster.dying_tag = death_groups[kind];
@@ -91,7 +91,7 @@ bool write_monster(figure_kind kind)
     monster.hard_death_system_shock = 50000;
     monster.flinch_system_shock = 14800; // not every scratch stops a blow
     monster.combined_power = it.cost;
-    monster.flavor_tag = (code & 0xFFFFFF00) | 'f';
+    monster.flavor_tag = change_last_letter(code, 'f');
     std::copy(std::begin(terrain_speeds), std::end(terrain_speeds), monster.terrain_speeds);
     std::copy(std::begin(terrain_costs), std::end(terrain_costs), monster.terrain_costs);
     constexpr struct { monster_sequence use; figure_sequence shown; } sequences[] = {

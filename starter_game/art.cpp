@@ -18,11 +18,6 @@ constexpr army_colors armies[2] = {
     {{0xF000, 0x2000, 0x1800, 0}, {0x5000, 0x4800, 0x5800, 0}},
 };
 
-bool write_collection(tag code, const char *name, const collection_contents &contents)
-{
-    return write_tag(collection_group, code, name, collection_version, encode_collection(contents));
-}
-
 bool write_reference(tag code, const char *name, tag collection, const army_colors *colors = nullptr)
 {
     collection_reference_definition reference = default_collection_reference;
@@ -59,6 +54,11 @@ bool write_tag(tag group, tag code, const char *name, int16_t version, const std
 {
     tag_identifier written = create_local_tag_with_subgroup(group, code, name, version);
     return written != no_tag_identifier && tag_file_write(written, 0, static_cast<uint32_t>(data.size()), data.data());
+}
+
+bool write_collection(tag code, const char *name, const collection_contents &contents)
+{
+    return write_tag(collection_group, code, name, collection_version, encode_collection(contents));
 }
 
 art_in_work start_drawing_art()

@@ -45,6 +45,10 @@ bool write_art_tags(art_in_work &art); // into the open tag store
 
 // A new local tag with this data; what was there is replaced.
 bool write_tag(vask::tag group, vask::tag code, const char *name, int16_t version, const std::vector<uint8_t> &data);
+bool write_collection(vask::tag code, const char *name, const vask::collection_contents &contents);
+
+// For what goes with a tag: the same code but for its last letter.
+constexpr vask::tag change_last_letter(vask::tag code, char letter) { return (code & 0xFFFFFF00) | static_cast<uint8_t>(letter); }
 
 // The stored form of a definition that has no further data.
 template <class group_type, class record>

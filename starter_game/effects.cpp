@@ -388,7 +388,7 @@ void add_soft_colors(color_table &palette)
     for (const auto &ramp : ramps)
         for (int32_t i = 0; i < shades_per_material; ++i) {
             const color_sample color = to_sample(mix(ramp.dark, ramp.bright, i / 15.0));
-            palette.colors[ramp.row * shades_per_material + i] = {static_cast<uint16_t>(color[0] * 257), static_cast<uint16_t>(color[1] * 257), static_cast<uint16_t>(color[2] * 257), 0};
+            palette.colors[ramp.row * shades_per_material + i] = get_rgb(color);
         }
 }
 

@@ -15,7 +15,7 @@ using namespace vask;
 
 namespace {
 
-constexpr rgb_color dim_letters = get_rgb(150, 136, 112), red_letters = get_rgb(228, 108, 76), dark_leather = get_rgb(96, 62, 36), white = get_rgb(255, 250, 232);
+constexpr rgb_color dim_letters = get_rgb({150, 136, 112}), red_letters = get_rgb({228, 108, 76}), dark_leather = get_rgb({96, 62, 36}), white = get_rgb({255, 250, 232});
 
 canvas make_plate(int32_t width, int32_t height, bool is_pressed, int32_t seed = 0)
 {
@@ -38,11 +38,6 @@ canvas make_wood(int32_t width, int32_t height, int32_t shade = 4)
 }
 
 } // namespace
-
-bool write_interface_collection(tag code, const char *name, const collection_contents &contents)
-{
-    return write_tag(collection_group, code, name, collection_version, encode_collection(contents));
-}
 
 canvas draw_sketch(std::initializer_list<const char *> rows, material m)
 {
@@ -119,18 +114,18 @@ std::vector<canvas_view> make_toggle(int32_t width, int32_t height, const canvas
 std::vector<rgb_color> make_view_colors()
 {
     std::vector<rgb_color> colors(57, white);
-    colors[1] = get_rgb(255, 224, 112);
-    colors[2] = get_rgb(120, 224, 96);
-    colors[3] = get_rgb(236, 64, 48);
-    colors[4] = get_rgb(96, 168, 255);
-    colors[5] = get_rgb(200, 192, 176);
+    colors[1] = get_rgb({255, 224, 112});
+    colors[2] = get_rgb({120, 224, 96});
+    colors[3] = get_rgb({236, 64, 48});
+    colors[4] = get_rgb({96, 168, 255});
+    colors[5] = get_rgb({200, 192, 176});
     for (int32_t step = 0; step < 22; ++step) { // from red over yellow to green
         const int32_t red = step < 11 ? 230 : 230 - (step - 11) * 16, green = step < 11 ? 40 + step * 16 : 210;
-        colors[static_cast<size_t>(12 + step)] = get_rgb(static_cast<uint8_t>(red), static_cast<uint8_t>(green), 40);
-        colors[static_cast<size_t>(34 + step)] = get_rgb(static_cast<uint8_t>(red / 4), static_cast<uint8_t>(green / 4), 16);
+        colors[static_cast<size_t>(12 + step)] = get_rgb({static_cast<uint8_t>(red), static_cast<uint8_t>(green), 40});
+        colors[static_cast<size_t>(34 + step)] = get_rgb({static_cast<uint8_t>(red / 4), static_cast<uint8_t>(green / 4), 16});
     }
     for (size_t i = 6; i < 12; ++i)
-        colors[i] = get_rgb(static_cast<uint8_t>(40 * i - 200), 60, 80);
+        colors[i] = get_rgb({static_cast<uint8_t>(40 * i - 200), 60, 80});
     return colors;
 }
 
@@ -199,7 +194,7 @@ bool write_view_art()
     add_canvas_sequence(contents, "attack place", make_waypoint(fire, true), 3);
     add_canvas_sequence(contents, "cursors", make_cursors());
     add_canvas_sequence(contents, "impassable place", make_waypoint(tiles, true), 3);
-    return write_interface_collection(interface_art, "interface", contents);
+    return write_collection(interface_art, "interface", contents);
 }
 
 // Dialogs.
@@ -297,7 +292,7 @@ bool write_dialog_art()
     add_canvas_sequence(contents, "remove", {make_button(30, 22, &minus)});
     add_canvas_sequence(contents, "search button", {make_button(80, 20), make_button(80, 20), make_button(80, 20)});
     add_canvas_sequence(contents, "lobby button", {make_button(100, 20)});
-    return write_interface_collection("baie"_tag, "dialogs", contents);
+    return write_collection("baie"_tag, "dialogs", contents);
 }
 
 // The status bar at the top of a battle and the control panel at its bottom, for three screen widths.
@@ -353,7 +348,7 @@ bool write_status_bar(tag code, const char *name, int32_t width)
     frame.put_origin_in_the_middle();
     add_canvas_sequence(contents, "portrait frame", {{frame}});
     add_color_sequence(contents);
-    return write_interface_collection(code, name, contents);
+    return write_collection(code, name, contents);
 }
 
 // Seen from above, the front to the top.
@@ -395,14 +390,14 @@ bool write_control_panel(tag code, const char *name, int32_t width, std::initial
     const std::vector<canvas> drawings = draw_formations();
     for (size_t formation : formations)
         add_canvas_sequence(contents, "formation", {make_button(34, 24, &drawings[formation])});
-    return write_interface_collection(code, name, contents);
+    return write_collection(code, name, contents);
 }
 
 bool write_background(tag code, const char *name)
 {
     collection_contents contents = make_interface_collection();
     add_canvas_sequence(contents, "background", {make_box(4)});
-    return write_interface_collection(code, name, contents);
+    return write_collection(code, name, contents);
 }
 
 } // namespace

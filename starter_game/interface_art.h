@@ -2,20 +2,16 @@
 #pragma once
 
 #include "starter_game/canvas.h"
+#include "starter_game/palettes.h"
 
 namespace starter_game {
 
-constexpr vask::rgb_color get_rgb(uint8_t red, uint8_t green, uint8_t blue)
-{
-    return {static_cast<uint16_t>(red * 257), static_cast<uint16_t>(green * 257), static_cast<uint16_t>(blue * 257), 0};
-}
-constexpr vask::rgb_color parchment = get_rgb(232, 216, 176), gold_letters = get_rgb(244, 204, 104);
+constexpr vask::rgb_color parchment = get_rgb({232, 216, 176}), gold_letters = get_rgb({244, 204, 104});
 
 canvas draw_sketch(std::initializer_list<const char *> rows, material m); // a pixel a letter: a to p is dark to bright, # black
 canvas_view make_button(int32_t width, int32_t height, const canvas *icon = nullptr); // free, and held down
 canvas make_board(int32_t width, int32_t height, int32_t shade); // framed wood
 canvas_view make_box(int32_t shade); // what boxes of any size are drawn of: the middle, the corners, the sides
-bool write_interface_collection(vask::tag code, const char *name, const vask::collection_contents &contents);
 
 bool write_interface_art();
 

@@ -282,10 +282,7 @@ collection_contents land::paint() const
     constexpr size_t mixed_colors = maximum_colors - std::size(battle_colors);
     color_table &palette = contents.color_tables.emplace_back();
     fill_palette(samples, palette, 1, mixed_colors - 1);
-    for (size_t i = 0; i < std::size(battle_colors); ++i) {
-        const auto get = [&](size_t channel) { return static_cast<uint16_t>(battle_colors[i][channel] * 257); };
-        palette.colors[mixed_colors + i] = {get(0), get(1), get(2), 0};
-    }
+    std::ranges::transform(battle_colors, palette.colors + mixed_colors, get_rgb);
     color_finder find(palette);
 
     for (int32_t submesh = 0; submesh < plan.submesh_width * plan.submesh_height; ++submesh) {

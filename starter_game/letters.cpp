@@ -71,13 +71,9 @@ bool write_fonts()
     }
     // Its record is turned by hand: nothing but codes.
     std::vector<uint8_t> data(sizeof(interface));
-    const auto write_code = [&data](size_t offset, tag code) {
-        for (size_t i = 0; i < 4; ++i)
-            data[offset + i] = static_cast<uint8_t>(code >> (24 - 8 * i));
-    };
-    write_code(0, interface.collection);
+    write_big_endian_32(&data[0], interface.collection);
     for (size_t i = 0; i < number_of_interface_fonts; ++i)
-        write_code(4 + 4 * i, interface.fonts[i]);
+        write_big_endian_32(&data[4 + 4 * i], interface.fonts[i]);
     return write_tag("inte"_tag, "stin"_tag, "interface", 1, data);
 }
 

@@ -156,7 +156,7 @@ ground_cover get_plain_cover(double x, double y)
 
 constexpr land_plan plain_plan = {8, 8, 0, get_plain_height, get_plain_cover};
 
-constexpr tag get_overview(tag landscape) { return (landscape & 0xFFFFFF00) | 'o'; }
+constexpr tag get_overview(tag landscape) { return change_last_letter(landscape, 'o'); }
 
 // A map under construction.
 class map_maker {
@@ -364,9 +364,8 @@ void add_household(map_maker &map)
 bool write_landscape(tag code, const char *name, const land &ground, const collection_contents &painted)
 {
     constexpr int32_t overview_size = 160;
-    return write_tag(collection_group, code, name, collection_version, encode_collection(painted)) &&
-        write_tag(collection_group, get_overview(code), (std::string(name) + " overview").c_str(), collection_version,
-            encode_collection(ground.draw_overview(overview_size)));
+    return write_collection(code, name, painted) &&
+        write_collection(get_overview(code), (std::string(name) + " overview").c_str(), ground.draw_overview(overview_size));
 }
 
 constexpr tag river_landscape = "rive"_tag, plain_landscape = "plai"_tag;

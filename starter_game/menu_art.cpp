@@ -68,10 +68,8 @@ struct poster {
         static const color_table colors = make_palette();
         for (int32_t y = 0; y < figure.height; ++y)
             for (int32_t x = 0; x < figure.width; ++x)
-                if (const uint8_t index = figure.pixels[static_cast<size_t>(y * figure.width + x)]) {
-                    const rgb_color &color = colors.colors[index];
-                    blend(left + x, top + y, {color.red / 257.0, color.green / 257.0, color.blue / 257.0}, 1);
-                }
+                if (const uint8_t index = figure.pixels[static_cast<size_t>(y * figure.width + x)])
+                    blend(left + x, top + y, get_paint(colors.colors[index]), 1);
     }
 
     void write_emblem(int32_t left, int32_t top)
@@ -153,7 +151,7 @@ bool write_main_menu(const poster &evening)
         add_canvas_sequence(contents, name, {make_button(170, 28)});
     add_unused_sequences(contents, 9);
     poster_wall(contents, {&shown}).add("background", {&shown});
-    return write_interface_collection("imm6"_tag, "main menu", contents);
+    return write_collection("imm6"_tag, "main menu", contents);
 }
 
 constexpr paint by_night = {0.36, 0.36, 0.5};
@@ -164,7 +162,7 @@ bool write_end(const poster &morning)
     collection_contents contents = make_interface_collection(std::array{parchment, parchment});
     poster_wall(contents, {&shown}).add("background", {&shown});
     add_color_sequence(contents);
-    return write_interface_collection("inge"_tag, "end", contents);
+    return write_collection("inge"_tag, "end", contents);
 }
 
 // An old man tells what happened.
@@ -203,7 +201,7 @@ bool write_story(const poster &evening, const poster &morning, const poster &nig
     endings.add("won", {&morning});
     endings.add("lost", {&night});
     add_color_sequence(after);
-    return write_interface_collection(before_battle_art, "before the battle", before) && write_interface_collection(after_battle_art, "after the battle", after);
+    return write_collection(before_battle_art, "before the battle", before) && write_collection(after_battle_art, "after the battle", after);
 }
 
 // In a battle: leave, save, restart, load, go back.
@@ -263,7 +261,7 @@ bool write_quit_dialog()
     }
     for (const canvas *icon : {&quill, &circle, &book, &glass})
         add_canvas_sequence(contents, "button", {make_button(40, 24, icon)});
-    return write_interface_collection("ingp"_tag, "quit", contents);
+    return write_collection("ingp"_tag, "quit", contents);
 }
 
 // Boards for one dialog each, with what its items leave to the background: the tracks of sliders and bars,
@@ -288,7 +286,7 @@ bool write_boards()
         }
         collection_contents contents = make_interface_collection();
         add_canvas_sequence(contents, "background", {{whole}});
-        if (!write_interface_collection(it.code, it.name, contents))
+        if (!write_collection(it.code, it.name, contents))
             return false;
     }
     return true;
@@ -303,7 +301,7 @@ bool write_backgrounds()
     for (const auto &background : backgrounds) {
         collection_contents contents = make_interface_collection();
         add_canvas_sequence(contents, "background", {make_box(background.shade)});
-        if (!write_interface_collection(background.code, background.name, contents))
+        if (!write_collection(background.code, background.name, contents))
             return false;
     }
     return true;

@@ -155,8 +155,7 @@ void painting::stand(const picture &drawn, double pixels_per_cell, double x, dou
             const uint8_t index = from_x < 0 || from_y < 0 || from_x >= drawn.width || from_y >= drawn.height ? uint8_t{0} : drawn.pixels[static_cast<size_t>(from_y * drawn.width + from_x)];
             if (!index || distances[pixel] < distance - 0.4)
                 continue;
-            const rgb_color &color = colors.colors[index];
-            pixels[pixel] = to_sample(veil(shine_on({{color.red / 257.0, color.green / 257.0, color.blue / 257.0}, 0.72}), distance));
+            pixels[pixel] = to_sample(veil(shine_on({get_paint(colors.colors[index]), 0.72}), distance));
             distances[pixel] = distance;
         }
 }

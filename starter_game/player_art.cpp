@@ -1,5 +1,6 @@
 #include "starter_game/player_art.h"
 
+#include "starter_game/art.h"
 #include "starter_game/interface_art.h"
 #include "starter_game/sprites.h"
 
@@ -107,7 +108,7 @@ bool write_player_art()
     const canvas missing = draw_sketch({"mm   mm", " mm mm ", "  mmm  ", " mm mm ", "mm   mm"}, tiles);
     const canvas waiting = draw_sketch({"mmmmm", " mmm ", "  m  ", " mmm ", "mmmmm"}, gold);
     add_canvas_sequence(contents, "badges", {{draw_badge(missing), draw_badge(waiting)}});
-    return write_interface_collection("nepi"_tag, "players", contents);
+    return write_collection("nepi"_tag, "players", contents);
 }
 
 } // namespace starter_game

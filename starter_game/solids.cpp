@@ -116,12 +116,12 @@ bool meet_cone(const vector3 &o, const vector3 &d, double taper, hit &result)
     return is_met;
 }
 
-struct canvas {
+struct sample_grid {
     const camera &from;
     int32_t left, top, width, height; // in pixels, from the model's origin; y runs down
     std::vector<sample> grid;
 
-    canvas(const model &figure, const camera &c) : from(c)
+    sample_grid(const model &figure, const camera &c) : from(c)
     {
         double x0 = 0, x1 = 0, y0 = 0, y1 = 0;
         for (const solid &s : figure.solids) {
@@ -214,7 +214,7 @@ struct pixel {
 };
 
 // The material that fills most of a pixel has it whole: drawn pixels, not blurred ones.
-pixel get_pixel(canvas &drawn, int32_t x, int32_t y)
+pixel get_pixel(sample_grid &drawn, int32_t x, int32_t y)
 {
     std::array<int32_t, number_of_materials> counts = {};
     int32_t covered = 0;
@@ -399,7 +399,7 @@ camera::camera(double angle, double elevation)
 
 picture draw_model(const model &figure, const camera &from)
 {
-    canvas drawn(figure, from);
+    sample_grid drawn(figure, from);
     std::vector<const solid *> nearest_first; // most of the others are hidden then, and quickly passed over
     for (const solid &s : figure.solids)
         nearest_first.push_back(&s);

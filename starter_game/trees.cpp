@@ -27,7 +27,7 @@ void add_plant_colors(color_table &palette)
         for (int32_t shade = 0; shade < shades_per_material; ++shade) {
             const int32_t step = std::min(shade / 5, 2);
             const color_sample color = to_sample(mix(row.colors[step], row.colors[step + 1], (shade - step * 5) / 5.0));
-            palette.colors[row.row * shades_per_material + shade] = {static_cast<uint16_t>(color[0] * 257), static_cast<uint16_t>(color[1] * 257), static_cast<uint16_t>(color[2] * 257), 0};
+            palette.colors[row.row * shades_per_material + shade] = get_rgb(color);
         }
 }
 

@@ -189,7 +189,8 @@ bool write_death(figure_kind kind)
 {
     const figure_art &art = figure_arts[kind];
     const std::string name = art.name;
-    const tag falling = (art.collection & 0xFFFFFF00) | 'f', lying = (art.collection & 0xFFFFFF00) | 'l', flung = (art.collection & 0xFFFFFF00) | 'g';
+    const tag falling = change_last_letter(art.collection, 'f'), lying = change_last_letter(art.collection, 'l'),
+              flung = change_last_letter(art.collection, 'g');
 
     projectile_definition corpse = get_default_projectile_definition();
     corpse.flags = projectile_uses_owner_colors | projectile_becomes_dormant_at_rest;

@@ -89,7 +89,7 @@ fit judge_attack(const monster &it, const monster_attack &attack, int16_t mode, 
     if (mode == choose_in_range && it.flags & monster_backs_away) {
         const monster *target = get_target(it);
         const int32_t turning_speed = std::max<int32_t>(get_definition_of(it)->turning_speed, 1);
-        distance -= (32768 / turning_speed + 45) * (target ? *target : it).base_speed;
+        distance -= (half_circle / turning_speed + 45) * (target ? *target : it).base_speed;
     }
     const fit result = distance < range.minimum ? fit::too_close : distance > range.maximum ? fit::too_far : fit::in_range;
     if (!suits_target(it, attack, mode) || (mode == choose_in_range && result != fit::in_range))

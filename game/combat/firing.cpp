@@ -372,7 +372,7 @@ int16_t choose_attack_sequence(const monster_attack &attack, int32_t elevation)
         return count ? fitting[game_random() % count] : NONE;
     };
     if (elevation >= 4096 && elevation < 64512) {
-        const int16_t special = pick(elevation < 32768 ? attack_sequence_elevated : attack_sequence_declinated);
+        const int16_t special = pick(elevation < half_circle ? attack_sequence_elevated : attack_sequence_declinated);
         if (special != NONE)
             return special;
     }

@@ -229,20 +229,6 @@ bool start_bolt(projectile &it, const projectile_definition &definition)
     return true;
 }
 
-void start_cloud(const projectile &it, int16_t group)
-{
-    if (group == NONE)
-        return;
-    const object &body = objects[it.object];
-    new_local_projectile_group_request request;
-    request.definition = group;
-    request.center = body.location;
-    request.central_object = it.object;
-    request.central_object_identifier = body.identifier;
-    request.facing = body.facing;
-    new_local_projectile_group(request);
-}
-
 int16_t get_target_object(const projectile &it)
 {
     const monster *target = monsters.get(it.target_monster);
@@ -646,7 +632,7 @@ int16_t new_projectile(const new_projectile_request &given)
         delete_projectile(index);
         return NONE;
     }
-    start_cloud(it, definition->local_projectile_group);
+    new_local_projectile_group_around(definition->local_projectile_group, it.object);
     if (definition->flight_sound != NONE)
         play_sound(definition->flight_sound, it.object, nullptr, 256);
 

@@ -316,6 +316,18 @@ int16_t new_local_projectile_group(const new_local_projectile_group_request &req
     return index;
 }
 
+int16_t new_local_projectile_group_around(int16_t definition, int16_t object_index)
+{
+    const object &body = objects[object_index];
+    new_local_projectile_group_request request;
+    request.definition = definition;
+    request.center = body.location;
+    request.central_object = object_index;
+    request.central_object_identifier = body.identifier;
+    request.facing = body.facing;
+    return new_local_projectile_group(request);
+}
+
 void stop_local_projectile_group(int16_t index)
 {
     local_projectile_group *group = local_projectile_groups.get(index);

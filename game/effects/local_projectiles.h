@@ -97,6 +97,7 @@ void dispose_local_projectiles();
 
 int16_t load_local_projectile_group_definition(tag subgroup);
 int16_t new_local_projectile_group(const new_local_projectile_group_request &request);
+int16_t new_local_projectile_group_around(int16_t definition, int16_t object); // and it follows the object
 void stop_local_projectile_group(int16_t group); // its ending still plays
 void stop_local_projectile_group_around(int16_t object, int16_t &group); // unless it has already made way for another; the index becomes NONE
 void delete_local_projectile_group(int16_t group);

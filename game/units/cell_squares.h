@@ -45,7 +45,7 @@ inline cell_square get_cell_square_around(int32_t world_x, int32_t world_y, int3
 // Three quarters of the side lie in the direction of the facing.
 inline cell_square get_cell_square_ahead(int32_t world_x, int32_t world_y, int32_t side, angle facing)
 {
-    const angle turned = static_cast<angle>(facing + 8192);
+    const angle turned = static_cast<angle>(facing + quarter_circle / 2);
     const int32_t slide = (turned & 16383) * 2 + 16384;
     switch (turned >> 14) {
     case 0: return place_cell_square(world_x, world_y, side, 16384, 65536 - slide);

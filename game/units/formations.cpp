@@ -27,7 +27,7 @@ constexpr formation_definition default_definition = {
     .box_separation = 640,
     .mob_separation = 768, .mob_x_bias = 384,
     .minimum_encirclement_radius = 1536, .encirclement_separation = 768,
-    .shallow_encirclement_arc = 16384, .deep_encirclement_arc = 21845,
+    .shallow_encirclement_arc = quarter_circle, .deep_encirclement_arc = 21845,
     .vanguard_front_separation = 256, .vanguard_separation = 512, .vanguard_row_separation = 512,
     .circle_separation = 768,
     .unused = 0,

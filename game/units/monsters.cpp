@@ -123,6 +123,39 @@ int8_t take_name_index(monster_definition &definition)
     return static_cast<int8_t>(index);
 }
 
+// Units of a kind differ a little in speed and ammunition.
+void set_starting_values(monster &it, const monster_definition &definition)
+{
+    it.path = it.carried_object = it.target = it.carried_artifact = it.effect_group = NONE;
+    it.last_attacker = it.commanding_action = it.steering_value = it.ambient_state = it.fetch_object = NONE;
+    it.ammunition = static_cast<int8_t>((definition.initial_ammunition & 0xFF) + game_random_below(definition.initial_ammunition_range));
+    it.impassable_mask = definition.impassable_terrain_mask;
+    it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, get_position(it));
+    it.mana = definition.maximum_mana;
+    const int32_t variation = definition.base_movement_speed * 7 / 256;
+    const int32_t draw = game_random();
+    it.base_speed = static_cast<int16_t>(definition.base_movement_speed + draw * 2 * variation / 65536 - variation);
+}
+
+void join_team(monster &it, int16_t team_index)
+{
+    const team *own_team = teams.get(team_index);
+    it.team = static_cast<int8_t>(team_index);
+    it.player = static_cast<int8_t>(own_team ? own_team->captain : NONE);
+    it.formation_type = get_default_formation();
+    it.formation_identifier = new_formation_identifier();
+    it.formation_slot = NONE;
+}
+
+void take_over_veteran(monster &it, const monster_initializer &veteran)
+{
+    it.experience = veteran.experience;
+    it.carried_byte = veteran.carried_byte;
+    it.name_index = veteran.name_index;
+    std::memcpy(it.own_name, veteran.own_name, sizeof(it.own_name));
+    it.own_name[sizeof(it.own_name) - 1] = 0;
+}
+
 void give_object_its_looks(object &body, const monster_definition &definition)
 {
     struct { uint32_t definition_flag, object_flags; } constexpr looks[] = {
@@ -138,18 +171,6 @@ void give_object_its_looks(object &body, const monster_definition &definition)
         body.flags |= object_respects_visibility;
     if (game_random() < definition.left_handed_fraction)
         body.flags |= object_is_mirrored;
-}
-
-void start_effect_group(int16_t group, int16_t object_index)
-{
-    const object &body = objects[object_index];
-    new_local_projectile_group_request request;
-    request.definition = group;
-    request.center = body.location;
-    request.central_object = object_index;
-    request.central_object_identifier = body.identifier;
-    request.facing = body.facing;
-    new_local_projectile_group(request);
 }
 
 monster *get_marker_monster(const marker_data &marker)
@@ -227,7 +248,7 @@ void show_body(const monster &it)
     if (!game_preference_is_set(preference_reduced_gore) || (marker && marker->flags & unit_marker_is_taken_out) ||
         !definition || definition->flags & monster_is_inanimate || find_tag("lpgr"_tag, "nobd"_tag) == no_tag_identifier)
         return;
-    start_effect_group(load_local_projectile_group_definition("nobd"_tag), it.object);
+    new_local_projectile_group_around(load_local_projectile_group_definition("nobd"_tag), it.object);
 }
 
 // The unit that was fought is gone: another, or back to idle.
@@ -330,23 +351,10 @@ int16_t new_monster(marker_data *marker)
     }
     object &body = objects[it.object];
 
-    it.path = it.carried_object = it.target = it.carried_artifact = it.effect_group = NONE;
-    it.last_attacker = it.commanding_action = it.steering_value = it.ambient_state = it.fetch_object = NONE;
     it.definition = static_cast<int8_t>(unit.monster);
     it.unit_definition = unit_index;
-    it.ammunition = static_cast<int8_t>((definition.initial_ammunition & 0xFF) + game_random_below(definition.initial_ammunition_range));
-    it.impassable_mask = definition.impassable_terrain_mask;
-    it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, without_height(body.location));
-    it.mana = definition.maximum_mana;
-    const int32_t variation = definition.base_movement_speed * 7 / 256;
-    const int32_t draw = game_random();
-    it.base_speed = static_cast<int16_t>(definition.base_movement_speed + draw * 2 * variation / 65536 - variation);
-    it.team = static_cast<int8_t>(entry->team);
-    const team *own_team = teams.get(entry->team);
-    it.player = static_cast<int8_t>(own_team ? own_team->captain : NONE);
-    it.formation_type = get_default_formation();
-    it.formation_identifier = new_formation_identifier();
-    it.formation_slot = NONE;
+    set_starting_values(it, definition);
+    join_team(it, entry->team);
     record_unit_statistics(unit_index, 1, body.vitality);
 
     it.name_index = take_name_index(definition);
@@ -365,18 +373,12 @@ int16_t new_monster(marker_data *marker)
     if (definition.flags & monster_cannot_be_autotargeted)
         it.status_flags |= monster_is_not_autotargeted;
 
-    if (veteran) {
-        it.experience = veteran->experience;
-        it.carried_byte = veteran->carried_byte;
-        it.name_index = veteran->name_index;
-        std::memcpy(it.own_name, veteran->own_name, sizeof(it.own_name));
-        it.own_name[sizeof(it.own_name) - 1] = 0;
-    }
+    if (veteran)
+        take_over_veteran(it, *veteran);
     marker->instance = index;
     marker->instance_identifier = it.identifier;
     find_target_for_new_monster(index);
-    if (definition.local_projectile_group != NONE)
-        start_effect_group(definition.local_projectile_group, it.object);
+    new_local_projectile_group_around(definition.local_projectile_group, it.object);
     ++entry->instance_count;
 
     if (marker->flags & unit_marker_is_corpse) {

@@ -77,7 +77,7 @@ void pause_for_obstacle(monster &it, int16_t ticks)
 bool fight_obstacle(int16_t index, int16_t other_index, uint32_t result)
 {
     monster &it = monsters[index];
-    const bool is_cornered = result & move_hit_second_object && angle_difference(objects[it.object].facing, it.facing_goal) < 8192;
+    const bool is_cornered = result & move_hit_second_object && angle_difference(objects[it.object].facing, it.facing_goal) < quarter_circle / 2;
     if (!monsters_are_allied(it, monsters[other_index]))
         for (int16_t unit : {index, other_index})
             if (monsters[unit].status_flags & monster_is_invisible)
@@ -172,7 +172,7 @@ bool turn_monster(int16_t index, int32_t turn, int32_t ticks)
                 begin_monster_attack(index);
         } else {
             body.facing = static_cast<angle>(body.facing + (turn > 0 ? rate : -rate));
-            if (std::abs(turn) > 16384 && definition.sequences[sequence_turning] != NONE)
+            if (std::abs(turn) > quarter_circle && definition.sequences[sequence_turning] != NONE)
                 set_monster_action(index, action_turning, 0);
         }
     }
@@ -243,7 +243,7 @@ int32_t get_collision_radius(const object &it, int16_t own_monster, const object
         if (monsters_use_pathfinding_spacing(own_monster, other.owner))
             return own.pathfinding_radius + others.pathfinding_radius;
     }
-    return it.radius + other.radius + 85;
+    return it.radius + other.radius + unit_spacing;
 }
 
 bool objects_touch(const object &it, const world_point3d &point, const object &other, int32_t radius)
@@ -348,7 +348,13 @@ void slide_along_models(const object &it, world_point3d &point, uint32_t &result
 bool cell_is_closed(uint8_t neighbourhood, bool is_odd)
 {
     auto has = [neighbourhood](uint8_t bits) { return (neighbourhood & bits) == bits; };
-    return has(own_halves_mask) || has(neighbours_mask) || (is_odd ? has(0x32) || has(0xC1) : has(0x91) || has(0x62));
+    if (has(own_halves_mask) || has(neighbours_mask))
+        return true;
+    // One half is blocked, and both neighbours of the other.
+    return is_odd ? has(second_half_is_blocked | lower_x_is_blocked | lower_y_is_blocked) ||
+                        has(first_half_is_blocked | higher_x_is_blocked | higher_y_is_blocked)
+                  : has(first_half_is_blocked | higher_x_is_blocked | lower_y_is_blocked) ||
+                        has(second_half_is_blocked | lower_x_is_blocked | higher_y_is_blocked);
 }
 
 // Keeps the point out of ground that the unit can't enter. False: it can't move at all.
@@ -577,7 +583,7 @@ void leave_terrain_marks(int16_t index, int16_t terrain)
 {
     const object &it = objects[index];
     world_point2d foot = without_height(it.location);
-    translate_point2d(foot, it.radius / 2, static_cast<angle>(it.facing + (it.frame & 1 ? 16384 : -16384)));
+    translate_point2d(foot, it.radius / 2, static_cast<angle>(it.facing + (it.frame & 1 ? quarter_circle : -quarter_circle)));
     if (!point_is_on_mesh(foot.x, foot.y))
         return;
 

@@ -26,6 +26,8 @@ enum move_result : uint32_t { // the other object's index is in the high 16 bits
     move_left_media = 0x200,
 };
 
+constexpr int32_t unit_spacing = 85; // that two units keep between them
+
 void move_monster(int16_t monster); // each tick of the moving, turning and holding actions
 uint32_t move_monster_object(int16_t object);
 void compute_object_height(world_point3d *point, bool floats, bool keeps_height, int32_t height_above_ground, bool *is_in_media);

@@ -81,7 +81,7 @@ void plan_attack(int16_t index, movement_plan &plan)
     monster &it = monsters[index];
     const monster *target = get_target(it);
     const int32_t surplus = get_monster_attack_distance(index);
-    const bool target_moves_away = target && target->action == action_moving && angle_difference(target->facing_goal, it.facing_goal) >= 16384;
+    const bool target_moves_away = target && target->action == action_moving && angle_difference(target->facing_goal, it.facing_goal) >= quarter_circle;
     if (it.flags & monster_attacks_location)
         plan.goal = it.attack_location;
     else if (target && !find_intercept_point(it, *target, plan.goal))
@@ -252,7 +252,7 @@ void sidestep_monster(int16_t index, int16_t blocking_object)
     const object &body = objects[it.object], &blocker = objects[blocking_object];
     const angle direction = get_direction(body.location, blocker.location);
     const int32_t turn = signed_angle_difference(it.facing_goal, direction);
-    if (std::abs(turn) > 16384)
+    if (std::abs(turn) > quarter_circle)
         return;
 
     if (!(it.flags & (monster_sidesteps | monster_sidestep_is_new))) {
@@ -261,9 +261,9 @@ void sidestep_monster(int16_t index, int16_t blocking_object)
         else
             it.status_flags |= monster_sidesteps_left;
     }
-    const angle facing = static_cast<angle>(direction + (it.status_flags & monster_sidesteps_left ? -16384 : 16384));
+    const angle facing = static_cast<angle>(direction + (it.status_flags & monster_sidesteps_left ? -quarter_circle : quarter_circle));
     world_point2d goal = get_position(it);
-    const int32_t distance = blocker.radius + body.radius + 85;
+    const int32_t distance = blocker.radius + body.radius + unit_spacing;
     translate_point2d(goal, distance, facing);
 
     set_monster_action(index, action_moving, it.action == action_moving ? it.sub_action : 0);

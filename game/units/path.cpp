@@ -29,8 +29,13 @@ constexpr int32_t maximum_nodes = 1024;
 constexpr int32_t maximum_corners = 23;
 constexpr int32_t maximum_path_obstacles = 64;
 constexpr int32_t maximum_detour_depth = 20;
+constexpr int32_t longest_look_ahead = 16 * world_one;
 constexpr int16_t no_direction = -1;
 constexpr int16_t first_straight_direction = 4;
+
+// Between a unit and an obstacle.
+constexpr int32_t touching_distance = 95;
+constexpr int32_t wide_spacing = 255; // where there is room
 
 struct path_node {
     uint16_t parent;
@@ -339,7 +344,7 @@ bool describe_monster_obstacle(const monster &self, const monster &other, path_o
     const bool is_allied = monsters_are_allied(self, other);
     if (is_pausing || other.status_flags & monster_is_invisible)
         return false;
-    if (other.action == action_moving && is_allied && angle_difference(own_object.facing, other_object.facing) < 16384 &&
+    if (other.action == action_moving && is_allied && angle_difference(own_object.facing, other_object.facing) < quarter_circle &&
         (self.base_speed <= other.base_speed || distance2d(own_object.location, other_object.location) > 1024))
         return false;
     if (other.action == action_idle && other.flags & monster_plans_movement)
@@ -395,7 +400,7 @@ void push_goal_out_of_obstacles(const monster &self, world_point2d &goal)
         return;
     auto is_occupied = [&goal] {
         return std::any_of(scratch.obstacles, scratch.obstacles + scratch.obstacle_count, [&goal](const path_obstacle &obstacle) {
-            return !(obstacle.flags & obstacle_moves) && distance2d(goal, obstacle.position) < get_obstacle_distance(obstacle) + 95;
+            return !(obstacle.flags & obstacle_moves) && distance2d(goal, obstacle.position) < get_obstacle_distance(obstacle) + touching_distance;
         });
     };
     const world_point2d wanted = goal;
@@ -428,23 +433,23 @@ bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents
         const int32_t radius = get_obstacle_distance(obstacle);
         world_point2d end = origin;
         if (length) {
-            const int64_t factor = (int64_t{length + radius + 85} << 16) / length;
+            const int64_t factor = (int64_t{length + radius + unit_spacing} << 16) / length;
             end = {origin.x + static_cast<int32_t>((point.x - origin.x) * factor >> 16),
                 origin.y + static_cast<int32_t>((point.y - origin.y) * factor >> 16)};
         }
         world_point2d foot;
-        if (!nearest_point_on_segment2d(obstacle.position, origin, end, &foot) || distance2d(foot, obstacle.position) >= radius + 85)
+        if (!nearest_point_on_segment2d(obstacle.position, origin, end, &foot) || distance2d(foot, obstacle.position) >= radius + unit_spacing)
             continue;
 
         const int32_t distance = distance2d(origin, obstacle.position);
-        if (distance < radius + 95) { // touched: nothing can be more in the way
+        if (distance < radius + touching_distance) { // touched: nothing can be more in the way
             widest = &obstacle;
-            widest_angle = 16384;
+            widest_angle = quarter_circle;
             widest_distance = distance;
             is_touched = true;
             break;
         }
-        const int32_t reach = distance < radius + 255 ? radius + 95 : radius + 255;
+        const int32_t reach = distance < radius + wide_spacing ? radius + touching_distance : radius + wide_spacing;
         const int32_t half_angle = arcsine(static_cast<int16_t>(std::min(reach * trig_one / distance, trig_one)));
         if (half_angle > widest_angle) {
             widest = &obstacle;
@@ -457,10 +462,10 @@ bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents
 
     const int32_t radius = get_obstacle_distance(*widest);
     int32_t reach;
-    if (widest_distance <= radius + 85) {
+    if (widest_distance <= radius + unit_spacing) {
         reach = radius - widest->radius + 256;
     } else {
-        const int64_t side = widest_distance < radius + 255 ? radius + 85 : radius + 255;
+        const int64_t side = widest_distance < radius + wide_spacing ? radius + unit_spacing : radius + wide_spacing;
         const int64_t squared = int64_t{widest_distance} * widest_distance - side * side;
         reach = integer_square_root(static_cast<uint32_t>(std::max<int64_t>(squared, 0))) + 256;
     }
@@ -504,8 +509,9 @@ void steer_around_obstacles(monster &self, world_point2d &goal)
     const world_point2d &origin = scratch.origin;
     const int32_t dx = goal.x - origin.x, dy = goal.y - origin.y;
     const int32_t distance = get_length(dx, dy);
-    if (distance > 8192)
-        goal = {origin.x + static_cast<int32_t>(int64_t{dx} * 8192 / distance), origin.y + static_cast<int32_t>(int64_t{dy} * 8192 / distance)};
+    if (distance > longest_look_ahead)
+        goal = {origin.x + static_cast<int32_t>(int64_t{dx} * longest_look_ahead / distance),
+            origin.y + static_cast<int32_t>(int64_t{dy} * longest_look_ahead / distance)};
     if (!scratch.obstacle_count)
         return;
 

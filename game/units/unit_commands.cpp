@@ -187,7 +187,7 @@ bool monsters_keep_formation_slots(const unit_list &units, const angle *facings)
         if (it.formation_identifier != monsters[units.values[0]].formation_identifier || it.formation_slot < 0 || it.formation_slot >= units.count)
             return false;
         turn += angle_difference(it.formation_facing, facings[i]) / units.count;
-        if (turn > 16384)
+        if (turn > quarter_circle)
             return false;
     }
     return true;

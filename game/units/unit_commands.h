@@ -6,6 +6,7 @@
 
 #include "cseries/world_math.h"
 #include "units/formations.h"
+#include "units/monsters.h"
 
 #include <cstdint>
 
@@ -122,6 +123,6 @@ void retreat_monsters(int16_t count, const int16_t *units);
 // One point for each waypoint and unit, one facing for each unit. Also draws the preview of an order.
 void layout_movement_targets(const movement_payload &payload, int16_t sender, const int16_t *units, int16_t count,
     const world_point2d *waypoints, int16_t waypoint_count,
-    world_point2d (*points)[30], angle *facings);
+    world_point2d (*points)[maximum_commanded_monsters], angle *facings);
 
 } // namespace vask
