@@ -2,7 +2,6 @@
 // as many sparks as there can be.
 
 #include "combat/damage.h"
-#include "cseries/errors.h"
 #include "effects/fire.h"
 #include "effects/local_projectile_definitions.h"
 #include "effects/local_projectiles.h"
@@ -14,34 +13,19 @@
 #include "render/view.h"
 #include "render/visible_cells.h"
 #include "shell/game_data.h"
-#include "tag_files/local_tags.h"
+#include "tests/support/tag_store.h"
 #include "world/collection_references.h"
 #include "world/mesh_file.h"
 #include "world/objects.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdlib>
-#include <filesystem>
 
 using namespace vask;
 
 namespace {
 
 constexpr int32_t map_cells = 128, middle = map_cells / 2 * 512;
-
-void write_tag(tag group, tag code, int16_t version, const void *data, size_t size)
-{
-    tag_identifier identifier = create_local_tag_with_subgroup(group, code, "effect", version);
-    if (!tag_file_write(identifier, 0, static_cast<uint32_t>(size), data))
-        std::abort();
-}
-
-template <class record>
-void write_definition(definition_group &group, tag code, record definition)
-{
-    byte_swap_data(*group.byte_order, &definition);
-    write_tag(group.group_tag, code, 1, &definition, sizeof(definition));
-}
 
 void write_tags()
 {
@@ -60,39 +44,37 @@ void write_tags()
     add_collection_sequence(pictures, "flame", header, flames);
     const std::vector<int16_t> rings(8, add_bitmap_instance(pictures, add_collection_bitmap(pictures, "ring", std::move(ground)), 8, 8));
     add_collection_sequence(pictures, "ring", header, rings);
-    const std::vector<uint8_t> data = encode_collection(pictures);
-    write_tag(collection_group, "flam"_tag, collection_version, data.data(), data.size());
-    write_definition(collection_reference_definitions, "flam"_tag, collection_reference_definition{.collection_tag = "flam"_tag, .permutation_count = 1});
+    make_collection_tag("flam"_tag, pictures);
+    make_definition_tag(collection_reference_definitions, "flam"_tag, {.collection_tag = "flam"_tag, .permutation_count = 1});
 
     local_physics_definition physics{};
     physics.linear.velocity_range = {20 * fixed_one, 20 * fixed_one, 20 * fixed_one};
     byte_swap_local_physics_parameters(physics);
-    write_definition(local_physics_definitions, "rise"_tag, physics);
+    make_definition_tag(local_physics_definitions, "rise"_tag, physics);
     local_projectile_group_definition cloud = default_local_projectile_group_definition;
     cloud.flags = projectiles_end_after_animation | projectiles_ignore_ground;
     cloud.collection_reference_tag = "flam"_tag;
     cloud.flight_sequence = 0;
     cloud.physics_tag = "rise"_tag;
     cloud.target_number = {5, 0};
-    write_definition(local_projectile_group_definitions, "fire"_tag, cloud);
+    make_definition_tag(local_projectile_group_definitions, "fire"_tag, cloud);
     cloud.target_number = {3, 0};
-    write_definition(local_projectile_group_definitions, "ffms"_tag, cloud);
+    make_definition_tag(local_projectile_group_definitions, "ffms"_tag, cloud);
     cloud.target_number = {500, 0};
-    write_definition(local_projectile_group_definitions, "spar"_tag, cloud);
+    make_definition_tag(local_projectile_group_definitions, "spar"_tag, cloud);
 
     mesh_effect_definition wave = default_mesh_effect_definition;
     wave.flags = mesh_effect_has_shockwave;
     wave.thickness = 260; // as wide as an explosion's in the starter game
     wave.collection_reference_tag = "flam"_tag;
     wave.sequence = 1;
-    write_definition(mesh_effect_definitions, "wave"_tag, wave);
+    make_definition_tag(mesh_effect_definitions, "wave"_tag, wave);
 }
 
 void start_modules()
 {
-    static std::string folder = (std::filesystem::temp_directory_path() / "vask-bench-XXXXXX").string();
-    if (!mkdtemp(folder.data()) || !platform::set_game_folder(folder.c_str()))
-        std::abort();
+    static temporary_folder folder;
+    platform::set_game_folder(folder.path.c_str());
     initialize_error_manager("bench");
     initialize_tag_files();
     open_tag_files();
@@ -108,7 +90,6 @@ void start_modules()
     initialize_fire();
     allocate_render_memory_pool();
     write_tags();
-    std::atexit([] { std::filesystem::remove_all(folder); });
 }
 
 void start_map()

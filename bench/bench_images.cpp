@@ -1,17 +1,15 @@
 // 2D drawing at 640 x 480, 16 bits a pixel. The copies stand beside a memcpy of the same bytes.
 
-#include "cseries/errors.h"
 #include "definitions/definition_groups.h"
 #include "definitions/string_definitions.h"
 #include "images/collections.h"
 #include "images/drawing.h"
 #include "images/fonts.h"
 #include "platform/files.h"
-#include "tag_files/local_tags.h"
+#include "tests/support/tag_store.h"
 
 #include <benchmark/benchmark.h>
 #include <cstring>
-#include <filesystem>
 #include <string>
 
 using namespace vask;
@@ -63,21 +61,19 @@ BENCHMARK_CAPTURE(draw_copies, glowing, pixel_format_8_bit, bitmap_has_transpare
 
 // A map with one font, and one collection of 10 MB whose first sequence is a nine-piece box.
 struct map_with_images {
-    std::string folder = (std::filesystem::temp_directory_path() / "vask-bench-XXXXXX").string();
+    temporary_folder folder;
     int16_t font = NONE, collection = NONE;
 
     map_with_images()
     {
-        if (!mkdtemp(folder.data()))
-            std::abort();
-        platform::set_game_folder(folder.c_str());
+        platform::set_game_folder(folder.path.c_str());
         initialize_tag_files();
         open_tag_files();
         initialize_definitions();
         initialize_string_definitions();
         initialize_bitmap_text();
         initialize_shapes();
-        add_tag("stli"_tag, "in#1"_tag, 1, "0\r...\r \r -\r-\r!\r1\r");
+        make_tag("stli"_tag, "in#1"_tag, "language", "0\r...\r \r -\r-\r!\r1\r");
         add_font();
         add_collection();
         initialize_string_definitions_for_new_map();
@@ -92,16 +88,7 @@ struct map_with_images {
         dispose_shapes();
         dispose_string_definitions();
         close_tag_files();
-        std::filesystem::remove_all(folder);
     }
-
-    template <class bytes>
-    static void add_tag(tag group, tag subgroup, int16_t version, const bytes &data)
-    {
-        tag_identifier identifier = create_local_tag_with_subgroup(group, subgroup, tag_to_string(subgroup), version);
-        tag_file_write(identifier, 0, static_cast<uint32_t>(data.size()), data.data());
-    }
-    static void add_tag(tag group, tag subgroup, int16_t version, const char *text) { add_tag(group, subgroup, version, std::string(text)); }
 
     static void add_font()
     {
@@ -112,7 +99,7 @@ struct map_with_images {
                 glyph.pixels[i] = i % 2 ? 0 : 128;
             source.glyphs.push_back(glyph);
         }
-        add_tag("font"_tag, "benc"_tag, 1, encode_font(source));
+        make_tag("font"_tag, "benc"_tag, "font", to_text(encode_font(source)));
     }
 
     static void add_collection()
@@ -131,7 +118,7 @@ struct map_with_images {
             add_collection_bitmap(contents, "raw", make_source(pixel_format_8_bit));
             add_collection_bitmap(contents, "spans", run_length_encode_bitmap(make_source(pixel_format_8_bit)));
         }
-        add_tag(collection_group, "benc"_tag, collection_version, encode_collection(contents));
+        make_collection_tag("benc"_tag, contents);
     }
 };
 

@@ -2,7 +2,6 @@
 
 #include "combat/projectile_definitions.h"
 #include "cseries/byte_swapping.h"
-#include "definitions/definition_groups.h"
 #include "definitions/string_definitions.h"
 #include "images/collections.h"
 
@@ -30,11 +29,11 @@ bool postprocess_artifact_definition(int16_t, artifact_definition &it)
         resolve_late_reference(it.special_ability_tag, load_string_list, it.special_ability_list);
 }
 
+} // namespace
+
 definition_group_of<artifact_definition> artifact_definitions{{
     .name = "artifact", .group_tag = "arti"_tag, .version = 1, .maximum = 16, .codes = artifact_codes,
     .postprocess = postprocess_artifact_definition}};
-
-} // namespace
 
 void initialize_artifacts() { allocate_definition_group(artifact_definitions); }
 void initialize_artifacts_for_new_map() { initialize_definition_group(artifact_definitions); }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cseries/codes.h"
+#include "definitions/definition_groups.h"
 #include "units/monster_definitions.h"
 
 #include <cstddef>
@@ -33,6 +34,8 @@ struct artifact_definition {
     uint8_t unused_160[8];
 };
 static_assert(sizeof(artifact_definition) == 168 && offsetof(artifact_definition, attack) == 84);
+
+extern definition_group_of<artifact_definition> artifact_definitions;
 
 void initialize_artifacts();
 void initialize_artifacts_for_new_map();

@@ -1,6 +1,5 @@
 #include "tests/bitmap_dialogs/dialog_test.h"
 
-#include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/list_control.h"
 #include "bitmap_dialogs/popups.h"
 #include "bitmap_dialogs/string_lists.h"

@@ -1,10 +1,8 @@
 #include "tests/bitmap_dialogs/dialog_test.h"
 
-#include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/popups.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/text_fields.h"
-#include "images/drawing.h"
 
 using namespace vask;
 

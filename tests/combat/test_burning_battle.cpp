@@ -26,20 +26,20 @@ struct burning_battle : battlefield {
         cloud.flight_sequence = cloud.stain_sequence = 0;
         cloud.target_number = {4, 3};
         for (tag code : {"fire"_tag, "ffms"_tag, "drop"_tag})
-            make_record_tag("lpgr"_tag, code, cloud, local_projectile_group_definitions.byte_order->codes);
+            make_definition_tag(local_projectile_group_definitions, code, cloud);
 
         mesh_effect_definition wave = default_mesh_effect_definition;
         wave.flags = mesh_effect_has_shockwave;
         wave.collection_reference_tag = "sold"_tag;
         wave.sequence = 0;
-        make_record_tag("meef"_tag, "wave"_tag, wave, mesh_effect_definitions.byte_order->codes);
+        make_definition_tag(mesh_effect_definitions, "wave"_tag, wave);
 
         lightning_definition bolt = default_lightning_definition;
         bolt.flags = lightning_moves_objects | lightning_scars_ground;
         bolt.collection_reference_tag = "sold"_tag;
         bolt.main_sequence = bolt.fork_sequence = bolt.stain_sequence = 0;
         bolt.damage = {damage_explosive_electricity, damage_is_instantaneous, 20, 20, 300, 0, 0, 20};
-        make_record_tag("ligh"_tag, "bolt"_tag, bolt, lightning_definitions.byte_order->codes);
+        make_definition_tag(lightning_definitions, "bolt"_tag, bolt);
 
         particle_system_definition rain = default_particle_system_definition;
         rain.collection_reference_tag = "sold"_tag;
@@ -48,8 +48,8 @@ struct burning_battle : battlefield {
         rain.velocity = {0, 0, -80 * fixed_one};
         rain.states[0].duration = rain.states[1].duration = {30, 30};
         rain.states[0].transition = rain.states[1].transition = {40, 60};
-        make_record_tag("part"_tag, "rain"_tag, rain, particle_system_definitions.byte_order->codes);
-        make_record_tag("wind"_tag, "wind"_tag, default_wind_definition, wind_definitions.byte_order->codes);
+        make_definition_tag(particle_system_definitions, "rain"_tag, rain);
+        make_definition_tag(wind_definitions, "wind"_tag, default_wind_definition);
     }
 
     static void let_it_burn(mesh_file &mesh)

@@ -24,7 +24,7 @@ struct carried_objects : duel {
             orb.attack.initial_velocity = 120;
             orb.attack.repetitions = 1;
             byte_swap_monster_attacks(&orb.attack, 1);
-            make_record_tag("arti"_tag, "orb"_tag, orb, find_byte_swap_codes("artifact"));
+            make_definition_tag(artifact_definitions, "orb"_tag, orb);
             projectile_definition thing = get_default_projectile_definition();
             thing.collection_tag = "sold"_tag;
             thing.flight_sequence = 0;
@@ -32,7 +32,7 @@ struct carried_objects : duel {
             thing.flags = projectile_becomes_dormant_at_rest;
             thing.detonation_frequency = 0;
             thing.artifact_tag = "orb"_tag;
-            make_record_tag("proj"_tag, "orb"_tag, thing, projectile_definitions.byte_order->codes);
+            make_definition_tag(projectile_definitions, "orb"_tag, thing);
         }
         return load_projectile_definition("orb"_tag);
     }

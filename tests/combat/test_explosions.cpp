@@ -47,11 +47,11 @@ struct explosions : duel {
         bomb.damage = blast;
         bomb.damage.flags = damage_has_area | damage_is_instantaneous;
         bomb.damage.damage = 20000;
-        make_record_tag("proj"_tag, "boom"_tag, bomb, projectile_definitions.byte_order->codes);
+        make_definition_tag(projectile_definitions, "boom"_tag, bomb);
         projectile_group_definition group = get_default_projectile_group_definition();
         group.element_count = 1;
         group.elements[0].projectile_tag = "boom"_tag;
-        make_record_tag("prgr"_tag, "boom"_tag, group, projectile_group_definitions.byte_order->codes);
+        make_definition_tag(projectile_group_definitions, "boom"_tag, group);
     }
 };
 

@@ -55,9 +55,8 @@ TEST_F(preload_lists, name_what_a_loaded_map_uses)
     initialize_shapes();
     allocate_definition_group(mesh_definitions);
     initialize_shapes_for_new_map();
-    const std::vector<uint8_t> collection = encode_collection({.color_tables = {{.color_count = 256}}});
     for (tag code : {"army"_tag, "icb8"_tag}) { // the second belongs to the interface
-        make_tag(collection_group, code, tag_to_string(code), {collection.begin(), collection.end()}, collection_version);
+        make_collection_tag(code, {.color_tables = {{.color_count = 256}}});
         load_collection(code);
     }
     make_tag("mesh"_tag, "map1"_tag, "map1", "");

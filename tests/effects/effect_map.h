@@ -59,13 +59,13 @@ struct effect_map : small_map {
     }
     static int16_t add_cloud(vask::tag code, const vask::local_projectile_group_definition &cloud)
     {
-        make_record_tag(vask::operator""_tag("lpgr", 4), code, cloud, vask::local_projectile_group_definitions.byte_order->codes);
+        make_definition_tag(vask::local_projectile_group_definitions, code, cloud);
         return vask::load_local_projectile_group_definition(code);
     }
     static void add_physics(vask::tag code, vask::local_physics_definition physics)
     {
         vask::byte_swap_local_physics_parameters(physics);
-        make_record_tag(vask::operator""_tag("phys", 4), code, physics, vask::local_physics_definitions.byte_order->codes);
+        make_definition_tag(vask::local_physics_definitions, code, physics);
     }
 
     static int16_t add_body(const vask::world_point3d &place)

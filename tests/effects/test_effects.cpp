@@ -16,21 +16,21 @@ struct effects : effect_map {
     {
         wave.collection_reference_tag = "post"_tag;
         wave.sequence = 0;
-        make_record_tag("meef"_tag, code, wave, mesh_effect_definitions.byte_order->codes);
+        make_definition_tag(mesh_effect_definitions, code, wave);
         return load_mesh_effect_definition(code);
     }
     static int16_t add_lightning(tag code, lightning_definition bolt)
     {
         bolt.collection_reference_tag = "post"_tag;
         bolt.fork_sequence = bolt.main_sequence = bolt.stain_sequence = 0;
-        make_record_tag("ligh"_tag, code, bolt, lightning_definitions.byte_order->codes);
+        make_definition_tag(lightning_definitions, code, bolt);
         return load_lightning_definition(code);
     }
     static void add_weather(tag code, particle_system_definition weather)
     {
         weather.collection_reference_tag = "post"_tag;
         weather.sequence = 0;
-        make_record_tag("part"_tag, code, weather, particle_system_definitions.byte_order->codes);
+        make_definition_tag(particle_system_definitions, code, weather);
     }
 };
 

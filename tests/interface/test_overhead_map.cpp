@@ -29,7 +29,7 @@ void make_overhead_picture()
     sequence_header header;
     header.view_count = header.frame_count = 1;
     add_collection_sequence(contents, "overhead", header, {&instance, 1});
-    make_tag(collection_group, picture_tag, "overhead", to_text(encode_collection(contents)), collection_version);
+    make_collection_tag(picture_tag, contents);
 }
 
 struct overhead_map : played_battle {

@@ -1,7 +1,6 @@
 #include "tests/bitmap_dialogs/dialog_test.h"
 #include "tests/support/soldiers.h"
 
-#include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/player_list.h"
 #include "cseries/system_services.h"
 #include "interface/information_dialog.h"
@@ -53,7 +52,7 @@ struct panels : battlefield {
         header.frame_count = 1;
         for (int32_t sequence = 0; sequence < 10; ++sequence)
             add_collection_sequence(pictures, "toggle", header, states);
-        make_tag(collection_group, collection, tag_to_string(collection), to_text(encode_collection(pictures)), collection_version);
+        make_collection_tag(collection, pictures);
     }
 
     static void wait_for_tips() // which open by themselves

@@ -113,7 +113,7 @@ TEST_F(pictures, the_water_dims_what_it_mirrors_while_that_fades)
     media_definition media = default_media_definition;
     media.collection_reference_tag = "figs"_tag;
     media.reflection_transparency = 20000;
-    make_record_tag("medi"_tag, "pond"_tag, media, media_definitions.byte_order->codes);
+    make_definition_tag(media_definitions, "pond"_tag, media);
     add_pond();
     start_map();
     object &figure = objects[add_figure(red_figure, pond_column * world_one, pond_row * world_one)];

@@ -27,8 +27,7 @@ struct rasterizers : rendered_map {
             add_collection_bitmap(contents, "run-length", run_length_encode_bitmap(plain));
             add_collection_bitmap(contents, "plain", std::move(plain));
         }
-        const std::vector<uint8_t> data = encode_collection(contents);
-        make_tag(collection_group, "art "_tag, "art", {data.begin(), data.end()}, collection_version);
+        make_collection_tag("art "_tag, contents);
         start_map();
         art = load_collection("art "_tag);
         add_collection_shading_table(art, {}, shading_table_tinted);

@@ -4,7 +4,6 @@
 
 #include "input/action_queue.h"
 #include "hardware/screen_windows.h"
-#include "render/observer.h"
 #include "render/renderer.h"
 #include "tests/support/soldiers.h"
 #include "world/mesh.h"

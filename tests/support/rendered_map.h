@@ -10,7 +10,6 @@
 #include "render/scene.h"
 #include "shell/game_data.h"
 #include "tests/support/tag_store.h"
-#include "units/monster_visibility.h"
 #include "world/collection_references.h"
 #include "world/connectors.h"
 #include "world/media.h"
@@ -61,7 +60,7 @@ struct rendered_map : tag_store_test {
         media.reflection_transparency = 0;
         std::fill(std::begin(media.wobble_magnitude), std::end(media.wobble_magnitude), static_cast<int16_t>(12));
         std::fill(std::begin(media.wobble_phase), std::end(media.wobble_phase), static_cast<int16_t>(700));
-        make_record_tag("medi"_tag, "pond"_tag, media, media_definitions.byte_order->codes);
+        make_definition_tag(media_definitions, "pond"_tag, media);
         build_new_mesh(mesh, "map "_tag, "pond"_tag, 4, 4);
         frame = new_bitmap(320, 240, 0, pixel_format_565);
     }
@@ -240,7 +239,7 @@ private:
             landscape.blend_table.push_back(static_cast<uint8_t>(i & 255));
         mesh.header.dark_fraction = 256;
         mesh.header.transition_point = fixed_one;
-        write_collection("map "_tag, landscape);
+        make_collection_tag("map "_tag, landscape);
     }
 
     static void make_figures()
@@ -268,9 +267,8 @@ private:
         sprites.sequences.back().frames[0].shadow_map = 1;
         add_collection_bitmap(sprites, "half dark", make_plain_picture(8, 8, 128));
         sprites.shadow_maps.push_back({0, 0, 0, static_cast<int16_t>(sprites.bitmaps.size() - 1), {}});
-        write_collection("figs"_tag, sprites);
-        make_record_tag("core"_tag, "figs"_tag, collection_reference_definition{.collection_tag = "figs"_tag, .permutation_count = 1},
-            collection_reference_definitions.byte_order->codes);
+        make_collection_tag("figs"_tag, sprites);
+        make_definition_tag(collection_reference_definitions, "figs"_tag, {.collection_tag = "figs"_tag, .permutation_count = 1});
     }
 
     static void make_house_tags()
@@ -300,21 +298,13 @@ private:
         add_side({0, 16384, 0}, {2, 3, 7, 6});
         geometry_definition geometry_head{};
         geometry_head.collection_reference_tag = "figs"_tag;
-        const std::vector<uint8_t> geometry_bytes = encode_geometry(geometry_head, geometry);
-        make_tag("geom"_tag, "hous"_tag, "house", {geometry_bytes.begin(), geometry_bytes.end()});
+        make_tag("geom"_tag, "hous"_tag, "house", to_text(encode_geometry(geometry_head, geometry)));
 
         model_definition_data model;
         model.vertex_flags.resize(8);
         model.permutations.resize(1);
         model_definition model_head{};
         model_head.geometry_tag = "hous"_tag;
-        const std::vector<uint8_t> model_bytes = encode_model(model_head, model);
-        make_tag("mode"_tag, "hous"_tag, "house", {model_bytes.begin(), model_bytes.end()}, 4);
-    }
-
-    static void write_collection(vask::tag code, const vask::collection_contents &contents)
-    {
-        const std::vector<uint8_t> data = vask::encode_collection(contents);
-        make_tag(vask::collection_group, code, vask::tag_to_string(code), {data.begin(), data.end()}, vask::collection_version);
+        make_tag("mode"_tag, "hous"_tag, "house", to_text(encode_model(model_head, model)), 4);
     }
 };

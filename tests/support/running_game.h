@@ -2,7 +2,6 @@
 // and the least data that it starts with. Tests run its main loop pass by pass.
 #pragma once
 
-#include "definitions/string_definitions.h"
 #include "hardware/screen.h"
 #include "images/collections.h"
 #include "images/fonts.h"
@@ -18,8 +17,6 @@
 #include <gtest/gtest.h>
 #include <string>
 #include <vector>
-
-inline std::string to_text(const std::vector<uint8_t> &data) { return {data.begin(), data.end()}; }
 
 inline void make_interface_tags()
 {
@@ -52,13 +49,13 @@ inline void make_interface_tags()
     add_collection_sequence(pictures, "check box", toggle, toggle_instances);
     add_collection_sequence(pictures, "radio button", toggle, toggle_instances);
     add_collection_sequence(pictures, "cursor", header, {&instance, 1});
-    make_tag(collection_group, "stin"_tag, "interface", to_text(encode_collection(pictures)), collection_version);
+    make_collection_tag("stin"_tag, pictures);
 
     // What all dialogs are made of: every sequence shows the palette.
     for (int sequence = 4; sequence < 21; ++sequence)
         add_collection_sequence(pictures, "dialog part", header, {&instance, 1});
     for (tag dialogs : {"baie"_tag, "imm6"_tag, "inbp"_tag, "innb"_tag, "isb6"_tag, "icb6"_tag})
-        make_tag(collection_group, dialogs, tag_to_string(dialogs), to_text(encode_collection(pictures)), collection_version);
+        make_collection_tag(dialogs, pictures);
 
     std::string interface(256, 0);
     const tag parts[] = {"stin"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, "font"_tag, no_tag, no_tag};
@@ -66,8 +63,7 @@ inline void make_interface_tags()
         write_big_endian_32(&interface[i * 4], parts[i]);
     make_tag("inte"_tag, "stin"_tag, "interface", interface);
 
-    make_record_tag(observer_constants_tag, observer_constants_tag, default_observer_constants,
-        observer_constants_definitions.byte_order->codes);
+    make_definition_tag(observer_constants_definitions, observer_constants_tag, default_observer_constants);
 }
 
 // A flat and empty map; what it holds beyond that is filled in before it is written.
@@ -81,14 +77,13 @@ inline void make_map_tags(vask::tag map, int16_t submeshes = 2, void (*fill)(vas
         add_collection_bitmap(landscape, "texture", new_bitmap(256, 256, 256, pixel_format_8_bit));
     landscape.blood_table.assign(256, 0);
     landscape.blend_table.assign(65536, 0);
-    make_tag(collection_group, map, "landscape", to_text(encode_collection(landscape)), collection_version);
+    make_collection_tag(map, landscape);
 
     if (find_tag("medi"_tag, "dry"_tag) == no_tag_identifier) {
         media_definition media = default_media_definition;
         media.collection_reference_tag = "stin"_tag;
-        make_record_tag("medi"_tag, "dry"_tag, media, media_definitions.byte_order->codes);
-        make_record_tag("core"_tag, "stin"_tag, collection_reference_definition{.collection_tag = "stin"_tag, .permutation_count = 1},
-            collection_reference_definitions.byte_order->codes);
+        make_definition_tag(media_definitions, "dry"_tag, media);
+        make_definition_tag(collection_reference_definitions, "stin"_tag, {.collection_tag = "stin"_tag, .permutation_count = 1});
     }
 
     mesh_file mesh;

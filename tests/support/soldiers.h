@@ -60,28 +60,26 @@ struct battlefield : running_game {
             return add_collection_sequence(pictures, name, header, instances);
         };
         const int16_t idle = add_sequence("idle", 2, 0), walk = add_sequence("walk", 4, 0), strike = add_sequence("strike", 5, 3);
-        make_tag(collection_group, "sold"_tag, "soldier", to_text(encode_collection(pictures)), collection_version);
-        make_record_tag("core"_tag, "sold"_tag, collection_reference_definition{.collection_tag = "sold"_tag, .permutation_count = 1},
-            collection_reference_definitions.byte_order->codes);
+        make_collection_tag("sold"_tag, pictures);
+        make_definition_tag(collection_reference_definitions, "sold"_tag, {.collection_tag = "sold"_tag, .permutation_count = 1});
 
         object_definition body = default_object_definition;
         body.vitality = 512;
-        make_record_tag("obje"_tag, "man"_tag, body, object_definitions.byte_order->codes);
+        make_definition_tag(object_definitions, "man"_tag, body);
         body.gravity = -2;
-        make_record_tag("obje"_tag, "thng"_tag, body, object_definitions.byte_order->codes);
+        make_definition_tag(object_definitions, "thng"_tag, body);
 
-        const int16_t *projectile_codes = find_byte_swap_codes("projectile");
         projectile_definition blade = get_default_projectile_definition();
         blade.object_tag = "thng"_tag;
         blade.flags = projectile_is_melee_attack;
         blade.damage = {damage_slashing_metal, 0, 128, 64, 0, 0, 0, 0};
-        make_record_tag("proj"_tag, "blad"_tag, blade, projectile_codes);
+        make_definition_tag(projectile_definitions, "blad"_tag, blade);
         projectile_definition arrow = get_default_projectile_definition();
         arrow.object_tag = "thng"_tag;
         arrow.collection_tag = "sold"_tag;
         arrow.flight_sequence = idle;
         arrow.damage = {damage_slashing_metal, 0, 96, 64, 0, 0, 0, 0};
-        make_record_tag("proj"_tag, "arow"_tag, arrow, projectile_codes);
+        make_definition_tag(projectile_definitions, "arow"_tag, arrow);
 
         for (soldier_kind kind : {swordsman, bowman}) {
             const bool shoots = kind == bowman;
@@ -110,27 +108,18 @@ struct battlefield : running_game {
             attack.sequences[0].sequence = strike;
             byte_swap_monster_attacks(man.attacks, maximum_monster_attacks);
             const tag code = shoots ? "bowm"_tag : "swor"_tag;
-            make_record_tag("mons"_tag, code, man, monster_definitions.byte_order->codes);
+            make_definition_tag(monster_definitions, code, man);
             unit_definition unit = default_unit_definition;
             unit.monster_tag = code;
             unit.collection_reference_tag = "sold"_tag;
-            make_record_tag("unit"_tag, code, unit, unit_definitions.byte_order->codes);
+            make_definition_tag(unit_definitions, code, unit);
         }
-    }
-
-    static const int16_t *find_byte_swap_codes(const char *name)
-    {
-        for (const vask::byte_swap_definition *definition : vask::get_byte_swap_definitions())
-            if (!std::strcmp(definition->name, name))
-                return definition->codes;
-        ADD_FAILURE() << name;
-        return nullptr;
     }
 
     static void fill_map(vask::mesh_file &mesh)
     {
         using namespace vask;
-        mesh.header.flags |= 1u << 16 | 1u << 20; // for one player; complete
+        mesh.header.flags |= map_is_single_player | map_is_complete;
         mesh.header.team_count = 2;
         for (int32_t y = 0; y < mesh.rows(); ++y)
             for (int32_t x = 0; x < mesh.columns(); ++x)

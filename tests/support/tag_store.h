@@ -2,6 +2,8 @@
 #pragma once
 
 #include "cseries/errors.h"
+#include "definitions/definition_groups.h"
+#include "images/collection_encoder.h"
 #include "platform/files.h"
 #include "tests/support/temporary_folder.h"
 #include "tag_files/local_tags.h"
@@ -9,6 +11,8 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <string>
+#include <type_traits>
+#include <vector>
 
 struct tag_store_test : testing::Test {
     temporary_folder folder;
@@ -27,6 +31,8 @@ struct tag_store_test : testing::Test {
     }
 };
 
+inline std::string to_text(const std::vector<uint8_t> &data) { return {data.begin(), data.end()}; }
+
 inline vask::tag_identifier make_tag(vask::tag group, vask::tag subgroup, const char *name, const std::string &data,
     int16_t version = 1)
 {
@@ -41,6 +47,17 @@ vask::tag_identifier make_record_tag(vask::tag group, vask::tag subgroup, record
 {
     vask::byte_swap_data("record", &value, sizeof(value), 1, codes);
     return make_tag(group, subgroup, vask::tag_to_string(subgroup), {reinterpret_cast<const char *>(&value), sizeof(value)}, version);
+}
+
+template <class record, class run_time>
+vask::tag_identifier make_definition_tag(const vask::definition_group_of<record, run_time> &group, vask::tag subgroup, const std::type_identity_t<record> &value)
+{
+    return make_record_tag(group.group_tag, subgroup, value, group.byte_order->codes, static_cast<int16_t>(group.version));
+}
+
+inline vask::tag_identifier make_collection_tag(vask::tag code, const vask::collection_contents &contents)
+{
+    return make_tag(vask::collection_group, code, vask::tag_to_string(code), to_text(vask::encode_collection(contents)), vask::collection_version);
 }
 
 inline std::string read_tag(vask::tag_identifier identifier)

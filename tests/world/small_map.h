@@ -9,7 +9,6 @@
 #include "world/connectors.h"
 #include "world/markers.h"
 #include "world/media.h"
-#include "world/media_coverage.h"
 #include "world/mesh_file.h"
 #include "world/model_animations.h"
 #include "world/model_definitions.h"
@@ -46,7 +45,7 @@ struct small_map : tag_store_test {
         initialize_connectors();
         add_landscape();
         add_sprite();
-        make_record_tag("medi"_tag, "dry "_tag, media_with("post"_tag), media_definitions.byte_order->codes);
+        make_definition_tag(media_definitions, "dry "_tag, media_with("post"_tag));
         build_new_mesh(mesh, "map "_tag, "dry "_tag, 2, 2);
         prepare_for_map();
     }
@@ -118,14 +117,14 @@ struct small_map : tag_store_test {
     void add_scenery_definition(vask::tag code, uint32_t flags, int16_t ruined_sequence = vask::NONE)
     {
         using namespace vask;
-        make_record_tag("obje"_tag, code, default_object_definition, object_definitions.byte_order->codes);
+        make_definition_tag(object_definitions, code, default_object_definition);
         scenery_definition scenery = default_scenery_definition;
         scenery.flags = flags;
         scenery.collection_reference_tag = "post"_tag;
         scenery.object_tag = code;
         scenery.undamaged_sequence = 0;
         scenery.ruined_sequence = ruined_sequence;
-        make_record_tag("scen"_tag, code, scenery, scenery_definitions.byte_order->codes, 2);
+        make_definition_tag(scenery_definitions, code, scenery);
     }
 
     // A box of 2 x 2 cells, 512 high, solid underneath; its permutations look the same.
@@ -164,7 +163,7 @@ struct small_map : tag_store_test {
         const int16_t surface_codes[] = {_begin_bs_array, 1, _begin_bs_array, 4, _2byte, _end_bs_array, _4byte, _begin_bs_array, 26, _2byte, _end_bs_array, _end_bs_array};
         byte_swap_data("vertices", vertices.data(), 6, 8, vertex_codes);
         byte_swap_data("surfaces", surfaces.data(), 64, static_cast<int32_t>(surfaces.size()), surface_codes);
-        tag_identifier geometry_tag = make_record_tag("geom"_tag, code, geometry, geometry_definitions.byte_order->codes);
+        tag_identifier geometry_tag = make_definition_tag(geometry_definitions, code, geometry);
         write_behind(geometry_tag, vertices);
         write_behind(geometry_tag, surfaces);
 
@@ -180,7 +179,7 @@ struct small_map : tag_store_test {
         model.permutations = {32, 64 * permutation_count, 0};
         model.cells = {32 + 64 * permutation_count, 32, 0};
         model.data = {sizeof(model), 64 + 64 * permutation_count, 0};
-        tag_identifier model_tag = make_record_tag("mode"_tag, code, model, model_definitions.byte_order->codes, 4);
+        tag_identifier model_tag = make_definition_tag(model_definitions, code, model);
         write_behind(model_tag, vertex_flags);
         write_behind(model_tag, permutations);
         write_behind(model_tag, cells);
@@ -201,12 +200,6 @@ private:
         return media;
     }
 
-    static void add_collection(vask::tag code, const vask::collection_contents &contents)
-    {
-        const std::vector<uint8_t> data = vask::encode_collection(contents);
-        make_tag(vask::collection_group, code, vask::tag_to_string(code), {data.begin(), data.end()}, vask::collection_version);
-    }
-
     static void add_landscape()
     {
         using namespace vask;
@@ -220,7 +213,7 @@ private:
         }
         landscape.blood_table.assign(256, 99);
         landscape.blend_table.assign(65536, 0);
-        add_collection("map "_tag, landscape);
+        make_collection_tag("map "_tag, landscape);
     }
 
     static void add_sprite()
@@ -238,8 +231,7 @@ private:
         const int16_t instances[2] = {add_bitmap_instance(sprites, 0, 5, 24), add_bitmap_instance(sprites, 0, 5, 24)};
         add_collection_sequence(sprites, "standing", header, instances);
         add_collection_sequence(sprites, "ruined", header, instances);
-        add_collection("post"_tag, sprites);
-        make_record_tag("core"_tag, "post"_tag, collection_reference_definition{.collection_tag = "post"_tag, .permutation_count = 1},
-            collection_reference_definitions.byte_order->codes);
+        make_collection_tag("post"_tag, sprites);
+        make_definition_tag(collection_reference_definitions, "post"_tag, {.collection_tag = "post"_tag, .permutation_count = 1});
     }
 };

@@ -23,10 +23,8 @@ struct map_colourings : tag_store_test {
         collection_contents contents;
         contents.color_tables.push_back({.color_count = 256});
         contents.hue_changes.push_back({.end_hue = 65535, .flags = hue_change_takes_primary_color});
-        for (tag code : {"army"_tag, "tree"_tag}) {
-            std::vector<uint8_t> data = encode_collection(contents);
-            make_tag(collection_group, code, tag_to_string(code), {data.begin(), data.end()}, collection_version);
-        }
+        for (tag code : {"army"_tag, "tree"_tag})
+            make_collection_tag(code, contents);
     }
     ~map_colourings()
     {
@@ -39,7 +37,7 @@ struct map_colourings : tag_store_test {
         collection_reference_definition reference{.collection_tag = collection, .permutation_count = permutation_count};
         for (int n = 0; n < maximum_color_permutations; ++n)
             reference.hue_values[n][0] = {static_cast<uint16_t>(n * 10000), 0, 0, 0};
-        make_record_tag("core"_tag, code, reference, collection_reference_definitions.byte_order->codes);
+        make_definition_tag(collection_reference_definitions, code, reference);
     }
 };
 
@@ -86,8 +84,8 @@ TEST_F(map_colourings, belong_to_units_of_the_same_collection)
     monster_definition monster = get_default_monster_definition();
     monster.collection_tag = "army"_tag;
     monster.object_tag = "body"_tag;
-    make_record_tag("mons"_tag, "dwar"_tag, monster, monster_definitions.byte_order->codes);
-    make_record_tag("obje"_tag, "body"_tag, object_definition{}, object_definitions.byte_order->codes);
+    make_definition_tag(monster_definitions, "dwar"_tag, monster);
+    make_definition_tag(object_definitions, "body"_tag, object_definition{});
     add_reference("army"_tag, "army"_tag, 1);
     add_reference("tree"_tag, "tree"_tag, 1);
     const int16_t *codes = unit_definitions.byte_order->codes;
@@ -116,7 +114,7 @@ TEST_F(map_colourings, belong_to_usable_media)
     media_definition media = default_media_definition;
     for (tag reference : {"army"_tag, "none"_tag}) {
         media.collection_reference_tag = reference;
-        make_record_tag("medi"_tag, reference, media, media_definitions.byte_order->codes);
+        make_definition_tag(media_definitions, reference, media);
     }
     EXPECT_TRUE(media_definitions.is_usable(load_definition(media_definitions, "army"_tag)));
     EXPECT_EQ(get_pending_error(), error_none);

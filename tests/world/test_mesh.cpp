@@ -1,4 +1,5 @@
 #include "tests/world/small_map.h"
+#include "world/media_coverage.h"
 
 #include <gtest/gtest.h>
 #include <set>

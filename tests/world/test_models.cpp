@@ -143,7 +143,7 @@ TEST_F(map_with_houses, follow_one_another_in_an_animation)
         for (int frame = 0; frame < 4; ++frame)
             definition.frames[frame] = {.model_tag = frame < 3 ? "hous"_tag : "wall"_tag, .permutation = static_cast<int16_t>(frame % 3)};
         definition.first_frame_sound_tag = definition.last_frame_sound_tag = no_tag;
-        make_record_tag("anim"_tag, code, definition, model_animation_definitions.byte_order->codes);
+        make_definition_tag(model_animation_definitions, code, definition);
         add_marker(marker_model_animation, add_palette_entry(marker_model_animation, code), 10 * cell, (10 + 4 * (&it - cases)) * cell);
         ++code;
     }

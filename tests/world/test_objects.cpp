@@ -1,5 +1,6 @@
 #include "combat/damage.h"
 #include "tests/world/small_map.h"
+#include "world/media_coverage.h"
 
 #include <gtest/gtest.h>
 

@@ -108,7 +108,7 @@ TEST_F(small_map, strings_connectors_between_standing_posts)
     connector_definition definition = default_connector_definition;
     definition.collection_reference_tag = "post"_tag;
     definition.normal_sequence = 0;
-    make_record_tag("conn"_tag, "fenc"_tag, definition, connector_definitions.byte_order->codes);
+    make_definition_tag(connector_definitions, "fenc"_tag, definition);
     ASSERT_TRUE(start_map());
     ASSERT_EQ(get_pending_error(), error_none);
 

@@ -19,7 +19,7 @@ struct wind_of_a_map : tag_store_test {
 
     bool start(const wind_definition &definition)
     {
-        make_record_tag("wind"_tag, "wind"_tag, definition, wind_definitions.byte_order->codes);
+        make_definition_tag(wind_definitions, "wind"_tag, definition);
         return initialize_wind_for_new_map("wind"_tag);
     }
 };
