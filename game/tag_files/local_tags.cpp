@@ -196,6 +196,16 @@ struct clean_name {
     }
 };
 
+template <class number>
+bool set_tag_number(tag_identifier &identifier, number tag_info::*which, number value)
+{
+    tag_info info;
+    if (!get_tag_info(identifier, info))
+        return false;
+    info.*which = value;
+    return set_tag_info(identifier, info);
+}
+
 } // namespace
 
 void scan_local_tags(bool &changes_game)
@@ -342,31 +352,8 @@ bool set_tag_name(tag_identifier &identifier, const char *name)
     return set_tag_info(identifier, info);
 }
 
-bool set_tag_user_data(tag_identifier &identifier, uint32_t user_data)
-{
-    tag_info info;
-    if (!get_tag_info(identifier, info))
-        return false;
-    info.user_data = user_data;
-    return set_tag_info(identifier, info);
-}
-
-bool set_tag_version(tag_identifier &identifier, int16_t version)
-{
-    tag_info info;
-    if (!get_tag_info(identifier, info))
-        return false;
-    info.version = version;
-    return set_tag_info(identifier, info);
-}
-
-bool set_tag_destination(tag_identifier &identifier, int16_t destination)
-{
-    tag_info info;
-    if (!get_tag_info(identifier, info))
-        return false;
-    info.destination = destination;
-    return set_tag_info(identifier, info);
-}
+bool set_tag_user_data(tag_identifier &identifier, uint32_t user_data) { return set_tag_number(identifier, &tag_info::user_data, user_data); }
+bool set_tag_version(tag_identifier &identifier, int16_t version) { return set_tag_number(identifier, &tag_info::version, version); }
+bool set_tag_destination(tag_identifier &identifier, int16_t destination) { return set_tag_number(identifier, &tag_info::destination, destination); }
 
 } // namespace vask

@@ -4,21 +4,10 @@
 // like. What a pixel shows can then be told from its colour.
 #pragma once
 
-#include "definitions/definition_groups.h"
-#include "images/collections.h"
 #include "render/renderer.h"
 #include "render/scene.h"
-#include "shell/game_data.h"
-#include "tests/support/tag_store.h"
-#include "world/collection_references.h"
-#include "world/connectors.h"
-#include "world/media.h"
-#include "world/mesh_file.h"
-#include "world/model_animations.h"
+#include "tests/support/map_modules.h"
 #include "world/model_definitions.h"
-#include "world/models.h"
-#include "world/objects.h"
-#include "world/scenery.h"
 
 #include <cmath>
 #include <cstring>
@@ -27,10 +16,9 @@
 
 enum seen_thing : uint8_t { nothing, land, water, red_figure, yellow_figure, white_wall, number_of_seen_things };
 
-struct rendered_map : tag_store_test {
+struct rendered_map : map_modules {
     static constexpr int32_t pond_column = 64, pond_row = 60, pond_radius = 6;
     static constexpr int16_t stain_sequence = 3;
-    vask::mesh_file mesh;
     vask::owned_bitmap frame;
     vask::view_data view;
     int16_t figures = vask::NONE; // the collection; sequence n shows a figure of colour red_figure + n
@@ -38,21 +26,6 @@ struct rendered_map : tag_store_test {
     rendered_map()
     {
         using namespace vask;
-        initialize_world_math();
-        if (!game_data)
-            allocate_game_data();
-        *game_data = {};
-        game_data->type = game_type_single_player;
-        initialize_definitions();
-        initialize_shapes();
-        initialize_collection_references();
-        initialize_media();
-        initialize_mesh();
-        initialize_objects();
-        initialize_models();
-        initialize_model_animations();
-        initialize_scenery();
-        initialize_connectors();
         initialize_renderer();
         make_figures();
         media_definition media = default_media_definition;
@@ -64,20 +37,7 @@ struct rendered_map : tag_store_test {
         build_new_mesh(mesh, "map "_tag, "pond"_tag, 4, 4);
         frame = new_bitmap(320, 240, 0, pixel_format_565);
     }
-    ~rendered_map() override
-    {
-        using namespace vask;
-        dispose_mesh();
-        dispose_models();
-        dispose_media();
-        dispose_collection_references();
-        dispose_objects();
-        dispose_scenery();
-        dispose_connectors();
-        dispose_model_animations();
-        dispose_shapes();
-        dispose_renderer_for_map();
-    }
+    ~rendered_map() override { vask::dispose_renderer_for_map(); }
 
     static bool is_in_pond(double x, double y) { return std::hypot(x - pond_column, y - pond_row) < pond_radius; } // in cells
 
@@ -107,16 +67,8 @@ struct rendered_map : tag_store_test {
     {
         using namespace vask;
         make_landscape();
-        initialize_shapes_for_new_map();
-        initialize_collection_references_for_new_map();
-        initialize_media_for_new_map();
-        initialize_objects_for_new_map();
-        initialize_models_for_new_map();
-        initialize_model_animations_for_new_map();
-        initialize_scenery_for_new_map();
-        initialize_connectors_for_new_map();
-        tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, "map "_tag, "map", mesh_version);
-        ASSERT_TRUE(write_mesh_file(mesh_tag, mesh) && initialize_mesh_for_new_map("map "_tag));
+        prepare_for_map();
+        ASSERT_TRUE(load_map());
         const int16_t reference = load_collection_reference("figs"_tag);
         ASSERT_NE(reference, NONE);
         figures = collection_reference_definitions.get(reference)->collection;

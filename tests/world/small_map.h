@@ -1,20 +1,9 @@
 // A map of 2 x 2 submeshes in a tag store, with what it needs to load, some scenery and a house.
 #pragma once
 
-#include "cseries/world_math.h"
-#include "images/collections.h"
-#include "shell/game_data.h"
-#include "tests/support/tag_store.h"
-#include "world/collection_references.h"
-#include "world/connectors.h"
+#include "tests/support/map_modules.h"
 #include "world/markers.h"
-#include "world/media.h"
-#include "world/mesh_file.h"
-#include "world/model_animations.h"
 #include "world/model_definitions.h"
-#include "world/models.h"
-#include "world/objects.h"
-#include "world/scenery.h"
 
 #include <cstring>
 #include <string>
@@ -22,70 +11,22 @@
 
 constexpr vask::angle upright_facing = 16384, upright_elevation = 49152; // a model as its geometry stands
 
-struct small_map : tag_store_test {
-    vask::mesh_file mesh;
-
+struct small_map : map_modules {
     small_map()
     {
         using namespace vask;
-        initialize_world_math();
-        if (!game_data)
-            allocate_game_data();
-        game_data->type = game_type_single_player;
-        game_data->difficulty = 2;
-        initialize_definitions();
-        initialize_shapes();
-        initialize_collection_references();
-        initialize_media();
-        initialize_mesh();
-        initialize_objects();
-        initialize_models();
-        initialize_model_animations();
-        initialize_scenery();
-        initialize_connectors();
         add_landscape();
         add_sprite();
         make_definition_tag(media_definitions, "dry "_tag, media_with("post"_tag));
         build_new_mesh(mesh, "map "_tag, "dry "_tag, 2, 2);
         prepare_for_map();
     }
-    ~small_map() override { dispose_map(); }
-
-    void prepare_for_map()
-    {
-        using namespace vask;
-        initialize_shapes_for_new_map();
-        initialize_collection_references_for_new_map();
-        initialize_media_for_new_map();
-        initialize_objects_for_new_map();
-        initialize_models_for_new_map();
-        initialize_model_animations_for_new_map();
-        initialize_scenery_for_new_map();
-        initialize_connectors_for_new_map();
-        set_game_random_seed(1);
-    }
-
-    // In the order of the game: the mesh goes first.
-    void dispose_map()
-    {
-        using namespace vask;
-        dispose_mesh();
-        dispose_models();
-        dispose_media();
-        dispose_collection_references();
-        dispose_objects();
-        dispose_scenery();
-        dispose_connectors();
-        dispose_model_animations();
-        dispose_shapes();
-    }
 
     // Writes the map, loads it and places its markers.
     bool start_map()
     {
         using namespace vask;
-        tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, "map "_tag, "map", mesh_version);
-        if (!write_mesh_file(mesh_tag, mesh) || !initialize_mesh_for_new_map("map "_tag))
+        if (!load_map())
             return false;
         reset_map_markers();
         place_map_markers();
