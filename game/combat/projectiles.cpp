@@ -288,9 +288,10 @@ void animate(projectile &it, const projectile_definition &definition, outcome &r
     }
 }
 
-new_projectile_request launch_from(int16_t index, int16_t definition)
+// What takes an object's place, or starts where it is and moves on with it.
+new_projectile_request launch_from(int16_t object_index, int16_t definition)
 {
-    const object &body = objects[projectiles[index].object];
+    const object &body = objects[object_index];
     new_projectile_request request;
     request.definition = definition;
     request.origin = body.location;
@@ -298,8 +299,14 @@ new_projectile_request launch_from(int16_t index, int16_t definition)
     request.height_above_ground = static_cast<uint16_t>(body.height_above_ground);
     request.facing = body.facing;
     request.spin = body.spin;
+    request.source_object = object_index;
+    return request;
+}
+
+new_projectile_request launch_from_projectile(int16_t index, int16_t definition)
+{
+    new_projectile_request request = launch_from(projectiles[index].object, definition);
     request.parent_projectile = index;
-    request.source_object = projectiles[index].object;
     return request;
 }
 
@@ -315,7 +322,7 @@ void leave_contrail(int16_t index, const projectile_definition &definition)
     it.contrail_ticks = 0;
     const int32_t step = definition.contrail_frequency_delta, wanted = definition.final_contrail_frequency, now = it.contrail_frequency;
     it.contrail_frequency = static_cast<uint16_t>(now < wanted ? std::min(now + step, wanted) : std::max(now - step, wanted));
-    new_projectile(launch_from(index, contrail));
+    new_projectile(launch_from_projectile(index, contrail));
 }
 
 void splash(int16_t index, const projectile_definition &definition)
@@ -790,7 +797,7 @@ void promote_projectile(int16_t index)
         new_projectile_group(request);
     }
     if (definition.promotion_projectile != NONE && projectiles.get(index, identifier)) {
-        new_projectile_request request = launch_from(index, definition.promotion_projectile);
+        new_projectile_request request = launch_from_projectile(index, definition.promotion_projectile);
         request.target_monster = projectiles[index].target_monster;
         new_projectile(request);
     }
@@ -889,14 +896,7 @@ void damage_loose_object(const damage_definition &definition, damage_context &co
 int16_t make_loose_object_projectile(int16_t object_index, int16_t owner_unit_type)
 {
     const object loose = objects[object_index];
-    new_projectile_request request;
-    request.definition = loose.owner;
-    request.origin = loose.location;
-    request.velocity = loose.velocity;
-    request.height_above_ground = static_cast<uint16_t>(loose.height_above_ground);
-    request.facing = loose.facing;
-    request.spin = loose.spin;
-    request.source_object = object_index;
+    new_projectile_request request = launch_from(object_index, loose.owner);
     if ((loose.shading & object_tint_mask) == object_tint_stone)
         request.flags = projectile_is_harmless | projectile_has_stone_look;
     const int16_t index = new_projectile(request);

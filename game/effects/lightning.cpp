@@ -23,13 +23,8 @@ void list_dependencies(const lightning_definition &definition, void (*report)(ta
 
 bool postprocess_definition(int16_t, lightning_definition &it)
 {
-    it.collection_reference = it.collection = it.color_table = NONE;
-    const int16_t reference = load_collection_reference(it.collection_reference_tag);
-    if (reference == NONE)
+    if (!load_pictures(it))
         return false;
-    it.collection_reference = reference;
-    it.collection = collection_reference_definitions.get(reference)->collection;
-    it.color_table = collection_reference_definitions.get(reference)->shading_tables[0];
     bool has_all = true;
     for (int16_t sequence : {it.fork_sequence, it.main_sequence, it.stain_sequence})
         has_all &= check_collection_sequence(it.collection, sequence);

@@ -26,13 +26,8 @@ void list_dependencies(const mesh_effect_definition &definition, void (*report)(
 
 bool postprocess_definition(int16_t, mesh_effect_definition &it)
 {
-    it.collection_reference = it.collection = it.color_table = NONE;
-    const int16_t reference = load_collection_reference(it.collection_reference_tag);
-    if (reference == NONE)
+    if (!load_pictures(it))
         return false;
-    it.collection_reference = reference;
-    it.collection = collection_reference_definitions.get(reference)->collection;
-    it.color_table = collection_reference_definitions.get(reference)->shading_tables[0];
     return check_collection_sequence(it.collection, it.sequence);
 }
 

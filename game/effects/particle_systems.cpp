@@ -33,26 +33,14 @@ void list_dependencies(const particle_system_definition &definition, void (*repo
     report("core"_tag, definition.collection_reference_tag);
 }
 
-bool load_optional(tag subgroup, int16_t (*load)(tag), int16_t &index)
-{
-    if (subgroup == 0 || subgroup == no_tag)
-        return true;
-    index = load(subgroup);
-    return index != NONE;
-}
-
 bool postprocess_definition(int16_t, particle_system_definition &it)
 {
-    it.collection_reference = it.collection = it.color_table = it.ambient_sound = it.splash_definition = NONE;
-    const int16_t reference = load_collection_reference(it.collection_reference_tag);
-    if (reference == NONE)
+    it.ambient_sound = it.splash_definition = NONE;
+    if (!load_pictures(it))
         return false;
-    it.collection_reference = reference;
-    it.collection = collection_reference_definitions.get(reference)->collection;
-    it.color_table = collection_reference_definitions.get(reference)->shading_tables[0];
     const bool has_pictures = check_collection_sequence(it.collection, it.sequence);
-    const bool has_sound = load_optional(it.ambient_sound_tag, load_ambient_sound_definition, it.ambient_sound);
-    return load_optional(it.splash_tag, load_local_projectile_group_definition, it.splash_definition) && has_sound && has_pictures;
+    const bool has_sound = resolve_late_reference(it.ambient_sound_tag, load_ambient_sound_definition, it.ambient_sound);
+    return resolve_late_reference(it.splash_tag, load_local_projectile_group_definition, it.splash_definition) && has_sound && has_pictures;
 }
 
 int32_t draw(const word_range &range) { return range.lower + game_random_below(range.delta); }

@@ -42,4 +42,19 @@ uint16_t get_global_tint_fraction();
 int16_t find_collection_reference_permutation(int16_t reference, int16_t shading_table); // 0 when none has it
 int16_t new_team_colored_collection_reference(tag reference, const rgb_color *primary, const rgb_color *secondary, bool apply_map_tint);
 
+// For a definition that shows a reference's pictures in its first colours.
+template <class definition>
+bool load_pictures(definition &it)
+{
+    it.collection_reference = it.collection = it.color_table = NONE;
+    const int16_t index = load_collection_reference(it.collection_reference_tag);
+    if (index == NONE)
+        return false;
+    const collection_reference_definition &reference = *collection_reference_definitions.get(index);
+    it.collection_reference = index;
+    it.collection = reference.collection;
+    it.color_table = reference.shading_tables[0];
+    return true;
+}
+
 } // namespace vask
