@@ -7,11 +7,7 @@
 #include "combat/projectiles.h"
 #include "effects/fire.h"
 #include "hardware/hardware_drawing.h"
-#include "images/drawing.h"
-#include "interface/overhead_map.h"
 #include "interface/screen_overlays.h"
-#include "render/object_rendering.h"
-#include "render/renderer.h"
 #include "shell/announcements.h"
 #include "shell/flags.h"
 #include "shell/game_data.h"
@@ -22,8 +18,10 @@
 namespace vask {
 
 // map_actions/: kept as they are stored, so that a map written again has them.
-static std::vector<uint8_t> stored_map_actions;
-static int32_t stored_map_action_count;
+namespace {
+std::vector<uint8_t> stored_map_actions;
+int32_t stored_map_action_count;
+}
 int32_t load_map_actions(int32_t count, int32_t size, void *data, bool)
 {
     stored_map_action_count = count;

@@ -5,8 +5,6 @@
 
 #include "bitmap_dialogs/control_drawing.h"
 #include "bitmap_dialogs/open_dialogs.h"
-#include "hardware/screen.h"
-#include "hardware/screen_windows.h"
 #include "images/drawing.h"
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #include "bitmap_dialogs/popups.h"
 
-#include "bitmap_dialogs/control_drawing.h"
 #include "definitions/string_definitions.h"
 #include "images/drawing.h"
 #include "images/fonts.h"

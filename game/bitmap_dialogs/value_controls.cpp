@@ -1,7 +1,7 @@
 #include "bitmap_dialogs/value_controls.h"
 
 #include "bitmap_dialogs/control_drawing.h"
-#include "images/collections.h"
+#include "cseries/world_math.h"
 #include "images/drawing.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"

@@ -5,7 +5,6 @@
 
 #include "images/fonts.h"
 
-#include "cseries/errors.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,6 @@
 #include "interface/map_description.h"
 
 #include "definitions/string_definitions.h"
-#include "not_built_yet.h"
 #include "shell/game_data.h"
 #include "shell/game_type_texts.h"
 #include "shell/recording.h"

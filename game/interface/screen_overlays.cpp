@@ -1,7 +1,6 @@
 #include "interface/screen_overlays.h"
 
 #include "cseries/text.h"
-#include "hardware/screen.h"
 #include "interface/command_line.h"
 #include "interface/map_description.h"
 #include "interface/overlay_canvas.h"

@@ -1,7 +1,6 @@
 #include "tag_files/entry_points.h"
 
 #include "cseries/text.h"
-#include "tag_files/tag_groups.h"
 #include "tag_files/tag_store.h"
 
 #include <algorithm>
