@@ -131,7 +131,7 @@ void fill_projectile(projectile &it, const projectile_definition &definition, co
     it.target_monster = request.target_monster;
     it.precipitation_chance = get_precipitation_chance(body.location);
     if (definition.flags & projectile_is_guided)
-        it.guided_speed = integer_square_root(static_cast<uint32_t>(body.velocity.i * body.velocity.i + body.velocity.j * body.velocity.j));
+        it.guided_speed = integer_square_root(static_cast<uint32_t>(body.velocity.i * body.velocity.i) + static_cast<uint32_t>(body.velocity.j * body.velocity.j));
     if (request.flags & projectile_has_target_point)
         it.target_point = request.target_point;
 }
