@@ -234,6 +234,15 @@ void enter_game()
     set_control_panel_visible(game_preference_is_set(preference_show_control_panel));
 }
 
+// One of its dialogs may have opened since the game was told to end.
+void leave_game()
+{
+    close_replay_report_dialog();
+    close_quit_dialog();
+    close_tabbed_dialog();
+    dispose_network_game_map();
+}
+
 void enter_network_setup()
 {
     leave_world();
@@ -288,7 +297,7 @@ struct state_row {
 };
 constexpr state_row states[] = {
     {game_state_main_menu, enter_main_menu, close_main_menu},
-    {game_state_playing, enter_game, dispose_network_game_map},
+    {game_state_playing, enter_game, leave_game},
     {game_state_network_setup, enter_network_setup, nullptr},
     {game_state_preferences, enter_preferences, nullptr},
     {game_state_after_network_game, enter_after_network_game, nullptr},
@@ -538,9 +547,6 @@ void load_game()
 
 void end_of_game()
 {
-    close_replay_report_dialog();
-    close_quit_dialog();
-    close_tabbed_dialog();
     if (game_is_single_player())
         set_next_game_state(game_state_after_map);
     else

@@ -2,6 +2,7 @@
 
 #include "cseries/world_math.h"
 #include "input/action_queue.h"
+#include "interface/quit_dialog.h"
 #include "shell/world_checksum.h"
 
 #include <gtest/gtest.h>
@@ -41,7 +42,9 @@ TEST_F(Game, StartsAndLeavesMapsAgainAndAgain)
         EXPECT_EQ(game_data->game_time, 0);
         EXPECT_EQ(players.active_count, 3);
         run_to(6);
+        open_quit_dialog(); // as late as a key press in the same pass
         leave();
+        EXPECT_FALSE(quit_dialog_is_open());
         EXPECT_EQ(players.get(0), nullptr);
     }
 }
