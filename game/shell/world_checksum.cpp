@@ -39,6 +39,8 @@ void forget_local_object(void *record)
     it.collection = 0; // counts what was loaded before the map, too
 }
 
+void forget_local_scenery(void *record) { static_cast<animated_scenery *>(record)->collection = 0; }
+
 struct simulated_array {
     const data_array *records;
     void (*forget_local_parts)(void *record);
@@ -50,7 +52,7 @@ const simulated_array simulated_arrays[] = {
     {&projectiles, nullptr},
     {&models, nullptr},
     {&model_animations, nullptr},
-    {&animated_sceneries, nullptr},
+    {&animated_sceneries, forget_local_scenery},
     {&fire_cells, nullptr},
     {&lightning_bolts, nullptr},
     {&mesh_effects, nullptr},
