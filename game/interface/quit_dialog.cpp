@@ -51,6 +51,12 @@ void quit_battle()
 
 bool always() { return true; }
 
+void save_game_or_tell()
+{
+    if (!save_game())
+        add_screen_message_text(false, NONE, "The game could not be saved.");
+}
+
 struct choice {
     uint16_t item;
     int16_t sequence; // of its picture; NONE: a plain button
@@ -61,7 +67,7 @@ struct choice {
 constexpr choice choices[] = {
     {quit_item, NONE, false, always, quit_battle},
     {resume_item, NONE, false, always, [] {}},
-    {save_item, 3, false, can_save_game, [] { save_game(); }},
+    {save_item, 3, false, can_save_game, save_game_or_tell},
     {restart_item, 4, true, always, restart_map},
     {load_item, 5, true, always, load_game},
     {restore_item, 6, true, has_last_saved_game, reload_game},
