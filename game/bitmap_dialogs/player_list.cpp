@@ -192,12 +192,6 @@ void player_list_update_player(dialog *owner, uint16_t item, const player_inform
     sort_players(owner, item);
 }
 
-void player_list_set_player_appearance(dialog *owner, uint16_t item, const player_appearance &appearance, uint32_t id)
-{
-    change_row(owner, item, find_row(owner, item, id, false), [&](player_list_row &row) { row.player.appearance = appearance; });
-    sort_players(owner, item);
-}
-
 void player_list_remove_player(dialog *owner, uint16_t item, uint32_t id)
 {
     list_control_remove_row(owner, item, find_row(owner, item, id, false));

@@ -30,7 +30,6 @@ int32_t compare_player_rows(const void *a, uint16_t a_size, const void *b, uint1
 
 void player_list_add_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable);
 void player_list_update_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id);
-void player_list_set_player_appearance(dialog *owner, uint16_t item, const player_appearance &appearance, uint32_t id);
 void player_list_remove_player(dialog *owner, uint16_t item, uint32_t id);
 
 // Null when there is none. Good until rows are added or removed.
