@@ -56,6 +56,8 @@ std::span<const int16_t> get_media_coverage_row(int32_t y)
 
 bool point_in_media_coverage(int32_t x, int32_t y)
 {
+    if (x < 0 || x >= loaded_mesh.columns * 8)
+        return false;
     const std::span<const int16_t> row = get_media_coverage_row(y);
     return (std::lower_bound(row.begin(), row.end(), x) - row.begin()) & 1;
 }

@@ -135,6 +135,17 @@ TEST_F(flat_mesh, derives_where_media_meets_the_ground)
     EXPECT_EQ(get_mesh_cell(13, 12)->flags & 0x500, 0);
 }
 
+TEST_F(small_map, the_sea_ends_with_the_map)
+{
+    mesh.media_coverage.clear();
+    for (int row = 0; row < 512; ++row)
+        mesh.media_coverage.insert(mesh.media_coverage.end(), {400, 512});
+    ASSERT_TRUE(start_map());
+    const struct { int32_t x, y; bool is_wet; } cases[] = {{511, 0, true}, {511, 511, true}, {512, 5, false}, {-1, 5, false}, {450, -1, false}, {450, 512, false}};
+    for (const auto &it : cases)
+        EXPECT_EQ(point_in_media_coverage(it.x, it.y), it.is_wet) << it.x << ", " << it.y;
+}
+
 TEST_F(small_map, blood_stays_on_dry_land)
 {
     mesh.media_coverage.clear();
