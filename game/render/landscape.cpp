@@ -65,7 +65,7 @@ void fill_visible_cells(const view_data &view, int32_t origin_x, int32_t origin_
     const bool models_do_not_limit = get_mesh_header()->flags & map_models_do_not_limit_rendering;
     auto start = [&](int32_t camera, int32_t direction, int32_t origin) {
         const int32_t cell = (camera + (direction * start_distance >> 14)) >> world_one_bits;
-        return static_cast<uint8_t>(std::clamp(cell - origin, 0, window - 1));
+        return static_cast<uint8_t>(std::clamp(cell - origin, 0, filled_part - 1));
     };
 
     int32_t next = 0, count = 0;

@@ -224,6 +224,19 @@ TEST_F(pictures, the_ground_keeps_still_under_what_stands_on_it)
     }
 }
 
+TEST_F(pictures, the_ground_is_drawn_when_the_camera_looks_over_the_map_s_edge)
+{
+    start_map();
+    for (const double place : {122.0, 123.0, 124.0, 125.0})
+        for (const bool looks_along_x : {true, false}) {
+            const double column = looks_along_x ? place : 64, row = looks_along_x ? 64 : place;
+            look_at(column, row, looks_along_x ? 0 : 90, 30, 3);
+            draw();
+            const point2d middle = find_on_screen({static_cast<int32_t>(column * world_one), static_cast<int32_t>(row * world_one), 0});
+            EXPECT_EQ(get_thing_at(middle.x, middle.y), land) << column << ", " << row;
+        }
+}
+
 // Run with the sanitizers: nothing may be read or written outside its memory.
 TEST_F(pictures, a_frame_with_too_much_in_it_leaves_items_out)
 {
