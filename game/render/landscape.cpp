@@ -126,7 +126,8 @@ public:
         for (int i = 0; i < 3; ++i) {
             const int32_t corner = corners[i];
             view_vertex *vertex = place.vertices[corner];
-            item->corners[i] = {vertex, get_u(place.column + corner % window), get_v(place.row + corner / window)};
+            item->corners[i] = {vertex, get_texture_place(place.column, corner % window, view.first_column),
+                get_texture_place(place.row, corner / window, view.first_row)};
             item->depth = std::min<int32_t>(item->depth, vertex->position.z);
         }
         if (view.device != 0)
@@ -135,9 +136,11 @@ public:
     }
 
 private:
-    // On hardware a texture holds 6 x 6 cells and a border.
-    int32_t get_u(int32_t column) const { return view.device != 0 ? (column % 6 + 1) * 8192 : column - view.first_column; }
-    int32_t get_v(int32_t row) const { return view.device != 0 ? (row % 6 + 1) * 8192 : row - view.first_row; }
+    // On hardware a texture holds 6 x 6 cells and a border; all corners of a block lie in the block's own.
+    int32_t get_texture_place(int32_t block_cell, int32_t corner, int32_t first_cell) const
+    {
+        return view.device != 0 ? (block_cell % 6 + corner + 1) * 8192 : block_cell + corner - first_cell;
+    }
 
     const view_data &view;
 };

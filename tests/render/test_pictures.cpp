@@ -237,6 +237,20 @@ TEST_F(pictures, the_ground_is_drawn_when_the_camera_looks_over_the_map_s_edge)
         }
 }
 
+TEST_F(pictures, on_hardware_a_triangle_s_corners_lie_in_its_own_tile)
+{
+    start_map();
+    look_at(64, 64, 45);
+    view.device = 1;
+    draw();
+    ASSERT_FALSE(get_current_render_list()->empty());
+    for (const render_item *item : *get_current_render_list())
+        for (const vertex_entry &corner : item->corners) {
+            ASSERT_EQ((item->hardware_tile & 255) * 6 + corner.u / 8192 - 1, corner.vertex->source_x);
+            ASSERT_EQ((item->hardware_tile >> 8) * 6 + corner.v / 8192 - 1, corner.vertex->source_y);
+        }
+}
+
 // Run with the sanitizers: nothing may be read or written outside its memory.
 TEST_F(pictures, a_frame_with_too_much_in_it_leaves_items_out)
 {
