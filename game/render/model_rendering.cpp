@@ -31,13 +31,18 @@ struct {
     render_item *items[maximum_geometry_surfaces];
 } scratch;
 
+// Beside the map the media go on as at its edge.
+int32_t get_mirror_height(world_point3d point)
+{
+    keep_on_mesh(point);
+    return get_cell_at_point(point.x, point.y)->media_height;
+}
+
 bool place_vertex(const view_data &view, const visible_cell_rows &rows, world_point3d point, bool is_reflected, view_point &position)
 {
     const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
-    if (!cell_is_on_mesh(x, y))
-        return transform_nearby_point_to_view(view, point, position) && false;
     if (is_reflected) {
-        const int32_t surface = get_mesh_cell(x, y)->media_height;
+        const int32_t surface = get_mirror_height(point);
         const bool was_above = point.z > surface;
         point.z = 2 * surface - point.z;
         if (was_above) {
@@ -63,8 +68,8 @@ void transform_geometry_vertices(const view_data &view, const visible_cell_rows 
 world_vector3d get_camera_in_model(const view_data &view, const placed_geometry &placed, const world_vector3d &origin, bool is_reflected)
 {
     world_point3d camera = view.camera;
-    if (is_reflected && point_is_on_mesh(camera.x, camera.y))
-        camera.z = 2 * get_cell_at_point(camera.x, camera.y)->media_height - camera.z;
+    if (is_reflected)
+        camera.z = 2 * get_mirror_height(camera) - camera.z;
     world_vector3d result;
     transform_world_point_to_model(placed.location, origin, camera, placed.inverse, &result);
     return result;

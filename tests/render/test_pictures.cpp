@@ -17,6 +17,14 @@ struct pictures : rendered_map {
                 mesh.cells[static_cast<size_t>(y * mesh.columns() + x)].height =
                     static_cast<int16_t>(400 * std::sin(x * 0.37) * std::cos(y * 0.23) + 60 * std::sin(x * 1.9 + y));
     }
+
+    static std::vector<const render_item *> get_items(render_item_kind kind)
+    {
+        std::vector<const render_item *> items;
+        std::copy_if(get_current_render_list()->begin(), get_current_render_list()->end(), std::back_inserter(items),
+            [&](const render_item *item) { return item->kind == kind; });
+        return items;
+    }
 };
 
 } // namespace
@@ -249,6 +257,19 @@ TEST_F(pictures, on_hardware_a_triangle_s_corners_lie_in_its_own_tile)
             ASSERT_EQ((item->hardware_tile & 255) * 6 + corner.u / 8192 - 1, corner.vertex->source_x);
             ASSERT_EQ((item->hardware_tile >> 8) * 6 + corner.v / 8192 - 1, corner.vertex->source_y);
         }
+}
+
+TEST_F(pictures, a_house_is_mirrored_whole_also_when_seen_from_beside_the_map)
+{
+    start_map();
+    models[add_house(4, 64)].flags |= model_is_reflective;
+    look_at(4, 64, 0);
+    ASSERT_LT(view.camera.x, 0);
+    draw();
+    const auto items = get_items(model_triangle_item);
+    const auto is_mirrored = [](const render_item *item) { return (item->flags & render_item_is_in_second_pass) != 0; };
+    EXPECT_EQ(std::count_if(items.begin(), items.end(), is_mirrored), 2) << "the wall, but not the roof";
+    EXPECT_EQ(items.size(), 6u);
 }
 
 // Run with the sanitizers: nothing may be read or written outside its memory.
