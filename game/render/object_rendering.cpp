@@ -460,6 +460,8 @@ void render_command_markers(const view_data &view, const visible_cell_rows &rows
     if (command_markers.stamp != not_yet_shown && game_data->game_time - command_markers.stamp > command_marker_ticks)
         return;
     for (const command_marker &marker : command_markers.markers) {
+        if (!point_in_visible_region({marker.location.location.x, marker.location.location.y}, rows))
+            continue; // far away its view coordinates would wrap around
         object mark{};
         get_object_location(mark) = marker.location;
         mark.collection = static_cast<int8_t>(marker.collection);

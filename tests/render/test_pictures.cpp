@@ -1,5 +1,6 @@
 #include "tests/support/rendered_map.h"
 
+#include "render/object_rendering.h"
 #include "render/sprites.h"
 #include "render/volatile_maps.h"
 
@@ -270,6 +271,22 @@ TEST_F(pictures, a_house_is_mirrored_whole_also_when_seen_from_beside_the_map)
     const auto is_mirrored = [](const render_item *item) { return (item->flags & render_item_is_in_second_pass) != 0; };
     EXPECT_EQ(std::count_if(items.begin(), items.end(), is_mirrored), 2) << "the wall, but not the roof";
     EXPECT_EQ(items.size(), 6u);
+}
+
+TEST_F(pictures, an_order_is_marked_for_eight_ticks_and_only_where_it_points)
+{
+    build_new_mesh(mesh, "map "_tag, "pond"_tag, 6, 2);
+    start_map();
+    look_at(32, 32, 90);
+    for (const int32_t column : {32, 32 + 128})
+        add_command_marker({{column * world_one, 32 * world_one, 0}, {}, 0, 0, 0}, figures, 0);
+    game_data->game_time = 100;
+    stamp_command_markers();
+    for (const auto &[time, shown] : {std::pair{100, 1u}, {107, 1u}, {108, 0u}}) {
+        game_data->game_time = time;
+        draw();
+        EXPECT_EQ(get_items(bitmap_item).size(), shown) << time;
+    }
 }
 
 // Run with the sanitizers: nothing may be read or written outside its memory.
