@@ -246,7 +246,7 @@ public:
     void add_health_bar() const
     {
         const object &it = drawn.it;
-        const int32_t margin = is_small ? 1 : 3, width = is_small ? 3 : 6, left = box.right + (is_small ? 1 : 2);
+        const int32_t margin = is_small ? 1 : 2, width = is_small ? 3 : 6, left = box.right + margin;
         int32_t full = fixed_one, health = get_fraction(it.vitality, it.maximum_vitality);
         const int32_t step = health * 21 >> 16;
         const int32_t longest = 2 * (it.highest - it.lowest);
@@ -254,7 +254,7 @@ public:
             full = static_cast<int32_t>(int64_t{full} * it.maximum_vitality / longest);
             health = static_cast<int32_t>(int64_t{health} * it.maximum_vitality / longest);
         }
-        const int32_t length = std::max(0, box.bottom - box.top - 2 * margin);
+        const int32_t length = std::max(0, box.bottom - box.top - (is_small ? 3 : 6));
         const int32_t filled = static_cast<int32_t>(int64_t{health} * length >> 16), whole = static_cast<int32_t>(int64_t{full} * length >> 16);
         rgb_color present, missing;
         get_interface_color(static_cast<int16_t>(first_health_color + step), present);

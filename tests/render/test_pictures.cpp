@@ -289,6 +289,31 @@ TEST_F(pictures, an_order_is_marked_for_eight_ticks_and_only_where_it_points)
     }
 }
 
+TEST_F(pictures, the_health_bar_shows_what_is_left)
+{
+    make_definition_tag(object_definitions, "unit"_tag, {.flags = object_draws_vitality_box});
+    start_map();
+    object &figure = objects[add_figure(red_figure, 64 * world_one, 64 * world_one)];
+    figure.flags |= object_is_selected;
+    figure.action = fade_out;
+    figure.action_ticks = 0; // nothing may be divided by it
+    figure.definition = static_cast<uint8_t>(load_definition(object_definitions, "unit"_tag));
+    look_at(64, 64, 90, 30, 6);
+    const struct { int16_t vitality, maximum; bool is_small; int32_t quarters; } cases[] = {
+        {4000, 4000, false, 4}, {1000, 4000, false, 1}, {2000, 4000, true, 2}, {0, 0, false, 0}};
+    for (const auto &it : cases) {
+        figure.vitality = it.vitality;
+        figure.maximum_vitality = it.maximum;
+        draw(it.is_small ? view_has_low_resolution : 0u);
+        const auto items = get_items(filled_rectangle_item); // the last one first: cap, lost and left health, then the box
+        ASSERT_EQ(items.size(), 7u);
+        const item_rectangle &health = items[2]->rectangle, &top_edge = items[6]->rectangle;
+        const int32_t margin = it.is_small ? 1 : 2, length = health.bottom - top_edge.top - 3 * margin;
+        EXPECT_EQ(health.left, top_edge.right + margin);
+        EXPECT_EQ(health.bottom - health.top, margin + length * it.quarters / 4) << it.vitality;
+    }
+}
+
 // Run with the sanitizers: nothing may be read or written outside its memory.
 TEST_F(pictures, a_frame_with_too_much_in_it_leaves_items_out)
 {
