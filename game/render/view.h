@@ -45,7 +45,7 @@ struct view_data {
     world_matrix matrix{};
     int16_t camera_cell_x = 0, camera_cell_y = 0; // under the camera
     int16_t first_column = 0, first_row = 0;      // of the visible cells; both even
-    depth_buckets *buckets = nullptr;         // null outside a frame, as the next two
+    depth_buckets *buckets = nullptr;         // of the frame being collected, as the next two
     shadow_splats *shadows = nullptr, *lights = nullptr;
 };
 

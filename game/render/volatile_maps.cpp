@@ -54,7 +54,6 @@ void for_each_texture_piece(const visible_cell_rows &rows, visitor &&visit)
 // The 32 even rows of the landscape's shading table, in the order of the texels.
 void copy_shading()
 {
-
     const loaded_collection *landscape = get_loaded_collection(get_mesh_header()->landscape_collection);
     maps.has_shading = landscape && !landscape->shading_tables.empty() && landscape->shading_tables[0].row_bytes == 512 &&
         landscape->shading_tables[0].row_count >= 2 * light_steps;

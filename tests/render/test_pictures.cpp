@@ -1,6 +1,7 @@
 #include "tests/support/rendered_map.h"
 
 #include "render/object_rendering.h"
+#include "render/render_list_debug.h"
 #include "render/sprites.h"
 #include "render/volatile_maps.h"
 
@@ -312,6 +313,38 @@ TEST_F(pictures, the_health_bar_shows_what_is_left)
         EXPECT_EQ(health.left, top_edge.right + margin);
         EXPECT_EQ(health.bottom - health.top, margin + length * it.quarters / 4) << it.vitality;
     }
+}
+
+TEST_F(pictures, a_solid_body_is_drawn_but_is_no_model_to_the_mouse)
+{
+    start_map();
+    const int16_t far_house = add_house(10, 10);
+    objects[add_figure(red_figure, 64 * world_one, 64 * world_one)].geometry =
+        static_cast<uint8_t>(model_definitions.get(models[far_house].definition)->geometry);
+    look_at(64, 64, 90);
+    draw();
+    EXPECT_GT(count(white_wall), 100);
+    for (const render_item *item : get_items(model_triangle_item))
+        EXPECT_TRUE(item->flags & render_item_is_not_pickable);
+}
+
+TEST_F(pictures, each_wireframe_shows_its_own_lines)
+{
+    start_map();
+    add_house(64, 64);
+    look_at(64, 64, 60);
+    auto count_lines = [&](wireframe_mode mode) {
+        draw();
+        draw_render_list_wireframe(frame, 0, mode);
+        return count(red_figure);
+    };
+    EXPECT_EQ(count_lines(wireframe_nothing), 0);
+    EXPECT_GT(count_lines(wireframe_models), 0);
+    EXPECT_GT(count_lines(wireframe_submesh_edges), 0);
+    EXPECT_GT(count_lines(wireframe_landscape_grid), count_lines(wireframe_submesh_edges));
+    EXPECT_GT(count_lines(wireframe_landscape), count_lines(wireframe_landscape_grid));
+    EXPECT_GT(count_lines(wireframe_everything), count_lines(wireframe_landscape));
+    EXPECT_EQ(count_lines(wireframe_terrain_types), count_lines(wireframe_landscape)) << "all is grass";
 }
 
 // Run with the sanitizers: nothing may be read or written outside its memory.
