@@ -100,6 +100,33 @@ TEST_F(observer, a_shake_ends)
     }
 }
 
+TEST_F(observer, keeps_to_explored_ground_where_the_map_says_so)
+{
+    for (const bool is_limited : {false, true}) {
+        start_battle({{swordsman, 0, 30, 64}}, 1, is_limited ? +[](mesh_file &mesh) { mesh.header.flags |= map_has_limited_visibility; } : nullptr);
+        set_drawing_enabled(false);
+        wait(60); // he looks around
+        set_observer_location({20 * world_one, map_middle, 0});
+        hold(action_move_forward);
+        wait(600);
+        held = 0;
+        EXPECT_GT(camera().position.x, 30 * world_one);
+        EXPECT_EQ(camera().position.x < 56 * world_one, is_limited);
+    }
+}
+
+TEST_F(observer, takes_any_place_and_any_shake_that_a_file_names)
+{
+    for (const int32_t far : {INT32_MIN, INT32_MAX}) {
+        set_observer_location({far, far, 8192}, far);
+        shake_observer(shake_fades, far, INT32_MAX);
+        view_data view;
+        build_observer_view(view, 0);
+        EXPECT_TRUE(point_is_on_mesh(camera().position.x, camera().position.y));
+        EXPECT_LT(std::abs(view.camera.z), 65536);
+    }
+}
+
 // Picking is the inverse of drawing.
 TEST_F(observer, what_is_drawn_is_found_under_the_mouse)
 {
