@@ -4,7 +4,8 @@
 //     start_pick_at_point(query, mouse, pick_objects | pick_ground_point);
 //     while (pick_result hit = pick_next(query)) ...
 //
-// Hits come nearest first, one a call. Before a map's first frame there are none.
+// Hits come nearest first, one a call. Before a map's first frame there are none. The ground is the one that was drawn:
+// in blocks of low detail and along a shore it lies a little above or below what get_mesh_height answers.
 #pragma once
 
 #include "cseries/codes.h"
