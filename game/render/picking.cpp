@@ -169,7 +169,7 @@ void start_pick_in_rect(pick_query &query, const rectangle &box, uint32_t flags)
         query.box = {std::max<int16_t>(box.top, 0), std::max<int16_t>(box.left, 0), std::min(box.bottom, view->height), std::min(box.right, view->width)};
 }
 
-pick_result pick_next(pick_query &query)
+pick_result pick_next_object(pick_query &query)
 {
     query.result = picked_nothing;
     const view_data *view = get_current_view();

@@ -139,7 +139,7 @@ TEST_F(observer, what_is_drawn_is_found_under_the_mouse)
                 const point2d pressed = {static_cast<int16_t>(x), static_cast<int16_t>(y)};
                 pick_query query;
                 start_pick_at_point(query, pressed, pick_ground_point);
-                ASSERT_EQ(pick_next(query), picked_ground_point);
+                ASSERT_EQ(pick_next_object(query), picked_ground_point);
                 aim({query.ground_point.x, query.ground_point.y, 0});
                 EXPECT_LE(std::max(std::abs(mouse.x - x), std::abs(mouse.y - y)), 1) << x << ", " << y << " facing " << facing;
             }
@@ -147,14 +147,14 @@ TEST_F(observer, what_is_drawn_is_found_under_the_mouse)
             aim(body(unit));
             pick_query query;
             start_pick_at_point(query, mouse, pick_objects | pick_ground_point);
-            ASSERT_EQ(pick_next(query), picked_object);
+            ASSERT_EQ(pick_next_object(query), picked_object);
             EXPECT_EQ(query.object, monsters[unit].object);
             EXPECT_FALSE(query.is_near_miss);
         }
     }
     pick_query query;
     start_pick_in_rect(query, {100, 100, 200, 90}, pick_objects | pick_ground_point);
-    EXPECT_EQ(pick_next(query), picked_nothing);
+    EXPECT_EQ(pick_next_object(query), picked_nothing);
 }
 
 TEST_F(observer, follows_the_most_interesting_unit_by_itself)

@@ -42,7 +42,7 @@ struct picking : rendered_map {
     {
         pick_query query;
         start_pick_at_point(query, pixel, flags);
-        pick_next(query);
+        pick_next_object(query);
         return query;
     }
 };
@@ -122,8 +122,8 @@ TEST_F(picking, a_near_miss_finds_the_nearest_figure_once)
         ASSERT_EQ(query.result, picked_object);
         EXPECT_EQ(query.object, figures_seen[side]);
         EXPECT_TRUE(query.is_near_miss);
-        EXPECT_EQ(pick_next(query), picked_ground_point);
-        EXPECT_EQ(pick_next(query), picked_nothing);
+        EXPECT_EQ(pick_next_object(query), picked_ground_point);
+        EXPECT_EQ(pick_next_object(query), picked_nothing);
         EXPECT_EQ(pick(find_on_screen({x + (side ? 120 : -120), y, 200}), pick_objects | pick_solid_objects_only).result, picked_nothing);
     }
 }
