@@ -26,6 +26,35 @@ struct observer : played_battle {
         dispose_vask_map();
     }
     static observer_camera &camera() { return *get_observer_state(); }
+
+    // The automatic camera alone runs: the units keep their places and the interests that they are given.
+    void start_watching()
+    {
+        start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 48, 60}, {swordsman, 0, 60, 60}, {swordsman, 0, 64, 60},
+            {swordsman, 0, 68, 60}, {swordsman, 0, 72, 60}, {swordsman, 0, 76, 60}});
+        wait(2);
+        set_camera_mode(camera_is_automatic);
+    }
+    static void offer(int16_t unit, uint8_t interest)
+    {
+        objects[monsters[unit].object].camera_interest = interest;
+        auto_camera_consider_object(monsters[unit].object);
+    }
+    static void run(int32_t frames)
+    {
+        for (int32_t i = 0; i < frames; ++i) {
+            update_auto_camera();
+            update_auto_camera_frame();
+        }
+    }
+    static bool looks_at(int16_t unit)
+    {
+        const object &it = objects[monsters[unit].object];
+        const int32_t down = -get_last_view_pitch();
+        world_point3d seen = camera().position;
+        translate_point2d(seen, (seen.z - it.location.z - it.highest) * cosine_of(down) / sine_of(down), camera().facing);
+        return distance2d(seen, it.location) < 16;
+    }
 };
 
 TEST_F(observer, speeds_up_to_the_limit_and_brakes)
@@ -182,39 +211,9 @@ TEST_F(observer, follows_the_most_interesting_unit_by_itself)
     set_camera_mode(0);
 }
 
-// The camera alone runs: the units keep their places and the interests that they are given.
-struct automatic_camera : observer {
-    automatic_camera()
-    {
-        start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 48, 60}, {swordsman, 0, 60, 60}, {swordsman, 0, 64, 60},
-            {swordsman, 0, 68, 60}, {swordsman, 0, 72, 60}, {swordsman, 0, 76, 60}});
-        wait(2);
-        set_camera_mode(camera_is_automatic);
-    }
-    static void offer(int16_t unit, uint8_t interest)
-    {
-        objects[monsters[unit].object].camera_interest = interest;
-        auto_camera_consider_object(monsters[unit].object);
-    }
-    static void run(int32_t frames)
-    {
-        for (int32_t i = 0; i < frames; ++i) {
-            update_auto_camera();
-            update_auto_camera_frame();
-        }
-    }
-    static bool looks_at(int16_t unit)
-    {
-        const object &it = objects[monsters[unit].object];
-        const int32_t down = -get_last_view_pitch();
-        world_point3d seen = camera().position;
-        translate_point2d(seen, (seen.z - it.location.z - it.highest) * cosine_of(down) / sine_of(down), camera().facing);
-        return distance2d(seen, it.location) < 16;
-    }
-};
-
-TEST_F(automatic_camera, glides_to_a_near_subject_and_jumps_to_a_far_one)
+TEST_F(observer, glides_to_a_near_subject_and_jumps_to_a_far_one)
 {
+    start_watching();
     offer(0, 3);
     run(1);
     EXPECT_TRUE(looks_at(0));
@@ -228,8 +227,9 @@ TEST_F(automatic_camera, glides_to_a_near_subject_and_jumps_to_a_far_one)
     EXPECT_TRUE(looks_at(2));
 }
 
-TEST_F(automatic_camera, gives_the_dullest_of_five_places_to_something_better)
+TEST_F(observer, gives_the_dullest_of_five_places_to_something_better)
 {
+    start_watching();
     int16_t unit = 0;
     for (const uint8_t interest : {5, 3, 5, 7, 9, 4, 4}) // the last is no better than the dullest
         offer(unit++, interest);
@@ -242,8 +242,9 @@ TEST_F(automatic_camera, gives_the_dullest_of_five_places_to_something_better)
     EXPECT_TRUE(looks_at(5));
 }
 
-TEST_F(automatic_camera, leaves_a_subject_that_has_lost_its_place)
+TEST_F(observer, leaves_a_subject_that_has_lost_its_place)
 {
+    start_watching();
     offer(0, 100);
     run(1);
     offer(0, 0); // the fight is over
@@ -254,8 +255,9 @@ TEST_F(automatic_camera, leaves_a_subject_that_has_lost_its_place)
     EXPECT_TRUE(looks_at(4));
 }
 
-TEST_F(automatic_camera, does_not_give_up_its_only_subject_for_idle_units)
+TEST_F(observer, does_not_give_up_its_only_subject_for_idle_units)
 {
+    start_watching();
     offer(0, 25);
     offer(1, 0);
     run(300);
