@@ -180,7 +180,7 @@ void select_all_visible()
     selection_list found;
     pick_query query;
     start_pick_in_rect(query, {0, 0, view->height, view->width}, pick_objects);
-    while (pick_next(query))
+    while (pick_next_object(query))
         if (const int16_t unit = get_unit_of_object(query.object); unit != NONE && is_own_visible_unit(monsters[unit]))
             found.edit(unit, selection_add);
     const bool are_selected = std::all_of(found.get().begin(), found.get().end(), [](int16_t unit) { return selected.selection.contains(unit); });

@@ -107,7 +107,7 @@ int16_t find_unit_under_mouse(const input_sample &sample)
 {
     pick_query query;
     start_pick_at_point(query, get_mouse(sample), pick_objects | pick_solid_objects_only | pick_ground_point | pick_model_point);
-    return pick_next(query) == picked_object ? get_unit_of_object(query.object) : NONE;
+    return pick_next_object(query) == picked_object ? get_unit_of_object(query.object) : NONE;
 }
 
 // A press on a unit.
@@ -217,7 +217,7 @@ selection_state press_units(const input_sample &sample)
     pick_query query;
     start_pick_at_point(query, get_mouse(sample),
         pick_objects | pick_solid_objects_only | pick_is_tolerant | pick_model_point | pick_ground_point);
-    while (pick_next(query) == picked_object) {
+    while (pick_next_object(query) == picked_object) {
         const int16_t unit = get_unit_of_object(query.object);
         if (unit == NONE)
             continue;
@@ -274,7 +274,7 @@ selection_state press_ground_and_things(const input_sample &sample)
     if (get_command_mode() != attack_mode)
         flags |= pick_objects;
     start_pick_at_point(query, get_mouse(sample), flags);
-    while (const pick_result hit = pick_next(query)) {
+    while (const pick_result hit = pick_next_object(query)) {
         if (hit == picked_ground_point)
             return press_ground(query.ground_point, false, sample);
         if (hit == picked_model_point)
@@ -317,7 +317,7 @@ void select_box()
     const selection_edit edit = test_action_flag(input.press, action_command_key) ? selection_remove : selection_add;
     pick_query query;
     start_pick_in_rect(query, get_box(), pick_objects | pick_solid_objects_only);
-    while (pick_next(query))
+    while (pick_next_object(query))
         if (const int16_t unit = get_unit_of_object(query.object); unit != NONE && is_commandable(unit))
             edit_selection(unit, edit);
 }
@@ -569,7 +569,7 @@ bool get_selection_order_drag(selection_order_drag &drag)
     const point2d mouse = {std::clamp<int16_t>(input.previous.mouse_x, 0, static_cast<int16_t>(view->width - 1)),
         std::clamp<int16_t>(input.previous.mouse_y, 0, static_cast<int16_t>(view->height - 1))};
     start_pick_at_point(query, mouse, pick_ground_point);
-    if (!pick_next(query))
+    if (!pick_next_object(query))
         return false;
     drag.end = {query.ground_point.x, query.ground_point.y, drag.start.z};
     return true;

@@ -195,7 +195,7 @@ void dispose_camera_for_map() { mode = 0; }
 void auto_camera_consider_object(int16_t index)
 {
     const object *it = objects.get(index);
-    if (!(mode & camera_is_automatic) || !it || !object_is_interesting(*it))
+    if (!(mode & camera_is_automatic) || !it || !it->camera_interest || !object_is_interesting(*it))
         return;
     const camera_subject offered = {index, it->identifier, it->owner_kind == owner_projectile, it->camera_interest, 0};
     camera_subject *place = &camera.subjects[0];
@@ -207,6 +207,8 @@ void auto_camera_consider_object(int16_t index)
     }
     if (place->object != NONE && offered.interest <= place->interest)
         return;
+    if (place->is(camera.current))
+        camera.current = {}; // without a place its time would never run out
     *place = offered;
     place->ticks = offered.is_projectile ? projectile_ticks : subject_ticks + (local_random() * 15 >> 13);
 }

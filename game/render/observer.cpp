@@ -22,6 +22,7 @@ constexpr int16_t observer_constants_codes[] = {_begin_bs_array, 1, _begin_bs_ar
 constexpr angle usual_elevation = 60620, lowest_elevation = 60108, highest_elevation = 60876;
 constexpr int32_t least_height_above_ground = 1024;
 constexpr int32_t listener_distance = 3072;
+constexpr int32_t strongest_shake = 32767; // as far as a view reaches
 constexpr int32_t zoom_pitch = 1638; // the farthest view looks further down
 
 struct observer_controls { float turning, forward, sideways, orbit, zoom; };
@@ -239,7 +240,7 @@ void shake_view(world_point3d &position)
     if (!shake.is_running)
         return;
     const auto elapsed = static_cast<int32_t>(game_data->real_time_ticks - shake.start);
-    if (elapsed >= shake.duration) {
+    if (elapsed < 0 || elapsed >= shake.duration) { // a restored game sets the clock anew
         shake.is_running = false;
         return;
     }
@@ -303,6 +304,7 @@ void set_observer_location(const observer_location &location, int32_t zoom)
 {
     observer.camera = {};
     observer.camera.position = {location.x, location.y, observer_height};
+    keep_on_mesh(observer.camera.position);
     observer.camera.facing = location.facing;
     observer.camera.elevation = usual_elevation;
     observer.camera.zoom = std::clamp(zoom, -maximum_observer_zoom, maximum_observer_zoom);
@@ -361,7 +363,7 @@ void shake_observer(int16_t kind, int32_t magnitude, int32_t duration)
     if (kind == NONE)
         kind = shake_swells;
     const bool swells = kind == shake_swells;
-    observer.shake = {true, kind, magnitude == NONE ? (swells ? 256 : 128) : magnitude,
+    observer.shake = {true, kind, magnitude == NONE ? (swells ? 256 : 128) : std::clamp(magnitude, -strongest_shake, strongest_shake),
         duration == NONE ? (swells ? 240 : 120) : duration, game_data->real_time_ticks};
 }
 

@@ -59,11 +59,13 @@ bool find_vertex(pick_query &query, const render_item &item)
     return false;
 }
 
+bool shows_model(const render_item &item) { return item.kind == model_triangle_item && !(item.flags & render_item_is_not_pickable); }
+
 pick_result get_vertex_result(const render_item &item)
 {
     if (item.kind == landscape_triangle_item)
         return picked_ground_vertex;
-    return item.kind == model_triangle_item ? picked_model_vertex : picked_nothing;
+    return shows_model(item) ? picked_model_vertex : picked_nothing;
 }
 
 void find_ground_point(pick_query &query, const render_item &item, const triangle_parts &parts)
@@ -94,8 +96,7 @@ void find_model_point(pick_query &query, const render_item &item, const triangle
 pick_result find_triangle_hit(pick_query &query, const render_item &item, const view_data &view)
 {
     const bool is_ground = item.kind == landscape_triangle_item;
-    const bool is_model = item.kind == model_triangle_item && !(item.flags & render_item_is_not_pickable);
-    if (!(is_ground && query.flags & pick_ground_point) && !(is_model && query.flags & pick_model_point))
+    if (!(is_ground && query.flags & pick_ground_point) && !(shows_model(item) && query.flags & pick_model_point))
         return picked_nothing;
     const std::optional<triangle_parts> parts = query.is_point ? find_in_triangle(item, query.point) : triangle_parts{};
     if (!parts)
@@ -168,7 +169,7 @@ void start_pick_in_rect(pick_query &query, const rectangle &box, uint32_t flags)
         query.box = {std::max<int16_t>(box.top, 0), std::max<int16_t>(box.left, 0), std::min(box.bottom, view->height), std::min(box.right, view->width)};
 }
 
-pick_result pick_next(pick_query &query)
+pick_result pick_next_object(pick_query &query)
 {
     query.result = picked_nothing;
     const view_data *view = get_current_view();

@@ -2,9 +2,10 @@
 //
 //     pick_query query;
 //     start_pick_at_point(query, mouse, pick_objects | pick_ground_point);
-//     while (pick_result hit = pick_next(query)) ...
+//     while (pick_result hit = pick_next_object(query)) ...
 //
-// Hits come nearest first, one a call. Before a map's first frame there are none.
+// Hits come nearest first, one a call. Before a map's first frame there are none. The ground is the one that was drawn:
+// in blocks of low detail and along a shore it lies a little above or below what get_mesh_height answers.
 #pragma once
 
 #include "cseries/codes.h"
@@ -57,6 +58,6 @@ struct pick_query {
 
 void start_pick_at_point(pick_query &query, const point2d &point, uint32_t flags);
 void start_pick_in_rect(pick_query &query, const rectangle &box, uint32_t flags); // empty or reversed: nothing
-pick_result pick_next(pick_query &query);
+pick_result pick_next_object(pick_query &query);
 
 } // namespace vask

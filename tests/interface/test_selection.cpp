@@ -54,7 +54,7 @@ TEST_F(selection, a_click_beside_a_friend_selects_him_or_with_the_right_button_s
         do {
             --mouse.x;
             start_pick_at_point(query, get_mouse_on_view(), pick_objects);
-        } while (pick_next(query));
+        } while (pick_next_object(query));
         mouse.x = static_cast<int16_t>(mouse.x - 2);
         press_key(button);
         wait(10);

@@ -26,6 +26,35 @@ struct observer : played_battle {
         dispose_vask_map();
     }
     static observer_camera &camera() { return *get_observer_state(); }
+
+    // The automatic camera alone runs: the units keep their places and the interests that they are given.
+    void start_watching()
+    {
+        start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 48, 60}, {swordsman, 0, 60, 60}, {swordsman, 0, 64, 60},
+            {swordsman, 0, 68, 60}, {swordsman, 0, 72, 60}, {swordsman, 0, 76, 60}});
+        wait(2);
+        set_camera_mode(camera_is_automatic);
+    }
+    static void offer(int16_t unit, uint8_t interest)
+    {
+        objects[monsters[unit].object].camera_interest = interest;
+        auto_camera_consider_object(monsters[unit].object);
+    }
+    static void run(int32_t frames)
+    {
+        for (int32_t i = 0; i < frames; ++i) {
+            update_auto_camera();
+            update_auto_camera_frame();
+        }
+    }
+    static bool looks_at(int16_t unit)
+    {
+        const object &it = objects[monsters[unit].object];
+        const int32_t down = -get_last_view_pitch();
+        world_point3d seen = camera().position;
+        translate_point2d(seen, (seen.z - it.location.z - it.highest) * cosine_of(down) / sine_of(down), camera().facing);
+        return distance2d(seen, it.location) < 16;
+    }
 };
 
 TEST_F(observer, speeds_up_to_the_limit_and_brakes)
@@ -100,6 +129,33 @@ TEST_F(observer, a_shake_ends)
     }
 }
 
+TEST_F(observer, keeps_to_explored_ground_where_the_map_says_so)
+{
+    for (const bool is_limited : {false, true}) {
+        start_battle({{swordsman, 0, 30, 64}}, 1, is_limited ? +[](mesh_file &mesh) { mesh.header.flags |= map_has_limited_visibility; } : nullptr);
+        set_drawing_enabled(false);
+        wait(60); // he looks around
+        set_observer_location({20 * world_one, map_middle, 0});
+        hold(action_move_forward);
+        wait(600);
+        held = 0;
+        EXPECT_GT(camera().position.x, 30 * world_one);
+        EXPECT_EQ(camera().position.x < 56 * world_one, is_limited);
+    }
+}
+
+TEST_F(observer, takes_any_place_and_any_shake_that_a_file_names)
+{
+    for (const int32_t far : {INT32_MIN, INT32_MAX}) {
+        set_observer_location({far, far, 8192}, far);
+        shake_observer(shake_fades, far, INT32_MAX);
+        view_data view;
+        build_observer_view(view, 0);
+        EXPECT_TRUE(point_is_on_mesh(camera().position.x, camera().position.y));
+        EXPECT_LT(std::abs(view.camera.z), 65536);
+    }
+}
+
 // Picking is the inverse of drawing.
 TEST_F(observer, what_is_drawn_is_found_under_the_mouse)
 {
@@ -112,7 +168,7 @@ TEST_F(observer, what_is_drawn_is_found_under_the_mouse)
                 const point2d pressed = {static_cast<int16_t>(x), static_cast<int16_t>(y)};
                 pick_query query;
                 start_pick_at_point(query, pressed, pick_ground_point);
-                ASSERT_EQ(pick_next(query), picked_ground_point);
+                ASSERT_EQ(pick_next_object(query), picked_ground_point);
                 aim({query.ground_point.x, query.ground_point.y, 0});
                 EXPECT_LE(std::max(std::abs(mouse.x - x), std::abs(mouse.y - y)), 1) << x << ", " << y << " facing " << facing;
             }
@@ -120,14 +176,14 @@ TEST_F(observer, what_is_drawn_is_found_under_the_mouse)
             aim(body(unit));
             pick_query query;
             start_pick_at_point(query, mouse, pick_objects | pick_ground_point);
-            ASSERT_EQ(pick_next(query), picked_object);
+            ASSERT_EQ(pick_next_object(query), picked_object);
             EXPECT_EQ(query.object, monsters[unit].object);
             EXPECT_FALSE(query.is_near_miss);
         }
     }
     pick_query query;
     start_pick_in_rect(query, {100, 100, 200, 90}, pick_objects | pick_ground_point);
-    EXPECT_EQ(pick_next(query), picked_nothing);
+    EXPECT_EQ(pick_next_object(query), picked_nothing);
 }
 
 TEST_F(observer, follows_the_most_interesting_unit_by_itself)
@@ -153,6 +209,61 @@ TEST_F(observer, follows_the_most_interesting_unit_by_itself)
     aim(body(0));
     EXPECT_LT(std::abs(mouse.x - view.width / 2), view.width / 8);
     set_camera_mode(0);
+}
+
+TEST_F(observer, glides_to_a_near_subject_and_jumps_to_a_far_one)
+{
+    start_watching();
+    offer(0, 3);
+    run(1);
+    EXPECT_TRUE(looks_at(0));
+    offer(1, 4);
+    run(29);
+    EXPECT_FALSE(looks_at(1));
+    run(2);
+    EXPECT_TRUE(looks_at(1));
+    offer(2, 5);
+    run(1);
+    EXPECT_TRUE(looks_at(2));
+}
+
+TEST_F(observer, gives_the_dullest_of_five_places_to_something_better)
+{
+    start_watching();
+    int16_t unit = 0;
+    for (const uint8_t interest : {5, 3, 5, 7, 9, 4, 4}) // the last is no better than the dullest
+        offer(unit++, interest);
+    for (const int16_t forgotten : {1, 6})
+        objects[monsters[forgotten].object].camera_interest = 200;
+    run(1);
+    EXPECT_TRUE(looks_at(4));
+    objects[monsters[5].object].camera_interest = 100;
+    run(31);
+    EXPECT_TRUE(looks_at(5));
+}
+
+TEST_F(observer, leaves_a_subject_that_has_lost_its_place)
+{
+    start_watching();
+    offer(0, 100);
+    run(1);
+    offer(0, 0); // the fight is over
+    run(1);
+    for (int16_t unit = 2; unit <= 6; ++unit)
+        offer(unit, unit == 4 ? 75 : 25);
+    run(1);
+    EXPECT_TRUE(looks_at(4));
+}
+
+TEST_F(observer, does_not_give_up_its_only_subject_for_idle_units)
+{
+    start_watching();
+    offer(0, 25);
+    offer(1, 0);
+    run(300);
+    objects[monsters[0].object].location.x += 100;
+    run(1);
+    EXPECT_TRUE(looks_at(0));
 }
 
 } // namespace
