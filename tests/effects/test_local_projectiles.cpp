@@ -99,3 +99,13 @@ TEST_F(clouds, follow_an_object_and_fade_when_it_is_gone)
     EXPECT_EQ(local_projectile_groups[stranger].state, group_starts_up) << "another group has taken the place";
     EXPECT_EQ(group, NONE);
 }
+
+TEST_F(clouds, stay_empty_when_their_sequence_has_no_frames)
+{
+    const int16_t definition = add_cloud("none"_tag, make_cloud(0, 5));
+    get_sequence_reference(local_projectile_group_definitions.get(definition)->collection, 0)->header.frame_count = 0;
+    const int16_t group = new_local_projectile_group({.definition = definition, .center = middle});
+    advance(1);
+    add_local_projectile_to_group(group, middle);
+    EXPECT_EQ(local_projectiles.active_count, 0);
+}
