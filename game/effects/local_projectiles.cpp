@@ -159,7 +159,7 @@ void apply_transition(local_projectile_group &group, const transition &change, i
     if (definition.flags & change.opacity)
         group.shown_opacity = static_cast<uint16_t>(group.opacity * presence >> 16);
     if (definition.flags & change.number)
-        wanted = static_cast<int32_t>(wanted * presence >> 16);
+        wanted = static_cast<int32_t>(wanted * part >> 16); // in an ending too it starts from none
     if (definition.flags & change.width)
         group.width_scale = get_scale(scales.width);
     if (definition.flags & change.height)
