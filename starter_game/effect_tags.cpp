@@ -94,7 +94,8 @@ bool write_clouds()
 
     local_projectile_group_definition splash = make_burst(rain_ripples, no_tag, 1, 0);
     splash.flags = projectiles_end_after_animation | projectiles_start_at_first_frame | projectiles_ignore_ground;
-    splash.scale = {140, 100};
+    splash.scale = {220, 140};
+    splash.animation_rate = {170, 340}; // all start in the same frame, and must not pulse together
     return write_cloud("fire"_tag, "flames", flames) && write_cloud("ffms"_tag, "smoke of burning grass", smoke) &&
         write_cloud("coef"_tag, "stars of the confused", stars) && write_cloud("nobd"_tag, "puff", puff) &&
         write_cloud(spark_burst, "sparks", sparks) && write_cloud("drop"_tag, "raindrops on water", splash);

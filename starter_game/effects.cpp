@@ -153,7 +153,7 @@ mist make_splash(double time)
 mist make_ripple(double time)
 {
     mist m(28, 20, 14, 14);
-    add_ring(m, 1 + 11 * time, 1.6, spray, 0.55 * (1 - time));
+    add_ring(m, 2 + 11 * time, 1.8, spray, 0.85 * (1 - time));
     if (time < 0.5)
         m.add_drop(0, 1 + 22 * time * (0.5 - time) * 4, 0.7, spray, 0.8);
     return m;
@@ -351,14 +351,14 @@ mist::layer get_bolt(double, double across)
 
 mist::layer get_ground_ring(double along, double across)
 {
-    return {raised_dust * 1.15, 0.5 * (1 - across * across) * smooth_step(0.3, 0.7, noise(along * 8, across * 3 + 9, 95))};
+    return {mix(raised_dust, pale_smoke, 0.6), smooth_step(1, 0.1, std::abs(across)) * (0.6 + 0.4 * noise(along * 3, across * 2 + 9, 95))};
 }
 
 constexpr strip strips[] = {
     {"raindrop", 64, 2, 3, get_raindrop},
     {"lightning", 16, 16, 4, get_bolt},
     {"lightning fork", 16, 8, 4, get_bolt},
-    {"ground ring", 16, 16, world_units_per_pixel, get_ground_ring},
+    {"ground ring", 32, 32, world_units_per_pixel, get_ground_ring},
 };
 
 void add_strip(collection_contents &contents, const strip &shown, color_finder &find)

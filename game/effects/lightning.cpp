@@ -201,8 +201,8 @@ void retarget_lightning(int16_t index, const world_point3d *origin, const world_
 
 void fade_lightning(int16_t index)
 {
-    if (lightning_bolt *it = lightning_bolts.get(index); it && it->state != lightning_fades)
-        enter_state(*it, lightning_fades);
+    if (lightning_bolt *it = lightning_bolts.get(index))
+        it->state = lightning_fades;
 }
 
 uint16_t get_lightning_state(int16_t index)

@@ -84,7 +84,7 @@ int16_t load_lightning_definition(tag subgroup);
 uint32_t get_lightning_definition_flags(int16_t definition);
 int16_t new_lightning(const new_lightning_request &request); // NONE: none
 void retarget_lightning(int16_t bolt, const world_point3d *origin, const world_point3d *end); // null: as it is
-void fade_lightning(int16_t bolt);
+void fade_lightning(int16_t bolt); // the ticks that it has spent in its state count as faded
 uint16_t get_lightning_state(int16_t bolt);
 world_point3d get_point_on_lightning(const lightning_bolt &bolt, int32_t part); // of 256
 

@@ -4,6 +4,7 @@
 #include "world/wind.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace vask {
 
@@ -46,7 +47,7 @@ void turn_horizontally(fixed_vector3d &vector, angle facing)
 // A swing, from its constant: 65536 is a full one each tick.
 void start_swing(local_projectile_motion &motion, fixed attraction, uint16_t phase)
 {
-    motion.period = attraction == 0 ? 65536 : std::max(1, 65536 / attraction);
+    motion.period = attraction == 0 ? 65536 : std::max(1, std::abs(65536 / attraction));
     motion.time = attraction == 0 ? 0 : phase / attraction;
 }
 int32_t advance_swing(local_projectile_motion &motion, fixed attraction, int32_t ticks) // its angle

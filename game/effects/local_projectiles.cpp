@@ -33,17 +33,17 @@ int16_t draw_color_table(const local_projectile_group_definition &definition)
     return reference.shading_tables[local_random() % std::clamp<int32_t>(reference.permutation_count, 1, maximum_color_permutations)];
 }
 
-// Null when there is no room.
+// Null when there is no room, or no frame to show.
 local_projectile *new_local_projectile(int16_t group_index, int32_t number, int32_t count)
 {
-    const int16_t index = new_datum(local_projectiles);
-    if (index == NONE)
-        return nullptr;
-    local_projectile &it = local_projectiles[index];
     local_projectile_group &group = local_projectile_groups[group_index];
     const local_projectile_group_definition &definition = get_definition_of(group);
     const sequence_header &sequence = *get_sequence_data(definition.collection, definition.flight_sequence);
+    const int16_t index = sequence.frame_count > 0 ? new_datum(local_projectiles) : NONE;
+    if (index == NONE)
+        return nullptr;
 
+    local_projectile &it = local_projectiles[index];
     it.group = group_index;
     start_local_projectile_motion(it, group, definition, number, count);
     it.scale = static_cast<int16_t>(draw_local(definition.scale));
@@ -159,7 +159,7 @@ void apply_transition(local_projectile_group &group, const transition &change, i
     if (definition.flags & change.opacity)
         group.shown_opacity = static_cast<uint16_t>(group.opacity * presence >> 16);
     if (definition.flags & change.number)
-        wanted = static_cast<int32_t>(wanted * presence >> 16);
+        wanted = static_cast<int32_t>(wanted * part >> 16); // in an ending too it starts from none
     if (definition.flags & change.width)
         group.width_scale = get_scale(scales.width);
     if (definition.flags & change.height)

@@ -211,10 +211,12 @@ void render_particles(const view_data &view, const visible_cell_rows &rows, rend
         return;
     const drawn_particles drawn = {view, *definition, get_wind_velocity(), list};
     const bool has_limit = definition->flags & particles_fade_with_distance;
-    const int64_t reach = int64_t{definition->greatest_distance} / world_one + 2; // cells
+    // A drop is at most this much nearer than the foot of its cell's corner.
+    const int32_t margin = std::max(std::abs(definition->respawn_height), std::abs(definition->floor_height)) + 2 * world_one;
+    const int64_t reach = int64_t{definition->greatest_distance} + margin;
     for (int32_t y = rows.first_row; y < rows.end_row; ++y)
         for (int32_t x = rows.spans[y - rows.first_row].first; x < rows.spans[y - rows.first_row].end; ++x) {
-            if (has_limit && transform_world_point_to_view(view, {x * world_one, y * world_one, 0}).z < -reach * world_one)
+            if (has_limit && transform_world_point_to_view(view, {x * world_one, y * world_one, 0}).z < -reach)
                 continue;
             for (int16_t index = get_first_particle(x, y); index != NONE; index = particles[index].next)
                 render_particle(drawn, particles[index], x, y);

@@ -1,8 +1,10 @@
 #include "tests/support/soldiers.h"
 
+#include "combat/projectiles.h"
 #include "effects/fire.h"
 #include "effects/lightning.h"
 #include "effects/local_projectile_definitions.h"
+#include "effects/local_projectiles.h"
 #include "effects/mesh_effects.h"
 #include "effects/particle_systems.h"
 #include "render/observer.h"
@@ -113,4 +115,64 @@ TEST_F(burning_battle, is_the_same_however_it_is_drawn)
     const std::vector<uint32_t> unseen = fight(1, false);
     EXPECT_EQ(fight(1, true), unseen);
     EXPECT_EQ(fight(6, true), unseen);
+}
+
+TEST_F(burning_battle, fire_hurts_who_stands_in_it_and_drives_back_who_stands_beside_it)
+{
+    start_battle({{swordsman, 0, 60, 60}, {swordsman, 0, 61, 60}, {swordsman, 0, 60, 58}, {swordsman, 1, 110, 110}}, 1, let_it_burn);
+    const int16_t vitality = objects[monsters[0].object].vitality;
+    try_ignite_cell(NONE, NONE, 0, 60, 60);
+    while (game_data->game_time < 16)
+        run_game_frame(1, false);
+    EXPECT_LT(objects[monsters[0].object].vitality, vitality);
+    EXPECT_GT(where_is(1).x, 61 * 512 + 256);
+    EXPECT_EQ(where_is(2).y, 58 * 512 + 256);
+    EXPECT_EQ(objects[monsters[2].object].vitality, vitality);
+}
+
+TEST_F(burning_battle, burning_projectiles_go_out_only_where_it_rains)
+{
+    projectile_definition torch = get_default_projectile_definition();
+    torch.flags = projectile_is_on_fire;
+    torch.object_tag = "torc"_tag;
+    object_definition weightless = default_object_definition;
+    weightless.gravity = 0;
+    make_definition_tag(object_definitions, "torc"_tag, weightless);
+    make_definition_tag(projectile_definitions, "torc"_tag, torch);
+    start_battle({{swordsman, 0, 10, 10}, {swordsman, 1, 110, 110}}, 1, let_it_burn);
+
+    auto launch = [](uint16_t rain) {
+        set_particle_number_multiplier(rain);
+        return new_projectile({.definition = load_projectile_definition("torc"_tag), .origin = {middle, middle, 2000}});
+    };
+    const int16_t dry = launch(0), wet = launch(65535);
+    ASSERT_EQ(projectiles.active_count, 2);
+    while (game_data->game_time < 40)
+        run_game_frame(1, false);
+    EXPECT_NE(projectiles.get(dry), nullptr);
+    EXPECT_EQ(projectiles.get(wet), nullptr);
+}
+
+TEST_F(burning_battle, draws_effects_whose_sizes_and_times_are_zero)
+{
+    start_battle({{swordsman, 0, 60, 60}, {swordsman, 1, 110, 110}}, 1, let_it_burn);
+    set_observer_location({middle, middle + 6000, 49152});
+    set_drawing_enabled(true);
+
+    mesh_effect_definition wave = *mesh_effect_definitions.get(load_mesh_effect_definition("wave"_tag));
+    wave.point_count = 0;
+    make_definition_tag(mesh_effect_definitions, "zero"_tag, wave);
+    EXPECT_NE(new_mesh_effect({load_mesh_effect_definition("zero"_tag), {middle, middle}}), NONE);
+    EXPECT_NE(new_lightning({.definition = load_lightning_definition("bolt"_tag), .origin = {middle, middle, 0}, .end = {middle, middle, 0}}), NONE);
+    for (int16_t transfer : {transfer_normal, transfer_fades_in_over_time, transfer_fades_out_over_time}) {
+        local_projectile_group_definition cloud = *local_projectile_group_definitions.get(load_local_projectile_group_definition("drop"_tag));
+        cloud.transfer = transfer;
+        cloud.expiration = cloud.radius = {0, 0};
+        cloud.scale = cloud.animation_rate = {0, 0};
+        const tag code = "zer0"_tag + static_cast<tag>(transfer);
+        make_definition_tag(local_projectile_group_definitions, code, cloud);
+        EXPECT_NE(new_local_projectile_group({.definition = load_local_projectile_group_definition(code), .center = {middle, middle, 100}}), NONE);
+    }
+    for (int32_t frame = 0; frame < 10; ++frame)
+        run_game_frame(1, false);
 }

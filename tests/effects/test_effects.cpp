@@ -79,12 +79,42 @@ TEST_F(effects, lightning_follows_its_target_and_fades_with_it)
     EXPECT_EQ(bolt.state, lightning_shocks);
     EXPECT_NEAR(bolt.head.y, middle.y + 600, 102);
 
-    delete_object(target);
-    update_lightning();
-    EXPECT_EQ(bolt.state, lightning_fades);
-    for (int32_t tick = 0; tick < 100; ++tick)
+    for (int32_t tick = 0; tick < 30; ++tick)
         update_lightning();
-    EXPECT_EQ(lightning_bolts.active_count, 0);
+    delete_object(target);
+    for (int32_t tick = 0; tick < 60; ++tick)
+        update_lightning();
+    EXPECT_EQ(get_lightning_state(index), lightning_fades);
+    EXPECT_EQ(lightning_bolts.active_count, 1);
+    update_lightning();
+    EXPECT_EQ(lightning_bolts.active_count, 0) << "30 of its 90 ticks of fading were spent shocking";
+}
+
+TEST_F(effects, lightning_bends_by_the_games_dice_and_strikes_every_128_units)
+{
+    ASSERT_TRUE(start_map());
+    const struct { tag code; int16_t velocity; int32_t least_stains, most_stains; } cases[] = {{"slow"_tag, 40, 0, 0}, {"fast"_tag, 1000, 28, 40}};
+    for (const auto &it : cases) {
+        lightning_definition definition = default_lightning_definition;
+        definition.flags = lightning_scars_ground;
+        definition.velocity = it.velocity;
+        const new_lightning_request request = {.definition = add_lightning(it.code, definition), .origin = {10000, 10000, 0}, .end = {14000, 10000, 0}};
+        random_stream dice = game_random_stream;
+        auto roll = [&](int32_t range) { return dice.draw() * range >> 16; };
+        const lightning_bolt &bolt = lightning_bolts[new_lightning(request)];
+        for (const auto &[point, x] : {std::pair{bolt.first_control, 10000}, {bolt.second_control, 12000}}) {
+            EXPECT_EQ(point.x, x + roll(2000));
+            EXPECT_EQ(point.y, 9000 + roll(2000));
+            EXPECT_EQ(point.z, roll(1000));
+        }
+        while (lightning_bolts.active_count)
+            update_lightning();
+        int32_t stains = 0; // each takes one draw
+        for (; dice.seed != get_game_random_seed() && stains < 1000; ++stains)
+            dice.draw();
+        EXPECT_GE(stains, it.least_stains);
+        EXPECT_LE(stains, it.most_stains);
+    }
 }
 
 TEST_F(effects, weather_changes_smoothly_and_thins_out_toward_the_edges)

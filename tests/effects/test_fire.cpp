@@ -100,3 +100,33 @@ TEST_F(burning_map, burns_alike_however_its_flames_are_drawn)
     EXPECT_EQ(burn(1, true), bare);
     EXPECT_EQ(burn(6, true), bare);
 }
+
+TEST_F(burning_map, draws_the_games_dice_in_one_order)
+{
+    set_game_random_seed(3);
+    random_stream dice = game_random_stream;
+    auto skip = [&](int32_t draws) {
+        while (draws--)
+            dice.draw();
+    };
+    start();
+    const int32_t countdown = 120 + (dice.draw() * 75 >> 15);
+    light(32, 32);
+    skip(1); // whether it catches fire
+    EXPECT_EQ(mirror_groups[fire_cells[0].flames].hold_ticks, 90 + (dice.draw() * 15 >> 13));
+    skip(2); // which flames, which smoke
+    ASSERT_EQ(get_game_random_seed(), dice.seed);
+
+    run(countdown - 1);
+    EXPECT_EQ(fire_cells.active_count, 1);
+    dice = game_random_stream;
+    game_data->game_time = 1; // not the cell's turn to hurt
+    run(1);
+    skip(1 + 4); // the next countdown, then the offers to the neighbours
+    for (const auto &[x, y] : {std::pair<int16_t, int16_t>{31, 32}, {33, 32}, {32, 31}, {32, 33}}) {
+        const bool catches_fire = dice.draw() <= 32768;
+        EXPECT_EQ(fire_at_cell(x, y), catches_fire) << x << ", " << y;
+        skip(catches_fire ? 3 : 0);
+    }
+    EXPECT_EQ(get_game_random_seed(), dice.seed);
+}

@@ -20,7 +20,7 @@ struct clouds : effect_map {
 
 TEST_F(clouds, move_as_their_physics_say)
 {
-    local_physics_definition thrown{}, circles{}, swings{}, pulled{}, gathers{};
+    local_physics_definition thrown{}, circles{}, swings{}, swings_back{}, pulled{}, gathers{};
     thrown.linear.velocity = {3 * fixed_one, 0, 10 * fixed_one};
     thrown.linear.acceleration.k = -fixed_one;
     circles.kind = cylindrical_physics;
@@ -28,6 +28,8 @@ TEST_F(clouds, move_as_their_physics_say)
     circles.cylindrical.radial_velocity = fixed_one;
     swings.kind = spherical_spring_physics;
     swings.spherical_spring.attraction = fixed_one / 64;
+    swings_back = swings;
+    swings_back.spherical_spring.attraction = -fixed_one / 64;
     pulled.kind = point_attractor_physics;
     pulled.point_attractor.maximum_velocity = 20 * fixed_one;
     pulled.point_attractor.attraction = fixed_one / 100;
@@ -40,6 +42,7 @@ TEST_F(clouds, move_as_their_physics_say)
         {"and out on the other side", swings, 32, 390, 402},
         {"is pulled to the middle", pulled, 17, 0, 60},
         {"gathers in the centre", gathers, 40, 0, 0},
+        {"swings with a negative constant too", swings_back, 16, 0, 8},
     };
     char code = 'a';
     for (const auto &it : cases) {
@@ -98,4 +101,32 @@ TEST_F(clouds, follow_an_object_and_fade_when_it_is_gone)
     stop_local_projectile_group_around(body, group);
     EXPECT_EQ(local_projectile_groups[stranger].state, group_starts_up) << "another group has taken the place";
     EXPECT_EQ(group, NONE);
+}
+
+TEST_F(clouds, make_their_number_grow_with_the_time_of_a_startup_and_of_an_ending)
+{
+    local_projectile_group_definition cloud =
+        make_cloud(group_has_startup | startup_changes_number | group_has_ending | ending_changes_number | projectiles_end_in_time, 40);
+    cloud.startup_ticks = cloud.ending_ticks = {20, 0};
+    cloud.expiration = {1, 0};
+    const int16_t group = new_local_projectile_group({.definition = add_cloud("grow"_tag, cloud), .center = middle});
+    auto count_after = [&](int32_t ticks) {
+        advance(ticks);
+        advance_local_projectile_groups(0); // replaces those that have just expired
+        return local_projectile_groups[group].count;
+    };
+    EXPECT_EQ(count_after(5), 10);
+    EXPECT_EQ(count_after(20), 40);
+    stop_local_projectile_group(group);
+    EXPECT_EQ(count_after(5), 10);
+}
+
+TEST_F(clouds, stay_empty_when_their_sequence_has_no_frames)
+{
+    const int16_t definition = add_cloud("none"_tag, make_cloud(0, 5));
+    get_sequence_reference(local_projectile_group_definitions.get(definition)->collection, 0)->header.frame_count = 0;
+    const int16_t group = new_local_projectile_group({.definition = definition, .center = middle});
+    advance(1);
+    add_local_projectile_to_group(group, middle);
+    EXPECT_EQ(local_projectiles.active_count, 0);
 }
