@@ -44,7 +44,7 @@ int32_t get_local_projectile_presence(const drawn_group &drawn, const local_proj
 int32_t choose_view(const drawn_group &drawn, const local_projectile &it, const world_point3d &location)
 {
     const sequence_header &header = drawn.sequence.header;
-    if (header.flags & sequence_has_no_rotation)
+    if (header.flags & sequence_has_no_rotation || header.view_count == 1)
         return 0;
     const int32_t turned = get_direction(location, drawn.view.camera) - it.facing;
     const int32_t view = ((turned & 0xFFFF) * header.view_count + half_circle) >> 16;

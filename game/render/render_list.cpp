@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 namespace vask {
 
@@ -18,16 +19,31 @@ struct {
 
 } // namespace
 
-// Buckets are filled as plain arrays and put in order once.
+// What is to be sorted is gathered in one array, and put in order once.
 struct depth_buckets {
     struct entry {
-        uint64_t order; // nearer first; of the same depth, the later arrival first
+        uint16_t farness; // view coordinates have 16 bits
         render_item *item;
     };
-    std::array<std::vector<entry>, number_of_depth_buckets> sorted;
+    std::vector<entry> sorted, half_sorted;
     std::array<std::vector<render_item *>, number_of_depth_buckets> unsorted;
-    uint32_t arrivals = 0;
 };
+
+namespace {
+
+// Entries with the same byte keep their order.
+void sort_by_byte(const std::vector<depth_buckets::entry> &from, std::vector<depth_buckets::entry> &to, int shift)
+{
+    std::array<uint32_t, 256> places{};
+    for (const depth_buckets::entry &entry : from)
+        ++places[entry.farness >> shift & 255];
+    std::exclusive_scan(places.begin(), places.end(), places.begin(), 0u);
+    to.resize(from.size());
+    for (const depth_buckets::entry &entry : from)
+        to[places[entry.farness >> shift & 255]++] = entry;
+}
+
+} // namespace
 
 bool allocate_render_memory_pool()
 {
@@ -78,34 +94,32 @@ depth_buckets &get_depth_buckets()
 
 void clear_depth_buckets(depth_buckets &buckets)
 {
-    for (auto &bucket : buckets.sorted)
-        bucket.clear();
+    buckets.sorted.clear();
     for (auto &bucket : buckets.unsorted)
         bucket.clear();
-    buckets.arrivals = 0;
 }
 
 void insert_render_item_by_depth(depth_buckets &buckets, render_item *item)
 {
     if (!item)
         return;
-    const size_t bucket = static_cast<size_t>(get_depth_bucket(item->depth));
-    if (item->kind == landscape_triangle_item) {
-        buckets.unsorted[bucket].push_back(item);
-        return;
-    }
-    const uint32_t farness = 0x7FFFFFFFu - static_cast<uint32_t>(item->depth);
-    buckets.sorted[bucket].push_back({uint64_t{farness} << 32 | ~buckets.arrivals++, item});
+    if (item->kind == landscape_triangle_item)
+        buckets.unsorted[static_cast<size_t>(get_depth_bucket(item->depth))].push_back(item);
+    else
+        buckets.sorted.push_back({static_cast<uint16_t>(INT16_MAX - std::clamp<int32_t>(item->depth, INT16_MIN, INT16_MAX)), item});
 }
 
 void merge_depth_buckets(render_list &list, depth_buckets &buckets)
 {
-    for (size_t i = 0; i < number_of_depth_buckets; ++i) {
-        auto &sorted = buckets.sorted[i];
-        std::sort(sorted.begin(), sorted.end(), [](const auto &a, const auto &b) { return a.order < b.order; });
-        for (const auto &entry : sorted)
-            list.push_back(entry.item);
-        list.insert(list.end(), buckets.unsorted[i].begin(), buckets.unsorted[i].end());
+    std::reverse(buckets.sorted.begin(), buckets.sorted.end()); // of the same depth, the later arrival is in front
+    sort_by_byte(buckets.sorted, buckets.half_sorted, 0);
+    sort_by_byte(buckets.half_sorted, buckets.sorted, 8);
+    auto next = buckets.sorted.begin();
+    for (int32_t bucket = 0; bucket < number_of_depth_buckets; ++bucket) {
+        for (; next != buckets.sorted.end() && get_depth_bucket(INT16_MAX - next->farness) == bucket; ++next)
+            list.push_back(next->item);
+        const std::vector<render_item *> &unsorted = buckets.unsorted[static_cast<size_t>(bucket)];
+        list.insert(list.end(), unsorted.begin(), unsorted.end());
     }
 }
 
