@@ -8,6 +8,7 @@
 #include "effects/mesh_effects.h"
 #include "effects/mirror_groups.h"
 #include "images/collections.h"
+#include "images/processor.h"
 #include "platform/files.h"
 #include "render/scene.h"
 #include "render/view.h"
@@ -205,7 +206,14 @@ void draw_fires_and_waves(benchmark::State &state, bool fills_pixels)
 }
 void collecting_fires_and_waves(benchmark::State &state) { draw_fires_and_waves(state, false); }
 void drawing_fires_and_waves(benchmark::State &state) { draw_fires_and_waves(state, true); }
+void drawing_fires_without_wide_pixels(benchmark::State &state)
+{
+    allow_wide_pixels(false);
+    draw_fires_and_waves(state, true);
+    allow_wide_pixels(true);
+}
 BENCHMARK(collecting_fires_and_waves)->Unit(benchmark::kMicrosecond);
 BENCHMARK(drawing_fires_and_waves)->Unit(benchmark::kMicrosecond);
+BENCHMARK(drawing_fires_without_wide_pixels)->Unit(benchmark::kMicrosecond);
 
 } // namespace

@@ -2,6 +2,7 @@
 // and 400 figures that stand among them and in the water.
 
 #include "images/drawing.h"
+#include "images/processor.h"
 #include "render/rasterizers.h"
 #include "tests/support/rendered_map.h"
 
@@ -51,6 +52,13 @@ void draw_frames(benchmark::State &state, int32_t step)
 
 void frame_while_the_camera_moves(benchmark::State &state) { draw_frames(state, 42); }
 void frame_while_it_rests(benchmark::State &state) { draw_frames(state, 0); }
+
+void resting_frame_without_wide_pixels(benchmark::State &state)
+{
+    allow_wide_pixels(false);
+    draw_frames(state, 0);
+    allow_wide_pixels(true);
+}
 
 void collecting_a_frame(benchmark::State &state)
 {
@@ -104,6 +112,7 @@ void fill_the_frame_once(benchmark::State &state)
 
 BENCHMARK(frame_while_the_camera_moves)->Unit(benchmark::kMillisecond);
 BENCHMARK(frame_while_it_rests)->Unit(benchmark::kMillisecond);
+BENCHMARK(resting_frame_without_wide_pixels)->Unit(benchmark::kMillisecond);
 BENCHMARK(collecting_a_frame)->Unit(benchmark::kMicrosecond);
 BENCHMARK(draw_land)->Unit(benchmark::kMicrosecond);
 BENCHMARK(draw_land_filtered)->Unit(benchmark::kMicrosecond);

@@ -54,7 +54,7 @@ struct pen {
         uint16_t *row = reinterpret_cast<uint16_t *>(get_bitmap_row(destination, y));
         uint16_t value = static_cast<uint16_t>(pixel);
         if (is_opaque) {
-            std::fill(row + left, row + right, value);
+            fill_run(row + left, right - left, value);
             return;
         }
         std::array<uint16_t, 64> source;

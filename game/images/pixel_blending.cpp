@@ -1,10 +1,9 @@
 #include "images/pixel_blending.h"
 
-#include "images/bitmaps.h"
+#include "images/processor.h"
+#include "images/wide_pixels.h"
 
-#if defined(__x86_64__)
-#include <immintrin.h>
-#endif
+#include <algorithm>
 
 namespace vask {
 
@@ -25,144 +24,94 @@ inline __attribute__((always_inline)) uint16_t blend_component(uint16_t a, uint1
     }
 }
 
-template <int16_t format, int16_t table, bool leaves_out_0>
-inline __attribute__((always_inline)) void blend_pixels(uint16_t *__restrict destination, const uint16_t *__restrict source,
-    int32_t count, uint16_t level, const uint8_t *__restrict indexes)
+// get_level answers a pixel's level by its place in the run.
+template <int16_t format, int16_t table, class level_source>
+inline __attribute__((always_inline)) void blend_pixels(uint16_t *__restrict destination, const uint16_t *__restrict source, int32_t count,
+    level_source get_level)
 {
     constexpr int red = format == pixel_format_565 ? 11 : 10, green = format == pixel_format_565 ? 6 : 5;
     for (int32_t i = 0; i < count; ++i) {
-        uint16_t a = destination[i], b = source[i];
-        uint16_t blended = static_cast<uint16_t>(
+        const uint16_t a = destination[i], b = source[i], level = get_level(i);
+        const uint16_t blended = static_cast<uint16_t>(
             blend_component<table>(a >> red & 31, b >> red & 31, level) << red
             | blend_component<table>(a >> green & 31, b >> green & 31, level) << green
             | blend_component<table>(a & 31, b & 31, level));
-        destination[i] = !leaves_out_0 || indexes[i] ? blended : a;
+        destination[i] = level == level_of_holes ? a : blended;
     }
 }
 
-using blend_operation = void (*)(uint16_t *, const uint16_t *, int32_t, uint16_t, const uint8_t *);
-
-template <int16_t format, int16_t table, bool leaves_out_0>
-__attribute__((optimize("O3"))) void blend_plainly(uint16_t *destination, const uint16_t *source, int32_t count, uint16_t level, const uint8_t *indexes)
+template <class level_source>
+inline __attribute__((always_inline)) void blend_pixels(uint16_t *destination, const uint16_t *source, int32_t count, int16_t format,
+    int16_t table, level_source get_level)
 {
-    blend_pixels<format, table, leaves_out_0>(destination, source, count, level, indexes);
+    if (format == pixel_format_555 && table == glow_transparency)
+        blend_pixels<pixel_format_555, glow_transparency>(destination, source, count, get_level);
+    else if (format == pixel_format_555)
+        blend_pixels<pixel_format_555, plain_transparency>(destination, source, count, get_level);
+    else if (table == glow_transparency)
+        blend_pixels<pixel_format_565, glow_transparency>(destination, source, count, get_level);
+    else
+        blend_pixels<pixel_format_565, plain_transparency>(destination, source, count, get_level);
 }
+
+FOR_ANY_VECTORS void blend_evenly(uint16_t *destination, const uint16_t *source, int32_t count, int16_t format, int16_t table,
+    uint16_t level, const uint8_t *indexes)
+{
+    level &= transparency_levels - 1;
+    if (indexes)
+        blend_pixels(destination, source, count, format, table, [=](int32_t i) { return indexes[i] ? level : level_of_holes; });
+    else
+        blend_pixels(destination, source, count, format, table, [=](int32_t) { return level; });
+}
+
+FOR_ANY_VECTORS void blend_by_levels(uint16_t *destination, const uint16_t *source, const uint16_t *levels, int32_t count, int16_t format,
+    int16_t table)
+{
+    blend_pixels(destination, source, count, format, table, [=](int32_t i) { return levels[i]; });
+}
+
+FOR_ANY_VECTORS void fill_pixels(uint16_t *destination, int32_t count, uint16_t pixel) { std::fill_n(destination, count, pixel); }
 
 #if defined(__x86_64__)
 
-template <int16_t format, int16_t table, bool leaves_out_0>
-__attribute__((optimize("O3"), target("avx2")))
-void blend_16_at_once(uint16_t *destination, const uint16_t *source, int32_t count, uint16_t level, const uint8_t *indexes)
+WIDE_LOOP void blend_widely(uint16_t *destination, const uint16_t *source, int32_t count, int16_t format, int16_t table, int32_t level,
+    const uint8_t *indexes)
 {
-    blend_pixels<format, table, leaves_out_0>(destination, source, count, level, indexes);
-}
-
-// The same, 32 pixels a step. Most runs are shorter than that, so the last step takes what is left by a
-// mask instead of pixel by pixel.
-template <int16_t table>
-__attribute__((always_inline, target("avx512bw,avx512vl")))
-inline __m512i blend_32_components(__m512i a, __m512i b, __m512i level)
-{
-    const __m512i opacity = _mm512_sub_epi16(_mm512_set1_epi16(15), level), b_part = _mm512_mullo_epi16(b, opacity);
-    if constexpr (table == plain_transparency) {
-        const __m512i sum = _mm512_add_epi16(_mm512_add_epi16(_mm512_mullo_epi16(a, level), b_part), _mm512_set1_epi16(7));
-        return _mm512_mulhi_epu16(sum, _mm512_set1_epi16(4370));
-    } else {
-        const __m512i glow = _mm512_mullo_epi16(b_part, _mm512_sub_epi16(b, a));
-        const __m512i sum = _mm512_add_epi16(_mm512_add_epi16(_mm512_mullo_epi16(a, _mm512_set1_epi16(465)), glow), _mm512_set1_epi16(232));
-        return _mm512_srli_epi16(_mm512_mulhi_epu16(sum, _mm512_set1_epi16(static_cast<int16_t>(36081))), 8);
-    }
-}
-
-template <int16_t format, int16_t table, bool leaves_out_0>
-__attribute__((target("avx512bw,avx512vl")))
-void blend_32_at_once(uint16_t *destination, const uint16_t *source, int32_t count, uint16_t level, const uint8_t *indexes)
-{
-    constexpr int red = format == pixel_format_565 ? 11 : 10, green = format == pixel_format_565 ? 6 : 5;
-    const __m512i levels = _mm512_set1_epi16(static_cast<int16_t>(level)), component = _mm512_set1_epi16(31);
-    for (; count > 0; count -= 32, destination += 32, source += 32) {
-        __mmask32 drawn = count >= 32 ? ~__mmask32{0} : (__mmask32{1} << count) - 1;
-        const __m512i a = _mm512_maskz_loadu_epi16(drawn, destination), b = _mm512_maskz_loadu_epi16(drawn, source);
-        if constexpr (leaves_out_0) {
-            const __m256i index = _mm256_maskz_loadu_epi8(drawn, indexes);
+    const wide_blender blender(format, table);
+    const __m512i levels = spread(level);
+    for (int32_t x = 0; x < count; x += wide_pixel_count) {
+        __mmask32 drawn = get_first_pixels(count - x);
+        if (indexes) {
+            const __m256i index = _mm256_maskz_loadu_epi8(drawn, indexes + x);
             drawn = _mm256_test_epi8_mask(index, index);
-            indexes += 32;
         }
-        const __m512i reds = blend_32_components<table>(_mm512_and_si512(_mm512_srli_epi16(a, red), component),
-            _mm512_and_si512(_mm512_srli_epi16(b, red), component), levels);
-        const __m512i greens = blend_32_components<table>(_mm512_and_si512(_mm512_srli_epi16(a, green), component),
-            _mm512_and_si512(_mm512_srli_epi16(b, green), component), levels);
-        const __m512i blues = blend_32_components<table>(_mm512_and_si512(a, component), _mm512_and_si512(b, component), levels);
-        _mm512_mask_storeu_epi16(destination, drawn,
-            _mm512_or_si512(_mm512_or_si512(_mm512_slli_epi16(reds, red), _mm512_slli_epi16(greens, green)), blues));
+        blender.blend(destination + x, drawn, _mm512_maskz_loadu_epi16(drawn, source + x), levels);
     }
 }
 
-const bool has_avx2 = __builtin_cpu_supports("avx2");
-const bool has_avx512 = __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512vl");
-
-template <int16_t format, int16_t table, bool leaves_out_0>
-blend_operation choose_blend()
+WIDE_LOOP void shade_widely(uint16_t *destination, const uint8_t *indexes, int32_t count, const uint16_t *shading, bool leaves_out_0)
 {
-    return has_avx512 ? blend_32_at_once<format, table, leaves_out_0>
-        : has_avx2    ? blend_16_at_once<format, table, leaves_out_0>
-                      : blend_plainly<format, table, leaves_out_0>;
-}
-
-// The whole shading table lies in eight registers, and one instruction looks up 32 pixels in two.
-__attribute__((target("avx512bw,avx512vl")))
-void shade_32_at_once(uint16_t *destination, const uint8_t *indexes, int32_t count, const uint16_t *shading, bool leaves_out_0)
-{
-    __m512i table[8];
-    for (int i = 0; i < 8; ++i)
-        table[i] = _mm512_loadu_si512(shading + 32 * i);
-    const __m512i bit_6 = _mm512_set1_epi16(64), bit_7 = _mm512_set1_epi16(128);
-    for (; count > 0; count -= 32, destination += 32, indexes += 32) {
-        __mmask32 drawn = count >= 32 ? ~__mmask32{0} : (__mmask32{1} << count) - 1;
-        __m512i index = _mm512_cvtepu8_epi16(_mm256_maskz_loadu_epi8(drawn, indexes));
-        __m512i quarters[4];
-        for (int i = 0; i < 4; ++i)
-            quarters[i] = _mm512_permutex2var_epi16(table[2 * i], index, table[2 * i + 1]);
-        __mmask32 is_odd_quarter = _mm512_test_epi16_mask(index, bit_6), is_upper_half = _mm512_test_epi16_mask(index, bit_7);
-        __m512i lower = _mm512_mask_mov_epi16(quarters[0], is_odd_quarter, quarters[1]);
-        __m512i upper = _mm512_mask_mov_epi16(quarters[2], is_odd_quarter, quarters[3]);
-        if (leaves_out_0)
-            drawn &= _mm512_test_epi16_mask(index, index);
-        _mm512_mask_storeu_epi16(destination, drawn, _mm512_mask_mov_epi16(lower, is_upper_half, upper));
+    const wide_table colors(shading);
+    for (int32_t x = 0; x < count; x += wide_pixel_count) {
+        const __mmask32 in_run = get_first_pixels(count - x);
+        const __m512i index = _mm512_cvtepu8_epi16(_mm256_maskz_loadu_epi8(in_run, indexes + x));
+        _mm512_mask_storeu_epi16(destination + x, leaves_out_0 ? _mm512_test_epi16_mask(index, index) : in_run, colors.look_up(index));
     }
 }
-
-#else
-
-constexpr bool has_avx512 = false;
-template <int16_t format, int16_t table, bool leaves_out_0>
-blend_operation choose_blend() { return blend_plainly<format, table, leaves_out_0>; }
-void shade_32_at_once(uint16_t *, const uint8_t *, int32_t, const uint16_t *, bool) {}
 
 #endif
 
-template <int16_t format, int16_t table>
-blend_operation choose_blend(bool leaves_out_0)
-{
-    return leaves_out_0 ? choose_blend<format, table, true>() : choose_blend<format, table, false>();
-}
-
-template <int16_t format>
-blend_operation choose_blend(int16_t table, bool leaves_out_0)
-{
-    return table == glow_transparency ? choose_blend<format, glow_transparency>(leaves_out_0)
-                                      : choose_blend<format, plain_transparency>(leaves_out_0);
-}
-
 } // namespace
+
+void fill_run(uint16_t *destination, int32_t count, uint16_t pixel) { fill_pixels(destination, count, pixel); }
 
 void shade_run(uint16_t *destination, const uint8_t *indexes, int32_t count, const uint16_t *shading, bool leaves_out_0)
 {
+#if defined(__x86_64__)
     constexpr int32_t worth_filling_registers = 12;
-    if (has_avx512 && count >= worth_filling_registers) {
-        shade_32_at_once(destination, indexes, count, shading, leaves_out_0);
-        return;
-    }
+    if (count >= worth_filling_registers && has_wide_pixels())
+        return shade_widely(destination, indexes, count, shading, leaves_out_0);
+#endif
     if (leaves_out_0) {
         for (int32_t i = 0; i < count; ++i)
             if (indexes[i])
@@ -176,9 +125,16 @@ void shade_run(uint16_t *destination, const uint8_t *indexes, int32_t count, con
 void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int16_t pixel_format, int16_t table,
     int32_t level, const uint8_t *indexes)
 {
-    blend_operation blend = pixel_format == pixel_format_555 ? choose_blend<pixel_format_555>(table, indexes)
-                                                             : choose_blend<pixel_format_565>(table, indexes);
-    blend(destination, source, count, static_cast<uint16_t>(level), indexes);
+#if defined(__x86_64__)
+    if (has_wide_pixels())
+        return blend_widely(destination, source, count, pixel_format, table, level, indexes);
+#endif
+    blend_evenly(destination, source, count, pixel_format, table, static_cast<uint16_t>(level), indexes);
+}
+
+void blend_run_by_levels(uint16_t *destination, const uint16_t *source, const uint16_t *levels, int32_t count, int16_t pixel_format, int16_t table)
+{
+    blend_by_levels(destination, source, levels, count, pixel_format, table);
 }
 
 } // namespace vask

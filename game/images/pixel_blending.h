@@ -35,11 +35,18 @@ inline pixel_of<format> blend_pixel(const uint8_t *level, uint32_t destination, 
 
 // Runs of 16-bit pixels, as many at once as the processor can. The results are those of the tables.
 
+void fill_run(uint16_t *destination, int32_t count, uint16_t pixel);
+
 // The shading table's pixel for each index; index 0 may leave its pixel as it is.
 void shade_run(uint16_t *destination, const uint8_t *indexes, int32_t count, const uint16_t *shading, bool leaves_out_0 = false);
 
 // Where indexes are given, pixels with index 0 stay as they are.
 void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int16_t pixel_format, int16_t table,
     int32_t level, const uint8_t *indexes = nullptr);
+
+// Each pixel has a level of its own. Pixels behind the last whole group take long.
+constexpr uint16_t level_of_holes = transparency_levels; // the pixel stays as it is
+constexpr int32_t blended_group_size = 16;
+void blend_run_by_levels(uint16_t *destination, const uint16_t *source, const uint16_t *levels, int32_t count, int16_t pixel_format, int16_t table);
 
 } // namespace vask

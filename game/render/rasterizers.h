@@ -1,7 +1,5 @@
 // Turns render items into pixels of a 16-bit bitmap.
 //
-// Triangles are filled row by row, with textures in perspective, from their top corner's row up to,
-// not including, the bottom corner's; neighbours that share an edge neither overlap nor leave a gap.
 // Colour 0 of a texture is not drawn. What can't be drawn, damaged art among it, draws nothing.
 #pragma once
 

@@ -1,5 +1,6 @@
 #include "images/bitmaps.h"
 #include "images/pixel_blending.h"
+#include "images/processor.h"
 
 #include <gtest/gtest.h>
 #include <cstring>
@@ -135,7 +136,8 @@ TEST(pixel_blending, runs_give_what_the_tables_say)
         destination[i] = static_cast<uint16_t>((i >> 5) * 0x0841);
         opaque[i] = i % 7 != 0;
     }
-    for (int16_t table : {plain_transparency, glow_transparency}) {
+    for (const auto &[table, is_wide] : {std::pair{plain_transparency, false}, {glow_transparency, false}, {plain_transparency, true}, {glow_transparency, true}}) {
+        allow_wide_pixels(is_wide);
         for (int level = 0; level < transparency_levels; ++level) {
             std::memcpy(drawn, destination, sizeof drawn);
             blend_run(drawn, source, 1021, pixel_format_565, table, level, opaque);

@@ -1,5 +1,8 @@
 #include "images/pixel_blending.h"
+#include "images/processor.h"
 #include "render/rasterizers.h"
+#include "render/triangle_rows.h"
+#include "render/volatile_maps.h"
 #include "tests/support/rendered_map.h"
 
 #include <algorithm>
@@ -8,6 +11,11 @@
 using namespace vask;
 
 namespace {
+
+// Each is there twice: run-length, then plain.
+constexpr struct { int16_t width, height; uint16_t flags; } pictures[] = {{16, 32}, {48, 20}, {1, 1}, {64, 1}, {16, 16}, {256, 128},
+    {8, 16, bitmap_has_alpha_index}, {128, 32, bitmap_has_alpha_index}, {32, 4, bitmap_is_alpha_texture}};
+constexpr int32_t last_picture = std::size(pictures) - 1;
 
 // Pictures full of chance in a collection of their own, for items that are just as random.
 struct rasterizers : rendered_map {
@@ -21,9 +29,11 @@ struct rasterizers : rendered_map {
         contents.color_tables.push_back({.color_count = 256});
         for (rgb_color &color : contents.color_tables[0].colors)
             color = {static_cast<uint16_t>(chance()), static_cast<uint16_t>(chance()), static_cast<uint16_t>(chance()), 0};
-        for (const auto &[width, height] : {std::pair{16, 32}, {48, 20}, {1, 1}, {64, 1}}) {
-            owned_bitmap plain = new_bitmap(static_cast<int16_t>(width), static_cast<int16_t>(height), 0, pixel_format_8_bit);
-            std::generate(plain.pixels, plain.pixels + width * height, [&] { return static_cast<uint8_t>(chance() % 3 ? chance() : 0); });
+        for (const auto &[width, height, flags] : pictures) {
+            owned_bitmap plain = new_bitmap(width, height, 0, flags ? pixel_format_565 : pixel_format_8_bit, flags);
+            std::generate_n(plain.pixels, plain.bytes_per_row * height, [&] { return static_cast<uint8_t>(chance() % 3 ? chance() : 0); });
+            for (int32_t i = 1; flags && i < plain.bytes_per_row * height; i += 2)
+                plain.pixels[i] &= 15;
             add_collection_bitmap(contents, "run-length", run_length_encode_bitmap(plain));
             add_collection_bitmap(contents, "plain", std::move(plain));
         }
@@ -33,6 +43,8 @@ struct rasterizers : rendered_map {
         add_collection_shading_table(art, {}, shading_table_tinted);
     }
 
+    ~rasterizers() override { allow_wide_pixels(true); }
+
     int32_t pick(int32_t first, int32_t last) { return std::uniform_int_distribution<int32_t>(first, last)(chance); }
 
     render_item make_rectangle()
@@ -40,7 +52,7 @@ struct rasterizers : rendered_map {
         render_item item{};
         item.kind = bitmap_item;
         item.collection = art;
-        item.bitmap = static_cast<int16_t>(2 * pick(0, 3));
+        item.bitmap = static_cast<int16_t>(2 * pick(0, last_picture));
         item.flags = static_cast<uint32_t>(pick(0, 3)) << 5 | (pick(0, 3) == 0 ? render_item_glows | render_item_is_translucent : 0u);
         item.transparency = static_cast<uint16_t>(pick(0, 1) * pick(0, 65535));
         const int32_t left = pick(-60, 330), top = pick(-60, 250);
@@ -54,22 +66,37 @@ struct rasterizers : rendered_map {
         render_item item{};
         item.kind = kind;
         item.collection = art;
-        item.bitmap = static_cast<int16_t>(pick(0, 9));
-        item.transparency = static_cast<uint16_t>(pick(0, 65535));
+        item.bitmap = static_cast<int16_t>(pick(0, 2 * last_picture + 2));
+        item.flags = pick(0, 3) == 0 ? render_item_glows | render_item_is_translucent : 0u;
+        item.transparency = static_cast<uint16_t>(pick(0, 1) * pick(0, 65535));
         for (size_t i = 0; i < 3; ++i) {
             vertices[i].screen_x = static_cast<int16_t>(std::clamp(pick(-reach, reach), INT16_MIN, INT16_MAX));
             vertices[i].screen_y = static_cast<int16_t>(std::clamp(pick(-reach, reach), INT16_MIN, INT16_MAX));
+            vertices[i].position.z = static_cast<int16_t>(pick(-9000, -3000));
             item.corners[i] = {&vertices[i], pick(0, 65536), pick(0, 65536)};
         }
         return item;
     }
 
     // Pixel by pixel, as it is meant.
+    void draw_texel_plainly(uint16_t &pixel, const render_item &item, const bitmap &image, int32_t x, int32_t y)
+    {
+        const uint8_t *texel = get_bitmap_pixel_address(image, x, y);
+        const uint16_t color = static_cast<const uint16_t *>(get_collection_shading_table(art, 0, 0))[texel[0]];
+        const bool glows = item.flags & render_item_glows && !(image.flags & bitmap_has_alpha_index);
+        int32_t level = item.transparency >> 12;
+        if (image.has_alpha_pixels())
+            level = std::min((image.flags & bitmap_has_alpha_index ? 0 : level) + std::max<int32_t>(level, texel[1]), 15);
+        else if (texel[0] == 0)
+            return;
+        const uint8_t *table = get_transparency_level(glows ? glow_transparency : plain_transparency, level);
+        pixel = frame.pixel_format == pixel_format_555 ? blend_pixel<pixel_format_555>(table, pixel, color) : blend_pixel<pixel_format_565>(table, pixel, color);
+    }
+
     void draw_rectangle_plainly(bitmap &target, const render_item &item)
     {
         const bitmap &image = *get_collection_bitmap(art, item.bitmap + 1); // the same, not encoded
         const item_rectangle &r = item.rectangle;
-        const auto *shading = static_cast<const uint16_t *>(get_collection_shading_table(art, 0, 0));
         const int32_t x_step = (image.width << 16) / (r.right - r.left), y_step = (image.height << 16) / (r.bottom - r.top);
         for (int32_t y = std::max<int32_t>({r.top, r.first_row, 0}); y < std::min({r.bottom, r.end_row, target.height}); ++y)
             for (int32_t x = std::max<int32_t>(r.left, 0); x < std::min(r.right, target.width); ++x) {
@@ -78,38 +105,91 @@ struct rasterizers : rendered_map {
                     source_x = image.width - 1 - source_x;
                 if (item.flags & render_item_is_upside_down)
                     source_y = image.height - 1 - source_y;
-                const uint8_t index = get_bitmap_row(image, source_y)[source_x];
-                uint16_t &pixel = reinterpret_cast<uint16_t *>(get_bitmap_row(target, y))[x];
-                if (!index)
-                    continue;
-                const bool is_blended = item.transparency || item.flags & render_item_is_translucent;
-                const int16_t table = item.flags & render_item_glows ? glow_transparency : plain_transparency;
-                pixel = !is_blended ? shading[index]
-                                    : blend_pixel<pixel_format_565>(get_transparency_level(table, item.transparency >> 12), pixel, shading[index]);
+                draw_texel_plainly(get_pixels(target, y)[x], item, image, source_x, source_y);
             }
+    }
+
+    void draw_triangle_plainly(bitmap &target, const render_item &item)
+    {
+        const bitmap &image = *get_collection_bitmap(art, item.bitmap);
+        for (triangle_scan scan(target, item, 16, 128); scan.find_next_rows();)
+            for (int32_t row = 0; row < scan.rows.count; ++row)
+                for (uint32_t i = 0; i < static_cast<uint32_t>(scan.rows.widths[row]); ++i) {
+                    const int64_t u = scan.rows.u[row] + i * scan.rows.u_steps[row], v = scan.rows.v[row] + i * scan.rows.v_steps[row];
+                    uint16_t *pixels = get_pixels(target, scan.rows.first_y + row) + scan.rows.first_x[row];
+                    draw_texel_plainly(pixels[i], item, image, static_cast<int32_t>(u * image.width >> 32), static_cast<int32_t>(v * image.height >> 32));
+                }
+    }
+
+    void draw_land_plainly(bitmap &target, const render_item &item)
+    {
+        constexpr int32_t neighbours[16] = {-1, -512, -511, -512, -513, 0, 0, 1, -1, 0, 0, 513, 512, 511, 512, 1};
+        for (triangle_scan scan(target, item, 6, target.width); scan.find_next_rows();)
+            for (int32_t row = 0; row < scan.rows.count; ++row) {
+                uint16_t *pixels = get_pixels(target, scan.rows.first_y + row);
+                const int32_t first = scan.rows.first_x[row], end = first + scan.rows.widths[row];
+                uint32_t u = scan.rows.u[row], v = scan.rows.v[row];
+                for (int32_t x = first; x < end; ++x, u += scan.rows.u_steps[row], v += scan.rows.v_steps[row]) {
+                    const bool starts_pair = x % 2 == 0 && x + 1 < end;
+                    const uint16_t *texel = get_volatile_texels() + (v >> 23) * 512 + (u >> 23);
+                    const uint16_t a = *texel, b = texel[neighbours[(u >> 21 & 3) + 4 * (v >> 21 & 3)]];
+                    const int32_t blended = ((a >> 8) + (b >> 8)) / 2 << 8 | get_landscape_blend_table()[(b & 255) << 8 | (a & 255)];
+                    const uint16_t sample = get_volatile_texel_shading()[starts_pair && item.flags & render_item_is_filtered ? blended : a];
+                    pixels[x] = starts_pair || x == first ? sample : pixels[x - 1];
+                }
+            }
+    }
+
+    // The two ways may differ in the bit that blending loses, where one knows that nothing or all shines through.
+    bool is_like_frame(const bitmap &other) const
+    {
+        const int lost_bit = frame.pixel_format == pixel_format_555 ? 0x8000 : 0x20;
+        const uint16_t *pixels = get_pixels(frame, 0);
+        return std::equal(pixels, pixels + frame.width * frame.height, get_pixels(other, 0), [=](uint16_t a, uint16_t b) { return !((a ^ b) & ~lost_bit); });
     }
 };
 
-// The two ways may differ in a 6-bit green's lowest bit where one knows that nothing shines through.
-int32_t count_differences(const bitmap &a, const bitmap &b)
-{
-    int32_t count = 0;
-    for (int32_t y = 0; y < a.height; ++y)
-        for (int32_t x = 0; x < a.width; ++x)
-            count += ((reinterpret_cast<uint16_t *>(get_bitmap_row(a, y))[x] ^ reinterpret_cast<uint16_t *>(get_bitmap_row(b, y))[x]) & ~0x20) != 0;
-    return count;
-}
-
 } // namespace
 
-TEST_F(rasterizers, sprites_are_drawn_as_pixel_by_pixel)
+TEST_F(rasterizers, sprites_and_textures_are_drawn_as_pixel_by_pixel_on_every_processor)
 {
+    for (const int16_t format : {pixel_format_555, pixel_format_565}) {
+        frame = new_bitmap(317, 240, 0, format);
+        owned_bitmap plain = new_bitmap(317, 240, 0, format);
+        for (int i = 0; i < 1200; ++i) {
+            allow_wide_pixels(i % 2);
+            const render_item sprite = make_rectangle();
+            rasterize_bitmap_rectangle(frame, sprite);
+            draw_rectangle_plainly(plain, sprite);
+            ASSERT_TRUE(is_like_frame(plain)) << "sprite " << i;
+
+            render_item triangle = make_triangle(model_triangle_item, 350);
+            triangle.bitmap = static_cast<int16_t>(2 * pick(2, last_picture) + 1);
+            rasterize_model_triangle(frame, triangle);
+            draw_triangle_plainly(plain, triangle);
+            ASSERT_TRUE(is_like_frame(plain)) << "triangle " << i;
+        }
+    }
+}
+
+TEST_F(rasterizers, land_is_drawn_as_pixel_by_pixel)
+{
+    for (int32_t submesh = 0; submesh < 16; ++submesh) {
+        std::generate_n(get_landscape_texture(submesh), 256 * 256, [&] { return static_cast<uint8_t>(pick(land, white_wall)); });
+        std::generate_n(get_landscape_shadow_map(submesh), 256 * 256, [&] { return static_cast<uint8_t>(chance()); });
+    }
+    look_at(64, 64, 90);
+    draw();
     owned_bitmap plain = new_bitmap(frame.width, frame.height, 0, pixel_format_565);
-    for (int i = 0; i < 3000; ++i) {
-        const render_item item = make_rectangle();
-        rasterize_bitmap_rectangle(frame, item);
-        draw_rectangle_plainly(plain, item);
-        ASSERT_EQ(count_differences(frame, plain), 0) << i;
+    std::memcpy(plain.pixels, frame.pixels, static_cast<size_t>(frame.bytes_per_row * frame.height));
+    for (int i = 0; i < 500; ++i) {
+        render_item item = make_triangle(landscape_triangle_item, 400);
+        item.flags = i % 4 ? render_item_is_filtered : 0u;
+        for (vertex_entry &corner : item.corners)
+            corner.u = pick(10, 18), corner.v = pick(10, 18);
+        rasterize_landscape_triangle(frame, item);
+        draw_land_plainly(plain, item);
+        ASSERT_TRUE(is_like_frame(plain)) << i;
     }
 }
 
@@ -128,7 +208,7 @@ TEST_F(rasterizers, triangles_with_a_common_edge_leave_no_gap_and_hardly_overlap
             render_item item = make_triangle(model_triangle_item, 10);
             item.collection = figures;
             item.bitmap = 3; // a plain white wall
-            item.transparency = 0;
+            item.transparency = item.flags = 0;
             vertices = {center, rim[k], rim[(k + 1) % 5]};
             for (size_t corner = 0; corner < 3; ++corner)
                 item.corners[corner].vertex = &vertices[corner];
@@ -153,13 +233,14 @@ TEST_F(rasterizers, what_makes_no_sense_draws_nothing_or_something_on_the_bitmap
 {
     for (int i = 0; i < 4000; ++i) {
         const int32_t reach = i % 2 ? 400 : 32768;
+        allow_wide_pixels(i % 4 < 2);
         rasterize_model_triangle(frame, make_triangle(model_triangle_item, reach));
         rasterize_sprite_triangle(frame, make_triangle(sprite_triangle_item, reach));
         render_item landscape = make_triangle(landscape_triangle_item, reach);
         landscape.flags = i % 3 ? render_item_is_filtered : 0u;
         rasterize_landscape_triangle(frame, landscape);
         render_item sprite = make_rectangle();
-        sprite.bitmap = static_cast<int16_t>(pick(-1, 9));
+        sprite.bitmap = static_cast<int16_t>(pick(-1, 2 * last_picture + 2));
         sprite.shading_table = static_cast<uint8_t>(pick(0, 1));
         if (i % 2)
             sprite.rectangle = {INT16_MIN, INT16_MIN, INT16_MAX, INT16_MAX, INT16_MIN, INT16_MAX, {}};
