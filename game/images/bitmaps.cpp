@@ -57,6 +57,8 @@ span_header read_span_header(const uint8_t *row)
 
 bool row_is_sound(span_header row, const uint8_t *spans, int32_t width)
 {
+    if (row.span_count > std::max(width, 1))
+        return false; // thousands of empty spans would hold up each frame
     int32_t column = 0, pixels = 0;
     for (int32_t i = 0; i < row.span_count; ++i) {
         int16_t first = static_cast<int16_t>(read_big_endian_16(spans + 4 * i));

@@ -229,6 +229,9 @@ void draw_texture_widely(const bitmap &destination, triangle_scan &scan, const b
 
 void draw_sprite_widely(const bitmap &destination, const stretched_sprite &sprite, const texel_paint &paint)
 {
+    constexpr int32_t widest_in_strips = 256; // each strip walks all spans of a row
+    if (sprite.image.width > widest_in_strips)
+        return draw_sprite_plainly(destination, sprite, paint);
     (sprite.image.pixel_shift == 0 ? draw_sprite<uint8_t> : draw_sprite<uint16_t>)(destination, sprite, paint);
 }
 

@@ -75,6 +75,12 @@ TEST(bitmaps, damaged_spans_are_refused)
         stored[damage.position] = damage.value;
         EXPECT_FALSE(decode_bitmap(stored)) << damage.what;
     }
+    std::vector<uint8_t> empty_spans = sound;
+    empty_spans.resize(1000);
+    std::fill(empty_spans.begin() + 56, empty_spans.end(), 0);
+    EXPECT_TRUE(decode_bitmap(empty_spans));
+    empty_spans[56 + 1] = 100;
+    EXPECT_FALSE(decode_bitmap(empty_spans)) << "more spans than columns";
 }
 
 TEST(bitmaps, textures_get_the_colours_of_their_neighbours_where_they_are_empty)
