@@ -12,6 +12,6 @@ namespace vask {
 
 // Whether the loops of wide_pixels.h are used, which draw 32 pixels a step.
 bool has_wide_pixels();
-void allow_wide_pixels(bool is_allowed); // so that tests and benchmarks reach the loops of other machines too
+void allow_wide_pixels(bool is_allowed); // so that tests and benchmarks reach the plain loops too; their vectors stay as wide
 
 } // namespace vask

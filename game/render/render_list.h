@@ -42,7 +42,9 @@ enum render_item_kind : int16_t {
 
 struct vertex_entry {
     view_vertex *vertex;
-    int32_t u, v; // 65536 is one repeat of a texture; in the landscape cells from the visible region's origin
+    // 65536 is one repeat of a texture, and a triangle's corners are less than two repeats apart. In the
+    // landscape: cells from the visible region's origin.
+    int32_t u, v;
 };
 
 struct item_rectangle {

@@ -1,7 +1,7 @@
 // The rows of pixels that a triangle covers, and where each of them lies in its texture.
 //
 // Rows run from the top corner's up to, not including, the bottom corner's; neighbours that share an
-// edge neither overlap nor leave a gap. A texture lies in perspective: where a row starts and ends it is
+// edge leave no gap between them. A texture lies in perspective: where a row starts and ends it is
 // exact, between them even. So the ground keeps still under what stands on it.
 #pragma once
 

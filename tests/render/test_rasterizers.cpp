@@ -32,8 +32,6 @@ struct rasterizers : rendered_map {
         for (const auto &[width, height, flags] : pictures) {
             owned_bitmap plain = new_bitmap(width, height, 0, flags ? pixel_format_565 : pixel_format_8_bit, flags);
             std::generate_n(plain.pixels, plain.bytes_per_row * height, [&] { return static_cast<uint8_t>(chance() % 3 ? chance() : 0); });
-            for (int32_t i = 1; flags && i < plain.bytes_per_row * height; i += 2)
-                plain.pixels[i] &= 15;
             add_collection_bitmap(contents, "run-length", run_length_encode_bitmap(plain));
             add_collection_bitmap(contents, "plain", std::move(plain));
         }
@@ -41,20 +39,30 @@ struct rasterizers : rendered_map {
         start_map();
         art = load_collection("art "_tag);
         add_collection_shading_table(art, {}, shading_table_tinted);
+        EXPECT_EQ(add_collection_shading_table(art, {&white_color, 1}, shading_table_tinted, 128, white_color), 1);
     }
 
     ~rasterizers() override { allow_wide_pixels(true); }
 
     int32_t pick(int32_t first, int32_t last) { return std::uniform_int_distribution<int32_t>(first, last)(chance); }
 
-    render_item make_rectangle()
+    render_item make_item(render_item_kind kind)
     {
         render_item item{};
-        item.kind = bitmap_item;
+        item.kind = kind;
         item.collection = art;
-        item.bitmap = static_cast<int16_t>(2 * pick(0, last_picture));
-        item.flags = static_cast<uint32_t>(pick(0, 3)) << 5 | (pick(0, 3) == 0 ? render_item_glows | render_item_is_translucent : 0u);
+        item.flags = pick(0, 3) == 0 ? render_item_glows | render_item_is_translucent : 0u;
         item.transparency = static_cast<uint16_t>(pick(0, 1) * pick(0, 65535));
+        item.shading_table = static_cast<uint8_t>(pick(0, 1));
+        item.shade_level = static_cast<uint8_t>(pick(0, 63));
+        return item;
+    }
+
+    render_item make_rectangle()
+    {
+        render_item item = make_item(bitmap_item);
+        item.bitmap = static_cast<int16_t>(2 * pick(0, last_picture));
+        item.flags |= static_cast<uint32_t>(pick(0, 3)) * render_item_is_mirrored; // or upside down, or both
         const int32_t left = pick(-60, 330), top = pick(-60, 250);
         item.rectangle = {static_cast<int16_t>(left), static_cast<int16_t>(top), static_cast<int16_t>(left + pick(1, 150)),
             static_cast<int16_t>(top + pick(1, 150)), static_cast<int16_t>(pick(-50, 50)), static_cast<int16_t>(pick(100, 400)), {}};
@@ -63,12 +71,8 @@ struct rasterizers : rendered_map {
 
     render_item make_triangle(render_item_kind kind, int32_t reach)
     {
-        render_item item{};
-        item.kind = kind;
-        item.collection = art;
+        render_item item = make_item(kind);
         item.bitmap = static_cast<int16_t>(pick(0, 2 * last_picture + 2));
-        item.flags = pick(0, 3) == 0 ? render_item_glows | render_item_is_translucent : 0u;
-        item.transparency = static_cast<uint16_t>(pick(0, 1) * pick(0, 65535));
         for (size_t i = 0; i < 3; ++i) {
             vertices[i].screen_x = static_cast<int16_t>(std::clamp(pick(-reach, reach), INT16_MIN, INT16_MAX));
             vertices[i].screen_y = static_cast<int16_t>(std::clamp(pick(-reach, reach), INT16_MIN, INT16_MAX));
@@ -82,11 +86,11 @@ struct rasterizers : rendered_map {
     void draw_texel_plainly(uint16_t &pixel, const render_item &item, const bitmap &image, int32_t x, int32_t y)
     {
         const uint8_t *texel = get_bitmap_pixel_address(image, x, y);
-        const uint16_t color = static_cast<const uint16_t *>(get_collection_shading_table(art, 0, 0))[texel[0]];
+        const uint16_t color = static_cast<const uint16_t *>(get_collection_shading_table(art, item.shading_table, item.shade_level))[texel[0]];
         const bool glows = item.flags & render_item_glows && !(image.flags & bitmap_has_alpha_index);
         int32_t level = item.transparency >> 12;
         if (image.has_alpha_pixels())
-            level = std::min((image.flags & bitmap_has_alpha_index ? 0 : level) + std::max<int32_t>(level, texel[1]), 15);
+            level = std::min((image.flags & bitmap_has_alpha_index ? 0 : level) + std::max<int32_t>(level, texel[1] & 15), 15);
         else if (texel[0] == 0)
             return;
         const uint8_t *table = get_transparency_level(glows ? glow_transparency : plain_transparency, level);
@@ -165,7 +169,8 @@ TEST_F(rasterizers, sprites_and_textures_are_drawn_as_pixel_by_pixel_on_every_pr
 
             render_item triangle = make_triangle(model_triangle_item, 350);
             triangle.bitmap = static_cast<int16_t>(2 * pick(2, last_picture) + 1);
-            rasterize_model_triangle(frame, triangle);
+            const bool is_for_models_only = get_collection_bitmap(art, triangle.bitmap)->flags & bitmap_is_alpha_texture;
+            (is_for_models_only || pick(0, 1) ? rasterize_model_triangle : rasterize_sprite_triangle)(frame, triangle);
             draw_triangle_plainly(plain, triangle);
             ASSERT_TRUE(is_like_frame(plain)) << "triangle " << i;
         }
@@ -178,6 +183,8 @@ TEST_F(rasterizers, land_is_drawn_as_pixel_by_pixel)
         std::generate_n(get_landscape_texture(submesh), 256 * 256, [&] { return static_cast<uint8_t>(pick(land, white_wall)); });
         std::generate_n(get_landscape_shadow_map(submesh), 256 * 256, [&] { return static_cast<uint8_t>(chance()); });
     }
+    for (uint8_t &blended : get_loaded_collection(get_mesh_header()->landscape_collection)->blend_table)
+        blended = static_cast<uint8_t>(pick(land, white_wall));
     look_at(64, 64, 90);
     draw();
     owned_bitmap plain = new_bitmap(frame.width, frame.height, 0, pixel_format_565);
@@ -190,6 +197,55 @@ TEST_F(rasterizers, land_is_drawn_as_pixel_by_pixel)
         rasterize_landscape_triangle(frame, item);
         draw_land_plainly(plain, item);
         ASSERT_TRUE(is_like_frame(plain)) << i;
+    }
+}
+
+TEST_F(rasterizers, rows_fill_their_triangle_and_their_ends_lie_in_perspective)
+{
+    for (int i = 0; i < 200; ++i) {
+        const render_item item = make_triangle(model_triangle_item, 0);
+        const point2d corners[3] = {{10, 5}, {310, 100}, {60, 230}};
+        for (size_t k = 0; k < 3; ++k) {
+            vertices[k].screen_x = static_cast<int16_t>(corners[k].x + pick(-9, 9));
+            vertices[k].screen_y = static_cast<int16_t>(corners[k].y + pick(-5, 9));
+        }
+        auto get_area = [&](size_t opposite, double x, double y) { // twice that of the point and the other two corners
+            const view_vertex &a = vertices[(opposite + 1) % 3], &b = vertices[(opposite + 2) % 3];
+            return (a.screen_x - x) * (b.screen_y - y) - (b.screen_x - x) * (a.screen_y - y);
+        };
+        int32_t pixels = 0;
+        for (triangle_scan scan(frame, item, 16, 128); scan.find_next_rows();)
+            for (int32_t row = 0; row < scan.rows.count; ++row) {
+                const int32_t width = scan.rows.widths[row];
+                pixels += width;
+                for (int32_t x = 0; x <= width && width > 0; x += width) {
+                    double nearness = 0, u = 0, v = 0;
+                    for (size_t k = 0; k < 3; ++k) {
+                        const double weight = get_area(k, scan.rows.first_x[row] + x, scan.rows.first_y + row) / vertices[k].position.z;
+                        nearness += weight, u += weight * item.corners[k].u, v += weight * item.corners[k].v;
+                    }
+                    auto get_error = [&](uint32_t start, uint32_t step, double exact) {
+                        return std::abs(std::remainder((start + static_cast<uint32_t>(x) * step) / 65536.0 - exact / nearness, 65536));
+                    };
+                    ASSERT_LT(get_error(scan.rows.u[row], scan.rows.u_steps[row], u), 512) << i;
+                    ASSERT_LT(get_error(scan.rows.v[row], scan.rows.v_steps[row], v), 512) << i;
+                }
+            }
+        ASSERT_NEAR(pixels, get_area(0, vertices[0].screen_x, vertices[0].screen_y) / 2, 150) << i;
+    }
+}
+
+TEST_F(rasterizers, filled_rectangles_keep_to_their_rows_and_let_shine_through)
+{
+    const struct { uint16_t transparency, pixel; } cases[] = {{0, 0xF800}, {8 << 12, 14 << 11 | 17}, {15 << 12, 31}};
+    for (const auto &it : cases) {
+        std::fill_n(get_pixels(frame, 0), frame.width * frame.height, 31);
+        render_item item{.kind = filled_rectangle_item, .transparency = it.transparency};
+        item.rectangle = {-5, 10, 40, 50, 20, 30, {65535, 0, 0, 0}};
+        rasterize_filled_rectangle(frame, item);
+        for (int32_t y = 0; y < 60; ++y)
+            for (int32_t x = 0; x < 60; ++x)
+                ASSERT_EQ(get_pixels(frame, y)[x], x < 40 && y >= 20 && y < 30 ? it.pixel : 31) << it.transparency;
     }
 }
 
@@ -208,7 +264,7 @@ TEST_F(rasterizers, triangles_with_a_common_edge_leave_no_gap_and_hardly_overlap
             render_item item = make_triangle(model_triangle_item, 10);
             item.collection = figures;
             item.bitmap = 3; // a plain white wall
-            item.transparency = item.flags = 0;
+            item.transparency = item.flags = item.shading_table = item.shade_level = 0;
             vertices = {center, rim[k], rim[(k + 1) % 5]};
             for (size_t corner = 0; corner < 3; ++corner)
                 item.corners[corner].vertex = &vertices[corner];
@@ -241,7 +297,7 @@ TEST_F(rasterizers, what_makes_no_sense_draws_nothing_or_something_on_the_bitmap
         rasterize_landscape_triangle(frame, landscape);
         render_item sprite = make_rectangle();
         sprite.bitmap = static_cast<int16_t>(pick(-1, 2 * last_picture + 2));
-        sprite.shading_table = static_cast<uint8_t>(pick(0, 1));
+        sprite.shading_table = static_cast<uint8_t>(pick(0, 2));
         if (i % 2)
             sprite.rectangle = {INT16_MIN, INT16_MIN, INT16_MAX, INT16_MAX, INT16_MIN, INT16_MAX, {}};
         rasterize_bitmap_rectangle(frame, sprite);
