@@ -55,7 +55,7 @@ template <class texel>
 void draw_texture(const bitmap &destination, triangle_scan &scan, const bitmap &texture, const texel_paint &paint)
 {
     const uint8_t *const texels = texture.pixels;
-    const int32_t log2_width = get_log2(texture.width), log2_height = get_log2(texture.height);
+    const int32_t log2_width = log2_floor(texture.width), log2_height = log2_floor(texture.height);
     // Coordinates count the texels of the whole texture in their upper 32 bits.
     const uint64_t u_bits = static_cast<uint64_t>(texture.width - 1) << 32, v_bits = static_cast<uint64_t>(texture.height - 1) << 32 << log2_width;
     for (const triangle_rows &rows = scan.rows; scan.find_next_rows();)

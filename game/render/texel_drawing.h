@@ -5,7 +5,6 @@
 #include "images/bitmaps.h"
 #include "render/triangle_rows.h"
 
-#include <bit>
 #include <cstdint>
 #include <cstring>
 #include <utility>
@@ -59,7 +58,6 @@ private:
 
 // Textures are raw, and both their sides powers of two. Index 0 of an 8-bit one is a hole.
 constexpr int32_t widest_textured_row = 128; // of their scans: so often the perspective is exact
-constexpr int32_t get_log2(int32_t power_of_two) { return std::countr_zero(static_cast<uint32_t>(power_of_two)); }
 
 void draw_sprite_plainly(const bitmap &destination, const stretched_sprite &sprite, const texel_paint &paint);
 void draw_texture_plainly(const bitmap &destination, triangle_scan &scan, const bitmap &texture, const texel_paint &paint);

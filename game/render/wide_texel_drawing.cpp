@@ -123,7 +123,7 @@ WIDE_LOOP void draw_sprite(const bitmap &destination, const stretched_sprite &sp
     }
 }
 
-// Streaks, rings and bolts have textures that fit into registers.
+// A texture of up to 256 texels, such as that of a raindrop, fits into registers.
 template <class texel>
 struct small_texture {
     WIDE_STEP explicit small_texture(const bitmap &texture)
@@ -154,7 +154,7 @@ private:
 template <class texel>
 struct large_texture {
     WIDE_STEP explicit large_texture(const bitmap &texture)
-        : texels(texture.pixels), log2_width(get_log2(texture.width)), log2_height(get_log2(texture.height))
+        : texels(texture.pixels), log2_width(log2_floor(texture.width)), log2_height(log2_floor(texture.height))
     {
     }
 
