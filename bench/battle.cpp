@@ -1,5 +1,5 @@
 // Runs a map without a window, through the game's own start-up, main loop and drawing. The armies on it
-// are ordered to attack each other.
+// are ordered to attack each other. Its game folder is "battles" beside the program.
 //
 //     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close] [save] [peace]
 //
@@ -17,17 +17,18 @@
 #include "platform/png.h"
 #include "platform/run_options.h"
 #include "render/observer.h"
-#include "shell/commands.h"
-#include "shell/game_preferences.h"
+#include "simulation/match/commands.h"
+#include "simulation/match/game_preferences.h"
 #include "shell/main_loop.h"
-#include "shell/players.h"
+#include "simulation/match/players.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "shell/shell.h"
-#include "shell/world_checksum.h"
-#include "units/monsters.h"
-#include "units/unit_commands.h"
-#include "world/objects.h"
+#include "simulation/match/world_checksum.h"
+#include "simulation/units/monsters.h"
+#include "simulation/units/unit_commands.h"
+#include "simulation/world/objects.h"
+#include "tests/support/starter_data.h"
 
 #include <algorithm>
 #include <chrono>
@@ -241,7 +242,10 @@ int main(int count, char **words)
         std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close] [save] [peace]\n");
         return 2;
     }
-    if (!platform::use_run_options(platform::make_unattended(platform::read_run_options()))) {
+    platform::run_options options = platform::make_unattended({});
+    options.game_folder = build_folder / "battles";
+    copy_starter_game(options.game_folder);
+    if (!platform::use_run_options(options)) {
         std::fprintf(stderr, "the game's folder can't be written to\n");
         return 1;
     }

@@ -3,6 +3,8 @@
 #include "bitmap_dialogs/dialogs.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "platform/run_options.h"
+#include "tests/support/starter_data.h"
+#include "tests/support/temporary_folder.h"
 #include "shell/main_loop.h"
 
 #include <benchmark/benchmark.h>
@@ -18,7 +20,11 @@ void start_once()
     static bool is_started = false;
     if (std::exchange(is_started, true))
         return;
-    platform::use_run_options(platform::make_unattended(platform::read_run_options()));
+    static const temporary_folder folder;
+    platform::run_options options = platform::make_unattended({});
+    options.game_folder = folder.path;
+    copy_starter_game(folder.path);
+    platform::use_run_options(options);
     start_program("");
     run_main_loop_pass();
 }

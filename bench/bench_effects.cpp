@@ -1,23 +1,23 @@
 // A battlefield in flames under the camera: 128 burning cells, 16 waves that roll through the ground, and
 // as many sparks as there can be.
 
-#include "combat/damage.h"
-#include "effects/fire.h"
-#include "effects/local_projectile_definitions.h"
-#include "effects/local_projectiles.h"
-#include "effects/mesh_effects.h"
-#include "effects/mirror_groups.h"
+#include "simulation/combat/damage.h"
+#include "simulation/effects/fire.h"
+#include "simulation/effects/local_projectile_definitions.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/effects/mesh_effects.h"
+#include "simulation/effects/mirror_groups.h"
 #include "images/collections.h"
 #include "images/processor.h"
 #include "platform/files.h"
 #include "render/scene.h"
 #include "render/view.h"
-#include "render/visible_cells.h"
-#include "shell/game_data.h"
+#include "simulation/world/visible_cells.h"
+#include "simulation/match/game_data.h"
 #include "tests/support/tag_store.h"
-#include "world/collection_references.h"
-#include "world/mesh_file.h"
-#include "world/objects.h"
+#include "simulation/world/collection_references.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/world/objects.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdlib>

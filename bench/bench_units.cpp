@@ -2,7 +2,7 @@
 // whole world, in processor time; `worst` is the longest, in milliseconds.
 
 #include "tests/support/soldiers.h"
-#include "units/unit_commands.h"
+#include "simulation/units/unit_commands.h"
 
 #include <benchmark/benchmark.h>
 #include <ctime>

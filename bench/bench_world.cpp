@@ -1,7 +1,7 @@
 // A full map: 256 x 256 cells, an army in a crowd of 20 x 20 cells, and a thousand shots in the air.
 
-#include "world/mesh_file.h"
-#include "world/objects.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/world/objects.h"
 
 #include <benchmark/benchmark.h>
 #include <vector>

@@ -4,16 +4,17 @@
 #include "not_built_yet.h"
 
 #include "bitmap_dialogs/dialogs.h"
-#include "combat/projectiles.h"
-#include "effects/fire.h"
-#include "hardware/hardware_drawing.h"
+#include "simulation/combat/projectiles.h"
+#include "simulation/effects/fire.h"
+#include "images/hardware_drawing.h"
 #include "interface/screen_overlays.h"
-#include "shell/announcements.h"
-#include "shell/flags.h"
-#include "shell/game_data.h"
-#include "units/monsters.h"
-#include "world/markers.h"
-#include "world/objects.h"
+#include "simulation/match/flags.h"
+#include "simulation/match/game_data.h"
+#include "simulation/units/monsters.h"
+#include "simulation/world/markers.h"
+#include "simulation/world/objects.h"
+#include "simulation/presentation.h"
+#include "hardware/hardware_renderer.h"
 
 namespace vask {
 

@@ -4,8 +4,7 @@
 #include "platform/files.h"
 #include "platform/settings.h"
 
-#include <filesystem>
-#include <system_error>
+#include <cstdlib>
 
 namespace platform {
 
@@ -19,13 +18,11 @@ bool is_switched_on(const char *setting)
     return !value.empty() && value != "0";
 }
 
-// Programs in a build folder use the data that was built with them.
+
 std::string get_default_game_folder()
 {
-    std::error_code error;
-    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", error);
-    const std::filesystem::path built = program.parent_path().parent_path() / "game_data";
-    return !error && std::filesystem::is_directory(built / "tags", error) ? built.string() : ".";
+    const char *data = getenv("XDG_DATA_HOME"), *home = getenv("HOME");
+    return (data && *data ? data : std::string(home && *home ? home : ".") + "/.local/share") + "/vask2";
 }
 
 } // namespace

@@ -11,7 +11,7 @@ struct run_options {
     bool full_screen = false;       // the monitor's mode never changes
     bool always_active = false;     // losing the focus pauses nothing
     bool stepped_clock = false;     // time moves only when a test steps it
-    std::string game_folder;        // "": the data built with the program, else the folder it was started in
+    std::string game_folder;        // "": vask2 in the user's data folder
 };
 
 // From the settings data_folder, full_screen and always_active (see settings.h).

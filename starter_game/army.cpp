@@ -2,9 +2,9 @@
 
 #include "starter_game/texts.h"
 #include "starter_game/weapons.h"
-#include "units/monster_definitions.h"
-#include "world/objects.h"
-#include "world/unit_definitions.h"
+#include "simulation/units/monster_definitions.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/unit_definitions.h"
 
 #include <algorithm>
 #include <string>

@@ -2,7 +2,7 @@
 
 #include "starter_game/sprites.h"
 #include "tag_files/local_tags.h"
-#include "world/collection_references.h"
+#include "simulation/world/collection_references.h"
 
 #include <algorithm>
 

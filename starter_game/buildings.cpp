@@ -3,7 +3,7 @@
 #include "cseries/text.h"
 #include "starter_game/dice.h"
 #include "starter_game/sprites.h"
-#include "world/model_definitions.h"
+#include "simulation/world/model_definitions.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 #include "starter_game/effect_tags.h"
 
-#include "effects/lightning.h"
-#include "effects/local_projectile_definitions.h"
-#include "effects/mesh_effects.h"
-#include "effects/particle_systems.h"
+#include "simulation/effects/lightning.h"
+#include "simulation/effects/local_projectile_definitions.h"
+#include "simulation/effects/mesh_effects.h"
+#include "simulation/effects/particle_systems.h"
 #include "starter_game/art.h"
-#include "world/wind.h"
+#include "simulation/world/wind.h"
 
 namespace starter_game {
 

@@ -7,7 +7,7 @@
 #include "images/collection_encoder.h"
 #include "starter_game/palettes.h"
 #include "starter_game/solids.h"
-#include "world/mesh_file.h"
+#include "simulation/world/mesh_file.h"
 
 #include <vector>
 

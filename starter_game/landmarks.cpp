@@ -2,8 +2,8 @@
 
 #include "starter_game/art.h"
 #include "starter_game/weapons.h"
-#include "world/media.h"
-#include "world/scenery.h"
+#include "simulation/world/media.h"
+#include "simulation/world/scenery.h"
 
 namespace starter_game {
 

@@ -1,7 +1,7 @@
 #include "starter_game/rules.h"
 
 #include "starter_game/art.h"
-#include "units/formations.h"
+#include "simulation/units/formations.h"
 
 namespace starter_game {
 

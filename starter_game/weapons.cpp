@@ -1,9 +1,9 @@
 #include "starter_game/weapons.h"
 
-#include "combat/projectile_definitions.h"
+#include "simulation/combat/projectile_definitions.h"
 #include "starter_game/art.h"
 #include "starter_game/effect_tags.h"
-#include "world/objects.h"
+#include "simulation/world/objects.h"
 
 #include <string>
 

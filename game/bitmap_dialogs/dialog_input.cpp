@@ -4,8 +4,8 @@
 #include "hardware/screen_windows.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
-#include "shell/game_data.h"
-#include "shell/main_loop.h"
+#include "simulation/match/game_data.h"
+#include "bitmap_dialogs/main_loop_pass.h"
 
 #include <algorithm>
 #include <array>

@@ -2,7 +2,7 @@
 
 #include "images/drawing.h"
 #include "images/fonts.h"
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
 
 #include <algorithm>
 #include <optional>

@@ -6,7 +6,8 @@
 #include "cseries/system_services.h"
 #include "definitions/loading_progress.h"
 #include "hardware/screen_windows.h"
-#include "shell/main_loop.h"
+#include "bitmap_dialogs/main_loop_pass.h"
+#include "input/application.h"
 
 namespace vask {
 

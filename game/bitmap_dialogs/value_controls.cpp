@@ -6,7 +6,7 @@
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -4,7 +4,6 @@
 #include "cseries/text.h"
 #include "definitions/preferences.h"
 #include "definitions/string_definitions.h"
-#include "world/mesh_file.h"
 
 #include <algorithm>
 #include <string>
@@ -116,15 +115,12 @@ void close_progress_bar()
     close_dialog();
 }
 
-void begin_loading_progress(tag map_tag, bool is_copying)
+void begin_loading_progress(const char *map_name, bool is_copying)
 {
     const int32_t expected_steps = load_preferences(progress_settings)->steps;
     dispose_preferences(progress_settings);
 
-    std::string text;
-    mesh_header map;
-    if (read_mesh_header(map_tag, &map))
-        text = get_progress_text(loading_text, get_string_from_list(load_string_list(map.description_tag), 0));
+    const std::string text = map_name ? get_progress_text(loading_text, map_name) : "";
     open_dialog(expected_steps != 0, text, expected_steps);
     handle_progress_dialog(progress_hide_cancel, nullptr, 0);
     if (is_copying)

@@ -30,7 +30,7 @@ bool update_progress_bar(uint32_t done, const char *text); // true: cancelled
 void close_progress_bar();
 
 // Setting up a map. Steps without an open dialog are ignored.
-void begin_loading_progress(tag map_tag, bool is_copying);
+void begin_loading_progress(const char *map_name, bool is_copying); // null: the map can't be read
 void reset_loading_progress();
 void step_loading_progress();
 void end_loading_progress();    // the next set-up expects as many steps

@@ -2,7 +2,6 @@
 
 #include "cseries/errors.h"
 #include "definitions/definition_groups.h"
-#include "images/collections.h"
 #include "tag_files/local_tags.h"
 
 #include <algorithm>
@@ -36,7 +35,7 @@ constexpr tag interface_collections[] = {"isb6"_tag, "isb8"_tag, "isb1"_tag, "ic
 bool belongs_in_list(const definition_group &group, int16_t index)
 {
     return group.is_loaded(index)
-        && !(group.group_tag == collection_group
+        && !(group.group_tag == ".256"_tag
             && std::ranges::count(interface_collections, group.subgroup_tags[index]));
 }
 
@@ -82,6 +81,27 @@ bool read_list(tag_identifier source, const preload_header &header, preload_list
         return false;
     byte_swap_data(preload_entry_order, list.data(), header.tag_count);
     return true;
+}
+
+// All bitmaps of a collection are loaded with it, so a map's preload list names none.
+void save_bitmap_preload_data(tag map_tag, tag preload_tag)
+{
+    tag_identifier list = find_tag("prel"_tag, preload_tag);
+    if (list == no_tag_identifier)
+        return;
+    struct {
+        uint32_t unused_0, tag_list_offset, tag_list_size, unused_12;
+        uint32_t bitmap_count, bitmap_list_offset, bitmap_list_size, unused_28;
+    } header;
+    if (!tag_file_read(list, 0, sizeof(header), &header)) {
+        report_error(error_file_read, __FILE__, __LINE__, "couldn't read header for preload data for map %s", tag_to_string(map_tag));
+        return;
+    }
+    header.bitmap_count = 0;
+    header.bitmap_list_offset = swap_bytes(swap_bytes(header.tag_list_offset) + swap_bytes(header.tag_list_size));
+    header.bitmap_list_size = 0;
+    if (!tag_file_write(list, 0, sizeof(header), &header))
+        report_error(error_file_write, __FILE__, __LINE__, "couldn't write preload definition for map %s", tag_to_string(map_tag));
 }
 
 } // namespace

@@ -12,7 +12,7 @@
 #include "images/interface_definition.h"
 #include "render/scene.h"
 #include "render/view.h"
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
 
 #include <cstdio>
 #include <iterator>

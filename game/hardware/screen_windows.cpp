@@ -1,22 +1,14 @@
 #include "hardware/screen_windows.h"
 
-#include "bitmap_dialogs/dialogs.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
 #include "cseries/system_services.h"
 #include "hardware/screen.h"
-#include "images/drawing.h"
-#include "interface/control_panel.h"
-#include "interface/status_bar.h"
-#include "interface/unit_trading_dialog.h"
 #include "platform/display.h"
-#include "platform/input.h"
 #include "platform/message_box.h"
 #include "platform/window.h"
-#include "shell/game_data.h"
-#include "shell/main_loop.h"
-#include "shell/shell.h"
+#include "input/application.h"
 
 namespace vask {
 
@@ -27,28 +19,6 @@ bitmap frame_bitmap; // what get_frame_bitmap hands out
 // A message box must be reachable.
 void before_alert() { platform::keep_input_in_window(false); }
 void after_alert() { platform::show_screen_again(); }
-
-bool player_is_playing()
-{
-    return game_data && !application_is_inactive() && get_state_under_dialogs() == game_state_playing;
-}
-
-void handle_window_events()
-{
-    for (;;)
-        switch (platform::take_window_event()) {
-        case platform::window_event::none:
-            return;
-        case platform::window_event::focus_lost:
-            set_application_inactive(true);
-            break;
-        case platform::window_event::focus_gained:
-            set_application_inactive(false);
-            break;
-        case platform::window_event::close_asked:
-            quit_program();
-        }
-}
 
 platform::area get_area(const rectangle &r) { return {r.left, r.top, r.right, r.bottom}; }
 
@@ -65,24 +35,6 @@ void initialize_screen_windows()
     register_atexit_function(__FILE__, __LINE__, release_screen_surfaces);
     scan_screen_devices();
     set_alert_hooks(before_alert, after_alert);
-}
-
-void pump_window_messages()
-{
-    platform::take_system_events();
-    handle_window_events();
-    run_timer_task();
-    platform::keep_input_in_window(player_is_playing());
-    platform::show_screen();
-}
-
-void pause_screen(bool is_paused)
-{
-    if (is_paused || !screen.is_initialized)
-        return;
-    rectangle bounds;
-    get_screen_bounds(bounds);
-    invalidate_dialogs_area(bounds);
 }
 
 bool create_screen_surfaces(int16_t device, int16_t mode)
@@ -110,28 +62,6 @@ void get_device_screen_rectangle(rectangle &r)
         get_screen_rectangle(r);
     else
         get_screen_bounds(r);
-}
-
-void get_game_view_rectangle(rectangle &r)
-{
-    get_screen_rectangle(r);
-    rectangle bar;
-    if (status_bar_is_visible(&bar) || get_unit_trading_dialog_rectangle(&bar))
-        r.top = static_cast<int16_t>(r.top + rect_height(bar));
-    if (get_control_panel_rectangle(&bar))
-        r.bottom = static_cast<int16_t>(r.bottom - rect_height(bar));
-}
-
-void get_frame_view_rectangle(rectangle &r)
-{
-    rectangle whole;
-    get_screen_rectangle(whole);
-    get_game_view_rectangle(r);
-    offset_rect(r, static_cast<int16_t>(-whole.left), static_cast<int16_t>(-whole.top));
-    if (screen_is_high_resolution())
-        return;
-    r.left = static_cast<int16_t>(r.right - rect_width(r) / 2);
-    r.top = static_cast<int16_t>(r.bottom - rect_height(r) / 2);
 }
 
 bitmap *lock_frame_buffer(const rectangle &r)
@@ -164,19 +94,6 @@ bitmap *get_frame_bitmap(const rectangle &r)
 }
 
 void release_frame_bitmap(bitmap *frame) { unlock_frame_buffer(frame); }
-
-void expand_half_size_view()
-{
-    rectangle half, whole;
-    get_frame_view_rectangle(half);
-    get_game_view_rectangle(whole);
-    const bitmap *frame = lock_frame_buffer({0, 0, screen.height, screen.width});
-    if (!frame || screen_is_high_resolution())
-        return;
-    // Doubling goes from the top left, so it never reaches a row that is still to be read.
-    bitmap destination = get_bitmap_part(*frame, whole);
-    double_bitmap(get_bitmap_part(*frame, half), destination);
-}
 
 void copy_frame_to_screen(const rectangle &source, const rectangle &destination)
 {

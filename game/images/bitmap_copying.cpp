@@ -1,6 +1,6 @@
 // Copying bitmaps: one loop for each way to turn a run of source pixels into destination pixels.
 
-#include "hardware/hardware_drawing.h"
+#include "images/hardware_drawing.h"
 #include "images/drawing.h"
 #include "images/pixel_blending.h"
 

@@ -2,7 +2,7 @@
 
 #include "cseries/byte_swapping.h"
 #include "cseries/errors.h"
-#include "hardware/hardware_drawing.h"
+#include "images/hardware_drawing.h"
 
 #include <algorithm>
 #include <cstring>

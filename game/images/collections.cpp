@@ -436,24 +436,4 @@ uint8_t *get_submesh_texture(int32_t collection, int32_t texture)
     return image ? image->pixels : nullptr;
 }
 
-void save_bitmap_preload_data(tag map_tag, tag preload_tag)
-{
-    tag_identifier list = find_tag("prel"_tag, preload_tag);
-    if (list == no_tag_identifier)
-        return;
-    struct {
-        uint32_t unused_0, tag_list_offset, tag_list_size, unused_12;
-        uint32_t bitmap_count, bitmap_list_offset, bitmap_list_size, unused_28;
-    } header;
-    if (!tag_file_read(list, 0, sizeof(header), &header)) {
-        report_error(error_file_read, __FILE__, __LINE__, "couldn't read header for preload data for map %s", tag_to_string(map_tag));
-        return;
-    }
-    header.bitmap_count = 0;
-    header.bitmap_list_offset = swap_bytes(swap_bytes(header.tag_list_offset) + swap_bytes(header.tag_list_size));
-    header.bitmap_list_size = 0;
-    if (!tag_file_write(list, 0, sizeof(header), &header))
-        report_error(error_file_write, __FILE__, __LINE__, "couldn't write preload definition for map %s", tag_to_string(map_tag));
-}
-
 } // namespace vask

@@ -97,9 +97,6 @@ bool write_collection_bitmap(int32_t collection, int32_t index, tag_identifier &
 bool verify_mesh_texture_collection(int32_t collection, int32_t submesh_count);
 uint8_t *get_submesh_texture(int32_t collection, int32_t texture);
 
-// All bitmaps of a collection are loaded with it, so a map's preload list names none.
-void save_bitmap_preload_data(tag map_tag, tag preload_tag);
-
 // Shading tables.
 enum shading_table_kind : int16_t {
     shading_table_full,   // a row a light level, lit as the landscape is

@@ -1,6 +1,6 @@
 #include "images/drawing.h"
 
-#include "hardware/hardware_drawing.h"
+#include "images/hardware_drawing.h"
 #include "images/pixel_blending.h"
 
 #include <algorithm>

@@ -4,7 +4,6 @@
 #include "images/collections.h"
 #include "images/drawing.h"
 #include "images/interface_definition.h"
-#include "input/action_queue.h"
 #include "platform/window.h"
 
 #include <algorithm>
@@ -76,15 +75,14 @@ void set_mouse_cursor_shape(int16_t collection, int16_t sequence, int16_t shadin
     cursor.frame = frame;
 }
 
-void draw_mouse_cursor(bitmap &destination)
+void draw_mouse_cursor(bitmap &destination, point2d mouse)
 {
     if (cursor.collection == NONE)
         return;
-    point2d origin = {0, 0}, mouse = {0, 0};
+    point2d origin = {0, 0};
     const bitmap *image = get_sequence_bitmap(cursor.collection, cursor.sequence, cursor.view, cursor.frame, &origin);
     if (!image)
         return;
-    get_mouse_location(mouse.x, mouse.y);
     offset_point(mouse, static_cast<int16_t>(-origin.x), static_cast<int16_t>(-origin.y));
     draw_bitmap(destination, mouse, *image, nullptr, get_collection_shading_table(cursor.collection, cursor.shading_table, 0));
 }

@@ -15,6 +15,6 @@ void set_mouse_cursor(int16_t cursor); // a view of the cursors' sequence
 void set_mouse_cursor_shape(int16_t collection, int16_t sequence, int16_t shading_table, int16_t view, int16_t frame);
 
 // Where the system's own cursor can't be seen.
-void draw_mouse_cursor(bitmap &destination);
+void draw_mouse_cursor(bitmap &destination, point2d mouse);
 
 } // namespace vask

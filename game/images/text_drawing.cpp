@@ -1,6 +1,6 @@
 // Measuring, breaking and drawing text.
 
-#include "hardware/hardware_drawing.h"
+#include "images/hardware_drawing.h"
 #include "images/fonts.h"
 #include "images/pixel_blending.h"
 

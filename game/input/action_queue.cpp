@@ -4,17 +4,15 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/system_services.h"
 #include "hardware/screen_windows.h"
-#include "hardware/window_services.h"
+#include "input/window_services.h"
 #include "input/input_devices.h"
 #include "input/key_codes.h"
 #include "input/key_sets.h"
-#include "interface/map_description.h"
-#include "interface/selection.h"
 #include "platform/clock.h"
 #include "platform/input.h"
 #include "render/observer.h"
-#include "shell/game_data.h"
-#include "shell/main_loop.h"
+#include "simulation/match/game_data.h"
+#include "input/application.h"
 
 #include <algorithm>
 #include <bitset>
@@ -209,7 +207,6 @@ int32_t get_action_flag_field(const input_sample &sample, int16_t flag, int16_t 
 void initialize_action_queue()
 {
     flush_action_queue();
-    initialize_selection();
     initialize_keyboard();
 }
 
@@ -431,8 +428,6 @@ void update_camera_from_input(input_sample &sample, const point2d &view_origin, 
     bool is_full_size, bool is_paused)
 {
     keep_pointer_inside(sample, area);
-    if (test_action_flag(sample, action_left_button_pressed) || test_action_flag(sample, action_right_button_pressed))
-        show_map_description(false);
     if (is_paused) {
         for (int16_t flag = action_orbit_left; flag <= action_slide_right; ++flag)
             clear_action_flag(sample, flag);

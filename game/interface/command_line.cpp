@@ -5,9 +5,9 @@
 #include "input/action_queue.h"
 #include "input/key_codes.h"
 #include "interface/overlay_canvas.h"
-#include "shell/alliances.h"
-#include "shell/game_data.h"
-#include "shell/players.h"
+#include "simulation/match/alliances.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/players.h"
 
 #include <cstdio>
 #include <cstring>

@@ -1,6 +1,6 @@
 #include "interface/command_modes.h"
 
-#include "combat/attacks.h"
+#include "simulation/combat/attacks.h"
 #include "definitions/string_definitions.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
@@ -9,9 +9,9 @@
 #include "interface/quit_dialog.h"
 #include "interface/selected_units.h"
 #include "interface/selection_orders.h"
-#include "shell/game_data.h"
-#include "shell/players.h"
-#include "units/unit_commands.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/players.h"
+#include "simulation/units/unit_commands.h"
 
 #include <algorithm>
 

@@ -10,8 +10,8 @@
 #include "interface/command_line.h"
 #include "interface/command_modes.h"
 #include "interface/selection_orders.h"
-#include "shell/game_data.h"
-#include "shell/game_preferences.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/game_preferences.h"
 #include "tag_files/tag_files.h"
 
 #include <algorithm>

@@ -8,11 +8,11 @@
 #include "interface/map_description.h"
 #include "interface/quit_dialog.h"
 #include "interface/status_bar.h"
-#include "shell/game_data.h"
-#include "shell/game_preferences.h"
-#include "shell/game_type_texts.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/game_preferences.h"
+#include "simulation/match/game_type_texts.h"
 #include "shell/recording.h"
-#include "world/mesh_file.h"
+#include "simulation/world/mesh_file.h"
 
 #include <algorithm>
 #include <string>

@@ -1,10 +1,10 @@
 #include "interface/map_description.h"
 
 #include "definitions/string_definitions.h"
-#include "shell/game_data.h"
-#include "shell/game_type_texts.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/game_type_texts.h"
 #include "shell/recording.h"
-#include "world/mesh_file.h"
+#include "simulation/world/mesh_file.h"
 
 namespace vask {
 

@@ -10,11 +10,12 @@
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/scene.h"
-#include "shell/game_data.h"
-#include "shell/players.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/players.h"
 #include "shell/recording.h"
 #include "tag_files/tag_files.h"
-#include "units/unit_commands.h"
+#include "simulation/units/unit_commands.h"
+#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <optional>

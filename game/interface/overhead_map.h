@@ -23,7 +23,5 @@ bool handle_overhead_map_input(const input_sample &sample); // true: the sample 
 const world_point2d *get_overhead_map_move_request(); // where the last sample sent the selected units; null
 
 void set_overhead_map_drawing_mode(bool is_on);
-void add_overhead_map_drawing(int16_t player, int16_t count, const void *points); // two bytes a point
-void clear_overhead_map_drawing(bool tells_others);
 
 } // namespace vask

@@ -1,14 +1,14 @@
 #include "interface/overhead_map_picture.h"
 
 #include "images/collections.h"
-#include "shell/alliances.h"
-#include "shell/flags.h"
-#include "shell/game_data.h"
-#include "shell/players.h"
-#include "units/monster_visibility.h"
-#include "units/monsters.h"
-#include "world/mesh_file.h"
-#include "world/objects.h"
+#include "simulation/match/alliances.h"
+#include "simulation/match/flags.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/players.h"
+#include "simulation/units/monster_visibility.h"
+#include "simulation/units/monsters.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/world/objects.h"
 
 #include <algorithm>
 #include <array>

@@ -8,9 +8,10 @@
 #include "interface/screen_messages.h"
 #include "interface/status_bar.h"
 #include "not_built_yet.h"
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
 #include "shell/saved_games.h"
 #include "shell/shell.h"
+#include "simulation/presentation.h"
 
 namespace vask {
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "cseries/codes.h"
+#include "simulation/match/recording_format.h"
 
 #include <cstdint>
 #include <span>
@@ -13,23 +14,9 @@ namespace vask {
 
 struct overlay_canvas;
 
-constexpr int32_t message_history_length = 10;
-struct message_history_entry { // stored
-    int16_t player; // who said it; NONE: nobody
-    char text[256];
-};
-static_assert(sizeof(message_history_entry) == 258);
-
-// Between maps there are no messages. Replacing changes the newest line.
-void add_screen_message(bool replaces, const char *format, ...) __attribute__((format(printf, 2, 3)));
-void add_screen_message_text(bool replaces, int16_t player, const char *text);
-
 std::span<const message_history_entry> get_message_history(); // oldest first
 void set_message_history(const message_history_entry *entries, uint16_t count);
 
-// The game can't go on. Only the first reason counts.
-constexpr int16_t halt_out_of_sync = 0, halt_network_start_failed = 1;
-void show_halt_message(int16_t message);
 int16_t get_halt_message(); // NONE
 
 // The overlays' part.

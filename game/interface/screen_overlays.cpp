@@ -6,7 +6,8 @@
 #include "interface/overlay_canvas.h"
 #include "interface/screen_messages.h"
 #include "render/scene.h"
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
+#include "simulation/presentation.h"
 
 namespace vask {
 

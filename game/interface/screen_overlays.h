@@ -9,6 +9,5 @@ void initialize_screen_overlays(); // at start-up
 bool initialize_screen_overlays_for_new_map();
 void dispose_screen_overlays_for_map();
 
-void show_caption(const char *title, const char *subtitle, int16_t ticks); // null: none
 
 } // namespace vask

@@ -8,12 +8,13 @@
 #include "render/observer.h"
 #include "render/picking.h"
 #include "render/renderer.h"
-#include "shell/game_data.h"
-#include "shell/players.h"
-#include "units/monster_visibility.h"
-#include "units/unit_commands.h"
-#include "world/mesh.h"
-#include "world/objects.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/players.h"
+#include "simulation/units/monster_visibility.h"
+#include "simulation/units/unit_commands.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/objects.h"
+#include "simulation/presentation.h"
 
 #include <algorithm>
 

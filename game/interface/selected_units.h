@@ -4,7 +4,7 @@
 // kept in flags of the units' objects that the simulation never reads.
 #pragma once
 
-#include "units/monsters.h"
+#include "simulation/units/monsters.h"
 
 #include <cstdint>
 #include <functional>
@@ -46,7 +46,6 @@ void assign_selection_group(int16_t group);
 void recall_group(int16_t group);
 void select_next_group(bool backward);
 void clear_selected_group();
-void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers); // a film's
 
 // From a unit on, those that belong to it: each one found is a new start, that many cells wide.
 void gather_units_near(int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs);
@@ -57,6 +56,5 @@ void highlight_local_player_monsters(bool is_on);
 void update_hovered_unit(int16_t unit); // NONE: nobody
 
 void initialize_selected_units_for_new_map();
-void remove_monster_from_selection_and_groups(int16_t unit, bool is_death); // it leaves play, or the player
 
 } // namespace vask

@@ -1,7 +1,7 @@
 #include "interface/selection.h"
 
-#include "combat/attacks.h"
-#include "combat/monster_sounds.h"
+#include "simulation/combat/attacks.h"
+#include "simulation/combat/monster_sounds.h"
 #include "cseries/system_services.h"
 #include "input/action_queue.h"
 #include "input/key_sets.h"
@@ -13,12 +13,13 @@
 #include "render/observer.h"
 #include "render/picking.h"
 #include "render/renderer.h"
-#include "shell/game_data.h"
-#include "shell/players.h"
-#include "units/monsters.h"
-#include "world/mesh.h"
-#include "world/mesh_file.h"
-#include "world/objects.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/players.h"
+#include "simulation/units/monsters.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/world/objects.h"
+#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,13 +1,13 @@
 #include "interface/selection_description.h"
 
-#include "combat/artifacts.h"
+#include "simulation/combat/artifacts.h"
 #include "definitions/string_definitions.h"
 #include "interface/selected_units.h"
-#include "shell/game_data.h"
-#include "shell/players.h"
-#include "world/collection_references.h"
-#include "world/objects.h"
-#include "world/unit_definitions.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/players.h"
+#include "simulation/world/collection_references.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/unit_definitions.h"
 
 #include <algorithm>
 

@@ -1,16 +1,16 @@
 #include "interface/selection_orders.h"
 
-#include "combat/carried_objects.h"
-#include "combat/monster_sounds.h"
+#include "simulation/combat/carried_objects.h"
+#include "simulation/combat/monster_sounds.h"
 #include "images/interface_definition.h"
 #include "interface/command_modes.h"
 #include "interface/drag_display.h"
 #include "render/object_rendering.h"
 #include "render/view.h"
-#include "shell/alliances.h"
-#include "shell/players.h"
-#include "world/mesh.h"
-#include "world/objects.h"
+#include "simulation/match/alliances.h"
+#include "simulation/match/players.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/objects.h"
 
 #include <algorithm>
 #include <cstdlib>

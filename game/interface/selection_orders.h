@@ -4,7 +4,7 @@
 
 #include "cseries/world_math.h"
 #include "interface/selected_units.h"
-#include "units/unit_commands.h"
+#include "simulation/units/unit_commands.h"
 
 #include <cstdint>
 

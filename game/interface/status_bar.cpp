@@ -14,10 +14,11 @@
 #include "interface/selected_units.h"
 #include "interface/statistics_panel.h"
 #include "interface/unit_trading_dialog.h"
-#include "shell/game_data.h"
-#include "shell/game_preferences.h"
-#include "shell/game_type_texts.h"
-#include "world/mesh_file.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/game_preferences.h"
+#include "simulation/match/game_type_texts.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/presentation.h"
 
 #include <algorithm>
 

@@ -20,9 +20,6 @@ bool status_bar_is_visible(rectangle *area);  // the area of a visible one; null
 constexpr uint16_t default_status_bar_height = 0xFFFF;
 void set_status_bar_height(uint16_t height);
 
-// The map button alone switches the overhead map; all others press it here.
-enum map_button_mode : int16_t { map_button_toggle, map_button_on, map_button_off };
-void set_status_bar_map_button(map_button_mode mode);
 bool toggle_status_bar_quit_button(); // false: not now
 void toggle_status_bar_tabbed_dialog_button();
 

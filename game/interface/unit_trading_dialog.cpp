@@ -8,13 +8,13 @@
 #include "hardware/screen_windows.h"
 #include "images/fonts.h"
 #include "interface/status_bar.h"
-#include "shell/game_data.h"
-#include "shell/game_preferences.h"
-#include "shell/players.h"
-#include "units/monsters.h"
-#include "units/unit_commands.h"
-#include "units/unit_trading.h"
-#include "world/unit_definitions.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/game_preferences.h"
+#include "simulation/match/players.h"
+#include "simulation/units/monsters.h"
+#include "simulation/units/unit_commands.h"
+#include "simulation/units/unit_trading.h"
+#include "simulation/world/unit_definitions.h"
 
 #include <algorithm>
 #include <string>

@@ -1,11 +1,12 @@
 #include "render/auto_camera.h"
 
 #include "render/observer.h"
-#include "shell/game_data.h"
-#include "units/monster_visibility.h"
-#include "units/monsters.h"
-#include "world/mesh.h"
-#include "world/objects.h"
+#include "simulation/match/game_data.h"
+#include "simulation/units/monster_visibility.h"
+#include "simulation/units/monsters.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/objects.h"
+#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstdlib>

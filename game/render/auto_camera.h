@@ -23,7 +23,6 @@ void update_auto_camera();       // each tick
 void update_auto_camera_frame(); // before each frame
 
 // Offers something with a camera interest, when it appears or begins to matter.
-void auto_camera_consider_object(int16_t object);
 
 // At the distance from the first point toward the second, at the second's height.
 world_point3d move_point_toward(const world_point3d &from, int32_t distance, const world_point3d &to);

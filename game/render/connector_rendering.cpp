@@ -2,9 +2,9 @@
 
 #include "images/collections.h"
 #include "render/sprites.h"
-#include "world/connectors.h"
-#include "world/mesh.h"
-#include "world/objects.h"
+#include "simulation/world/connectors.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/objects.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "render/landscape.h"
 
-#include "world/media.h"
-#include "world/mesh.h"
-#include "world/mesh_file.h"
+#include "simulation/world/media.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/mesh_file.h"
 
 #include <algorithm>
 #include <bitset>

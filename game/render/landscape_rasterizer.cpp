@@ -8,7 +8,7 @@
 #include "render/rasterizers.h"
 #include "render/triangle_rows.h"
 #include "render/volatile_maps.h"
-#include "world/mesh.h"
+#include "simulation/world/mesh.h"
 
 #include <cstring>
 

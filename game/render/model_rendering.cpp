@@ -3,10 +3,10 @@
 #include "images/collections.h"
 #include "render/landscape.h"
 #include "render/sprites.h"
-#include "world/collection_references.h"
-#include "world/mesh.h"
-#include "world/model_definitions.h"
-#include "world/models.h"
+#include "simulation/world/collection_references.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/model_definitions.h"
+#include "simulation/world/models.h"
 
 #include <algorithm>
 #include <bitset>

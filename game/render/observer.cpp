@@ -3,11 +3,12 @@
 #include "cseries/errors.h"
 #include "input/action_queue.h"
 #include "render/view.h"
-#include "shell/game_data.h"
-#include "units/monster_visibility.h"
-#include "world/markers.h"
-#include "world/media.h"
-#include "world/mesh_file.h"
+#include "simulation/match/game_data.h"
+#include "simulation/units/monster_visibility.h"
+#include "simulation/world/markers.h"
+#include "simulation/world/media.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cmath>

@@ -63,10 +63,6 @@ void place_observer_within_bounds(const observer_location &location);
 void set_observer_analog_controls(float turn, float move, float slide, float orbit, float zoom);
 void handle_camera_keys(const input_sample &sample); // once a sample
 
-// Kind 0 grows and fades, kind 1 only fades; NONE: the kind's own.
-constexpr int16_t shake_swells = 0, shake_fades = 1;
-void shake_observer(int16_t kind, int32_t magnitude = NONE, int32_t duration = NONE);
-
 // Everything of the view but where it is drawn.
 void build_observer_view(view_data &view, int16_t ticks_advanced);
 angle get_last_view_pitch(); // the observer's elevation before the first view

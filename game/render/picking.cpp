@@ -1,7 +1,7 @@
 #include "render/picking.h"
 
 #include "render/renderer.h"
-#include "world/objects.h"
+#include "simulation/world/objects.h"
 
 #include <algorithm>
 #include <cstdlib>

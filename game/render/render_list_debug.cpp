@@ -2,7 +2,7 @@
 
 #include "images/drawing.h"
 #include "render/renderer.h"
-#include "world/mesh.h"
+#include "simulation/world/mesh.h"
 
 #include <algorithm>
 

@@ -1,11 +1,10 @@
 #include "render/scene.h"
 
-#include "effects/lightning.h"
-#include "effects/local_projectiles.h"
-#include "effects/mesh_effects.h"
-#include "effects/mirror_groups.h"
-#include "effects/particle_systems.h"
-#include "hardware/hardware_drawing.h"
+#include "simulation/effects/lightning.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/effects/mesh_effects.h"
+#include "simulation/effects/mirror_groups.h"
+#include "simulation/effects/particle_systems.h"
 #include "images/bitmaps.h"
 #include "render/connector_rendering.h"
 #include "render/landscape.h"
@@ -14,9 +13,11 @@
 #include "render/rasterizers.h"
 #include "render/renderer.h"
 #include "render/volatile_maps.h"
-#include "world/media.h"
-#include "world/mesh_file.h"
-#include "world/model_animations.h"
+#include "simulation/world/media.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/world/model_animations.h"
+#include "render/effects/particles.h"
+#include "hardware/hardware_renderer.h"
 
 #include <algorithm>
 #include <cstring>

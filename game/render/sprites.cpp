@@ -1,7 +1,7 @@
 #include "render/sprites.h"
 
 #include "images/collection_encoder.h"
-#include "world/media.h"
+#include "simulation/world/media.h"
 
 namespace vask {
 

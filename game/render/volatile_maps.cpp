@@ -1,11 +1,11 @@
 #include "render/volatile_maps.h"
 
 #include "images/collections.h"
-#include "interface/screen_messages.h"
 #include "render/landscape.h"
-#include "world/media_coverage.h"
-#include "world/mesh.h"
-#include "world/mesh_file.h"
+#include "simulation/world/media_coverage.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstring>

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "render/view.h"
-#include "render/visible_cells.h"
+#include "simulation/world/visible_cells.h"
 
 #include <cstdint>
 
@@ -24,16 +24,7 @@ void stamp_splats_into_shadow_map(const shadow_splats &splats, splat_mode mode);
 void pack_volatile_texels(const visible_cell_rows &rows); // last
 
 // For hardware, which keeps the ground's colours between frames.
-void invalidate_volatile_maps();  // the ground has changed
 bool volatile_maps_rebuilt();     // its colours differ from the last frame's
 void fill_hardware_landscape_tile(uint16_t tile, uint16_t (&texels)[64 * 64]);
-
-// A trace that stays on the ground.
-struct mesh_stain_request {
-    int16_t collection, sequence;
-    uint16_t random;
-    int16_t x, y; // texels of the whole map
-};
-void draw_mesh_stain(const mesh_stain_request &request);
 
 } // namespace vask

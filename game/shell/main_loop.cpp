@@ -23,6 +23,8 @@
 #include "shell/shell.h"
 #include "shell/vask.h"
 #include "shell/world_update.h"
+#include "interface/game_view.h"
+#include "interface/map_description.h"
 
 #include <chrono>
 #include <utility>
@@ -186,6 +188,8 @@ void process_input_action(const input_sample &sample)
     get_game_view_rectangle(view);
     get_screen_rectangle(whole);
     input_sample in_view = sample;
+    if (test_action_flag(sample, action_left_button_pressed) || test_action_flag(sample, action_right_button_pressed))
+        show_map_description(false);
     update_camera_from_input(in_view, {view.left, view.top}, whole, screen_is_high_resolution(), get_camera_mode() != 0);
     sniff_input_sample(in_view);
     if (!handle_overhead_map_input(in_view))

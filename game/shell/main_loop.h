@@ -4,26 +4,24 @@
 // waiting, advances the world by them and shows one frame; without a sample it sleeps.
 #pragma once
 
+#include "bitmap_dialogs/main_loop_pass.h"
+#include "input/application.h"
+
 #include <cstdint>
 
 namespace vask {
-
-struct input_sample;
 
 void start_program(const char *command_line); // all modules, and the first state
 void run_main_loop();
 [[noreturn]] void game_main(const char *command_line);
 [[noreturn]] void quit_program();
 
-void run_main_loop_pass(); // also run by modal dialogs: it may be entered again from within
-void process_input_action(const input_sample &sample);
 void run_game_frame(int16_t ticks, bool redraw_only);
-void redraw_screen();
 bool game_world_is_live(); // a world is loaded and no dialog stops it
 
-// The window module tells when the player turns to another program.
-bool application_is_inactive();
+// The message pump tells when the player turns to another program.
 void set_application_inactive(bool is_inactive);
+void pause_screen(bool is_paused);
 
 // How long the parts of the last frame took, for the benchmarks.
 struct frame_times {

@@ -4,12 +4,12 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
-#include "shell/commands.h"
-#include "shell/recording_format.h"
+#include "simulation/match/commands.h"
+#include "simulation/match/recording_format.h"
 #include "shell/shell.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
-#include "units/monster_initializers.h"
+#include "simulation/units/monster_initializers.h"
 
 #include <algorithm>
 #include <cstring>
@@ -42,7 +42,6 @@ struct {
     char name[32] = "";
     uint32_t position = 0; // of the next block
 
-    bool has_single_player_rules = false;
     uint32_t end_time = 0;
     uint32_t last_command_time = 0;
 } recorder;
@@ -307,15 +306,14 @@ bool open_recording_for_playback(tag_identifier recording, game_setup &setup)
 
 void prepare_playback_setup(game_setup &setup)
 {
-    recorder.has_single_player_rules = setup.game_type == game_type_single_player || setup.options & option_campaign;
+    set_playback_rules(setup);
     setup.game_type = game_type_replay;
-    if (!recorder.has_single_player_rules) {
+    if (!playback_uses_single_player_rules()) {
         setup.local_player = NONE;
         setup.options &= ~option_units_need_visible_cells;
     }
 }
 
-bool playback_uses_single_player_rules() { return recorder.has_single_player_rules; }
 bool recorder_is_not_playing() { return recorder.state <= recorder_records || recorder.state == recorder_has_finished; }
 const char *get_recording_name() { return recorder.name; }
 

@@ -4,7 +4,7 @@
 // played, its blocks are the source of the commands; a saved game then goes on as a recording.
 #pragma once
 
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
 #include "tag_files/tag_files.h"
 
 #include <vector>
@@ -24,7 +24,6 @@ void read_recording_blocks(int16_t ticks);
 // The recording plays with the next map, after exactly one map has been disposed.
 bool open_recording_for_playback(tag_identifier recording, game_setup &setup);
 void prepare_playback_setup(game_setup &setup);
-bool playback_uses_single_player_rules();
 bool recorder_is_not_playing();
 
 const char *get_recording_name(); // of the tag in use

@@ -5,7 +5,7 @@
 #include "images/bitmaps.h"
 #include "render/renderer.h"
 #include "render/view.h"
-#include "shell/film_dialogs.h"
+#include "screens/film_dialogs.h"
 #include "shell/recording.h"
 #include "shell/shell.h"
 #include "tag_files/local_tags.h"

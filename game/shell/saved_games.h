@@ -5,7 +5,7 @@
 
 #include "interface/screen_messages.h"
 #include "render/observer.h"
-#include "shell/recording_format.h"
+#include "simulation/match/recording_format.h"
 
 namespace vask {
 

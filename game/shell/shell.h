@@ -4,7 +4,7 @@
 // loop: the old state's screen goes, the new one's comes.
 #pragma once
 
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
 
 namespace vask {
 
@@ -31,6 +31,5 @@ void end_of_game(); // after the world has stopped
 void quit_game();
 
 bool process_shell_action(const input_sample &sample); // true: the sample is used up
-const char *get_application_name();
 
 } // namespace vask

@@ -1,7 +1,7 @@
 #include "shell/vask.h"
 
-#include "combat/damage.h"
-#include "combat/projectiles.h"
+#include "simulation/combat/damage.h"
+#include "simulation/combat/projectiles.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/lock_file.h"
@@ -13,21 +13,21 @@
 #include "definitions/memory_budget.h"
 #include "definitions/preload_lists.h"
 #include "definitions/string_definitions.h"
-#include "effects/fire.h"
-#include "effects/lightning.h"
-#include "effects/local_projectiles.h"
-#include "effects/mesh_effects.h"
-#include "effects/model_effects.h"
-#include "effects/particle_systems.h"
+#include "simulation/effects/fire.h"
+#include "simulation/effects/lightning.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/effects/mesh_effects.h"
+#include "simulation/effects/model_effects.h"
+#include "simulation/effects/particle_systems.h"
 #include "hardware/screen.h"
-#include "hardware/window_services.h"
+#include "input/window_services.h"
 #include "images/collections.h"
 #include "images/fades.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
-#include "input/key_help.h"
+#include "interface/key_help.h"
 #include "input/key_sets.h"
 #include "interface/control_panel.h"
 #include "interface/drag_display.h"
@@ -41,26 +41,27 @@
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/renderer.h"
-#include "shell/commands.h"
-#include "shell/game_preferences.h"
+#include "simulation/match/commands.h"
+#include "simulation/match/game_preferences.h"
 #include "shell/recording.h"
 #include "shell/shell.h"
 #include "shell/world_update.h"
 #include "tag_files/plugins.h"
 #include "tag_files/tag_files.h"
-#include "units/formations.h"
-#include "units/monster_initializers.h"
-#include "units/monsters.h"
-#include "world/collection_references.h"
-#include "world/connectors.h"
-#include "world/markers.h"
-#include "world/media.h"
-#include "world/mesh_file.h"
-#include "world/model_animations.h"
-#include "world/models.h"
-#include "world/objects.h"
-#include "world/scenery.h"
-#include "world/wind.h"
+#include "simulation/units/formations.h"
+#include "simulation/units/monster_initializers.h"
+#include "simulation/units/monsters.h"
+#include "simulation/world/collection_references.h"
+#include "simulation/world/connectors.h"
+#include "simulation/world/markers.h"
+#include "simulation/world/media.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/world/model_animations.h"
+#include "simulation/world/models.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/scenery.h"
+#include "simulation/world/wind.h"
+#include "render/effects/particles.h"
 
 #include <span>
 #include <type_traits>
@@ -74,6 +75,12 @@ namespace {
 // built yet holds its place: it joins by writing its procedure there. What is more than a call
 // without arguments is a small function above the table.
 constexpr void (*not_built_yet)() = nullptr;
+
+const char *get_map_name(tag map)
+{
+    mesh_header header;
+    return read_mesh_header(map, &header) ? get_string_from_list(load_string_list(header.description_tag), 0) : nullptr;
+}
 
 // Start-up.
 
@@ -124,6 +131,7 @@ constexpr void (*start_up[])() = {
     initialize_mesh_effects,
     not_built_yet, // initialize_map_actions
     initialize_particle_systems,
+    initialize_particles,
     initialize_wind,
     initialize_command_queues,
     initialize_recording,
@@ -138,6 +146,7 @@ constexpr void (*start_up[])() = {
     initialize_screen,
     initialize_game_preferences,
     [] { register_atexit_function(__FILE__, __LINE__, save_game_preferences); },
+    initialize_selection,
     initialize_action_queue,
     initialize_observer,
     initialize_formations,
@@ -236,7 +245,7 @@ constexpr map_start_step first_steps[] = {
 bool open_progress_dialog(game_setup *setup)
 {
     if (setup->game_type != game_type_demo && !was_map_named_on_command_line())
-        begin_loading_progress(setup->map, false);
+        begin_loading_progress(get_map_name(setup->map), false);
     return true;
 }
 

@@ -4,7 +4,7 @@
 // what earlier ones set up.
 #pragma once
 
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
 
 #include <cstdint>
 

@@ -1,4 +1,4 @@
-#include "tests/bitmap_dialogs/dialog_test.h"
+#include "tests/support/dialog_test.h"
 
 #include "bitmap_dialogs/popups.h"
 #include "bitmap_dialogs/static_text.h"

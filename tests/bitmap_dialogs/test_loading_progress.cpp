@@ -16,7 +16,7 @@ int32_t get_stored_steps()
 TEST_F(loading_progress, remembers_the_steps_of_the_last_map_that_started)
 {
     step_loading_progress(); // nothing is open
-    begin_loading_progress("none"_tag, false);
+    begin_loading_progress(nullptr, false);
     for (int n = 0; n < 3; ++n)
         step_loading_progress();
     reset_loading_progress(); // behind the copying, which other maps don't have
@@ -25,7 +25,7 @@ TEST_F(loading_progress, remembers_the_steps_of_the_last_map_that_started)
     end_loading_progress();
     EXPECT_EQ(get_stored_steps(), 7);
 
-    begin_loading_progress("none"_tag, false);
+    begin_loading_progress(nullptr, false);
     step_loading_progress();
     cancel_loading_progress();
     end_loading_progress();

@@ -2,7 +2,7 @@
 #include "definitions/preload_lists.h"
 #include "images/collections.h"
 #include "tests/support/tag_store.h"
-#include "world/mesh_file.h"
+#include "simulation/world/mesh_file.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 //     build/fuzz/fuzz_maps -close_fd_mask=2 -max_total_time=600 -timeout=5
 
 #include "render/renderer.h"
-#include "tests/world/small_map.h"
+#include "tests/simulation/world/small_map.h"
 
 #include <cstdint>
 

@@ -2,6 +2,7 @@
 #include "hardware/screen_windows.h"
 
 #include "tests/support/tag_store.h"
+#include "interface/game_view.h"
 
 #include <gtest/gtest.h>
 

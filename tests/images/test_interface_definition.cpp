@@ -73,7 +73,7 @@ TEST_F(interface_on_a_map, without_a_font_it_needs_is_missing)
     EXPECT_FALSE(initialize_interface_for_new_map("stin"_tag));
     EXPECT_EQ(get_interface_font(system_font), NONE);
     owned_bitmap frame = new_bitmap(8, 8, 0, pixel_format_565);
-    draw_mouse_cursor(frame);
+    draw_mouse_cursor(frame, {});
 }
 
 } // namespace

@@ -6,7 +6,7 @@
 #include "platform/clock.h"
 #include "platform/display.h"
 #include "platform/input.h"
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
 #include "shell/main_loop.h"
 #include "tests/support/tag_store.h"
 

@@ -1,7 +1,9 @@
 #include "hardware/screen.h"
 #include "interface/overhead_map.h"
 #include "tests/support/player_input.h"
-#include "units/monster_visibility.h"
+#include "simulation/units/monster_visibility.h"
+#include "simulation/presentation.h"
+#include "interface/game_view.h"
 
 #include <cstdlib>
 

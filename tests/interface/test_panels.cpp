@@ -1,19 +1,19 @@
-#include "tests/bitmap_dialogs/dialog_test.h"
+#include "tests/support/dialog_test.h"
 #include "tests/support/soldiers.h"
 
-#include "bitmap_dialogs/player_list.h"
+#include "screens/player_list.h"
 #include "cseries/system_services.h"
 #include "interface/information_dialog.h"
 #include "interface/quit_dialog.h"
 #include "interface/status_bar.h"
 #include "interface/unit_trading_dialog.h"
-#include "shell/film_dialogs.h"
-#include "shell/game_preferences.h"
+#include "screens/film_dialogs.h"
+#include "simulation/match/game_preferences.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
-#include "shell/world_checksum.h"
-#include "units/unit_markers.h"
-#include "world/markers.h"
+#include "simulation/match/world_checksum.h"
+#include "simulation/units/unit_markers.h"
+#include "simulation/world/markers.h"
 
 using namespace vask;
 

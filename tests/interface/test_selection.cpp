@@ -2,7 +2,7 @@
 #include "interface/selected_units.h"
 #include "interface/selection.h"
 #include "render/picking.h"
-#include "shell/world_checksum.h"
+#include "simulation/match/world_checksum.h"
 #include "tests/support/player_input.h"
 
 #include <algorithm>

@@ -4,6 +4,7 @@
 #include "render/picking.h"
 #include "shell/vask.h"
 #include "tests/support/player_input.h"
+#include "simulation/presentation.h"
 
 #include <cstdlib>
 

@@ -4,6 +4,7 @@
 #include "render/render_list_debug.h"
 #include "render/sprites.h"
 #include "render/volatile_maps.h"
+#include "simulation/presentation.h"
 
 #include <cmath>
 

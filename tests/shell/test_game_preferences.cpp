@@ -1,6 +1,7 @@
-#include "shell/game_preferences.h"
+#include "simulation/match/game_preferences.h"
 
 #include "tests/support/running_game.h"
+#include "screens/gore_lock.h"
 
 using namespace vask;
 

@@ -2,7 +2,7 @@
 
 #include "shell/recording.h"
 #include "shell/saved_games.h"
-#include "shell/world_checksum.h"
+#include "simulation/match/world_checksum.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 

@@ -1,6 +1,6 @@
 #include "shell/world_update.h"
 
-#include "shell/commands.h"
+#include "simulation/match/commands.h"
 #include "tests/support/running_game.h"
 
 #include <gtest/gtest.h>

@@ -6,8 +6,9 @@
 #include "shell/shell.h"
 #include "tag_files/tag_files.h"
 #include "tests/support/temporary_folder.h"
-#include "units/monsters.h"
-#include "units/unit_commands.h"
+#include "simulation/units/monsters.h"
+#include "simulation/units/unit_commands.h"
+#include "tests/support/starter_data.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -25,7 +26,7 @@ struct starter_game : testing::Test {
 
     static void SetUpTestSuite()
     {
-        ASSERT_EQ(std::system(("./build_starter_game " + folder.path).c_str()), 0);
+        copy_starter_game(folder.path);
         platform::run_options options = platform::make_unattended({});
         options.game_folder = folder.path;
         ASSERT_TRUE(platform::use_run_options(options));

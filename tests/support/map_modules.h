@@ -3,16 +3,16 @@
 
 #include "cseries/world_math.h"
 #include "images/collections.h"
-#include "shell/game_data.h"
+#include "simulation/match/game_data.h"
 #include "tests/support/tag_store.h"
-#include "world/collection_references.h"
-#include "world/connectors.h"
-#include "world/media.h"
-#include "world/mesh_file.h"
-#include "world/model_animations.h"
-#include "world/models.h"
-#include "world/objects.h"
-#include "world/scenery.h"
+#include "simulation/world/collection_references.h"
+#include "simulation/world/connectors.h"
+#include "simulation/world/media.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/world/model_animations.h"
+#include "simulation/world/models.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/scenery.h"
 
 struct map_modules : tag_store_test {
     vask::mesh_file mesh;

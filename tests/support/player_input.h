@@ -2,11 +2,12 @@
 // world through the last frame.
 #pragma once
 
+#include "interface/game_view.h"
 #include "input/action_queue.h"
 #include "hardware/screen_windows.h"
 #include "render/renderer.h"
 #include "tests/support/soldiers.h"
-#include "world/mesh.h"
+#include "simulation/world/mesh.h"
 
 #include <initializer_list>
 

@@ -7,7 +7,7 @@
 #include "render/renderer.h"
 #include "render/scene.h"
 #include "tests/support/map_modules.h"
-#include "world/model_definitions.h"
+#include "simulation/world/model_definitions.h"
 
 #include <cmath>
 #include <cstring>

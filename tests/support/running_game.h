@@ -10,9 +10,9 @@
 #include "shell/main_loop.h"
 #include "shell/shell.h"
 #include "tests/support/tag_store.h"
-#include "world/collection_references.h"
-#include "world/media.h"
-#include "world/mesh_file.h"
+#include "simulation/world/collection_references.h"
+#include "simulation/world/media.h"
+#include "simulation/world/mesh_file.h"
 
 #include <gtest/gtest.h>
 #include <string>

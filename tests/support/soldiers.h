@@ -2,13 +2,13 @@
 // can enter. Tests place them, start the map and run the game's own ticks.
 #pragma once
 
-#include "combat/projectile_definitions.h"
-#include "shell/players.h"
+#include "simulation/combat/projectile_definitions.h"
+#include "simulation/match/players.h"
 #include "tests/support/running_game.h"
-#include "units/monsters.h"
-#include "units/unit_commands.h"
-#include "world/objects.h"
-#include "world/unit_definitions.h"
+#include "simulation/units/monsters.h"
+#include "simulation/units/unit_commands.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/unit_definitions.h"
 
 #include <vector>
 

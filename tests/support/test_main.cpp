@@ -1,4 +1,6 @@
-// The start of every test program: no screen, no sound card.
+// The start of every test program: no screen, no sound card, and nothing of the user's.
+
+#include "tests/support/temporary_folder.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -8,6 +10,10 @@ int main(int argument_count, char **arguments)
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     setenv("ALSOFT_DRIVERS", "null", 1);
+    const temporary_folder home;
+    setenv("XDG_CONFIG_HOME", home.path.c_str(), 1);
+    setenv("XDG_DATA_HOME", home.path.c_str(), 1);
+    unsetenv("VASK_DATA_FOLDER");
     testing::InitGoogleTest(&argument_count, arguments);
     return RUN_ALL_TESTS();
 }

@@ -1,16 +1,19 @@
-# What `play` and `test` share: install what is missing, then configure and build. Sourced from the project's folder.
+# What `play`, `tool` and `test` share: install what is missing, configure and build, and bring the starter game to the
+# player. `build` runs in the project's folder.
 
-packages=(g++ cmake ninja-build ccache libsdl2-dev libopenal-dev libgl-dev libfreetype-dev zlib1g-dev
-          libgtest-dev libbenchmark-dev fonts-dejavu-core)
+game_packages=(g++ cmake ninja-build ccache libsdl2-dev libopenal-dev libgl-dev libfreetype-dev zlib1g-dev)
+tool_packages=(qt6-base-dev qt6-qpa-plugins fonts-dejavu-core)
+test_packages=(lld libgtest-dev libbenchmark-dev)
 
+# install_missing_packages PACKAGE...
 install_missing_packages() {
   command -v dpkg-query >/dev/null && command -v apt-get >/dev/null || {
     command -v cmake >/dev/null && return
-    echo "This is not a Debian system. Please install what these packages hold: ${packages[*]}" >&2
+    echo "This is not a Debian system. Please install what these packages hold: $*" >&2
     exit 1
   }
   local missing=() package as_root=()
-  for package in "${packages[@]}"; do
+  for package in "$@"; do
     [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
   done
   [ ${#missing[@]} -gt 0 ] || return 0
@@ -30,4 +33,28 @@ build() {
   mkdir -p build
   [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || { cat "$log" >&2; exit 1; }
   cmake --build "build/$preset" --target "$@" || exit 1
+}
+
+# The same answer as platform/run_options.cpp gives.
+print_game_folder() {
+  local settings=${XDG_CONFIG_HOME:-$HOME/.config}/vask2/settings folder=${VASK_DATA_FOLDER:-}
+  [ -n "$folder" ] || [ ! -f "$settings" ] || folder=$(sed -n 's/^data_folder=//p' "$settings" | tail -n 1)
+  echo "${folder:-${XDG_DATA_HOME:-$HOME/.local/share}/vask2}"
+}
+
+# bring_starter_game BUILT_FOLDER: its files go to the game folder. A file there is replaced only while it is one that was
+# brought before: what a person put in its place stays.
+bring_starter_game() {
+  local folder file brought
+  folder=$(print_game_folder)
+  brought=$folder/.starter_game_checksums
+  while IFS= read -r file; do
+    cmp -s "$1/$file" "$folder/$file" && continue
+    if [ -e "$folder/$file" ] && ! grep -qsxF "$(cksum <"$folder/$file")" "$brought"; then
+      echo "$folder/$file is not the starter game's and stays as it is." >&2
+      continue
+    fi
+    mkdir -p "$(dirname "$folder/$file")" && cksum <"$1/$file" >>"$brought" &&
+      cp "$1/$file" "$folder/.arriving" && mv "$folder/.arriving" "$folder/$file" || exit 1
+  done < <(find "$1" -type f -printf '%P\n')
 }

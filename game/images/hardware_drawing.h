@@ -1,0 +1,29 @@
+// 2D drawing on a hardware frame buffer: what images ask of the back ends, which define these.
+//
+// A bitmap of a hardware pixel format has no pixels: the drawing operations pass what they were asked
+// to these. Coordinates are the bitmap's own. Colours are 8-8-8-8 with 255 for opaque.
+#pragma once
+
+#include "images/bitmaps.h"
+#include "images/fonts.h"
+
+#include <cstdint>
+#include <span>
+
+namespace vask {
+
+bool device_needs_square_textures();
+
+void draw_hardware_line(bitmap &destination, uint32_t color, const point2d &a, const point2d &b);
+void fill_hardware_rect(bitmap &destination, uint32_t color, int32_t left, int32_t right, int32_t top, int32_t bottom);
+void fill_hardware_polygon(bitmap &destination, uint32_t color, std::span<const point2d> corners);
+
+// The part of the source that falls into the area; the shading table is that of draw_bitmap.
+void draw_hardware_bitmap(bitmap &destination, const bitmap &source, const void *shading_table, const rectangle &area,
+    const point2d &position, uint16_t transparency);
+
+// The visible part of a glyph, from the given column and row of it.
+void draw_hardware_character(bitmap &destination, const font_character &character, uint32_t color, int32_t x, int32_t y,
+    int32_t first_column, int32_t first_row, int32_t width, int32_t height);
+
+} // namespace vask

@@ -1,0 +1,47 @@
+#include "render/effects/effect_sprites.h"
+
+#include <algorithm>
+
+namespace vask {
+
+namespace {
+
+constexpr uint8_t reflected_shade_level = 3;
+
+int16_t hold(float value) { return static_cast<int16_t>(std::clamp(value, -32768.0f, 32767.0f)); }
+
+} // namespace
+
+bitmap_rectangle get_effect_sprite_rectangle(const view_data &view, const effect_sprite &sprite)
+{
+    const bitmap_instance &instance = sprite.instance;
+    const view_point &place = sprite.place;
+    const float x_factor = view.horizontal_focal_length * (1.0f / place.z), y_factor = view.vertical_focal_length * (1.0f / place.z);
+    auto get_x = [&](int32_t offset) { return hold(view.center_x - static_cast<float>(place.x + (offset * sprite.width_scale >> 8)) * x_factor); };
+    auto get_y = [&](int32_t offset) { return hold(view.center_y + static_cast<float>(place.y + (offset * sprite.height_scale >> 8)) * y_factor); };
+    const int32_t top = sprite.is_flipped ? -instance.bottom : instance.top, bottom = sprite.is_flipped ? -instance.top : instance.bottom;
+    return {get_x(instance.left), get_y(top), get_x(instance.right), get_y(bottom), place.z};
+}
+
+void add_effect_sprite(const view_data &view, const effect_sprite &sprite)
+{
+    const bitmap_rectangle r = get_effect_sprite_rectangle(view, sprite);
+    if (r.left >= r.right || r.top >= r.bottom || r.right <= 0 || r.left >= view.width || r.bottom <= 0 || r.top >= view.height)
+        return;
+    static render_list made;
+    made.clear();
+    add_bitmap_rectangle_to_render_list(sprite.instance, made, sprite.collection, static_cast<uint8_t>(sprite.color_table), sprite.transparency, r);
+    if (made.empty())
+        return;
+    render_item *item = made.front();
+    item->flags |= render_item_is_not_dithered;
+    if (sprite.is_flipped)
+        item->flags ^= render_item_is_upside_down;
+    if (sprite.is_reflected) {
+        item->flags |= render_item_is_in_second_pass;
+        item->shade_level = reflected_shade_level;
+    }
+    insert_render_item_by_depth(*view.buckets, item);
+}
+
+} // namespace vask

@@ -1,0 +1,43 @@
+// The list of a game's players, by teams: a row with the team's name, then its captain and the others.
+//
+// A player is named by an id of the caller's. What the lists of other players show is drawn alike.
+#pragma once
+
+#include "bitmap_dialogs/list_control.h"
+#include "simulation/match/players.h"
+
+namespace vask {
+
+enum player_row_flags : uint16_t {
+    player_row_leads_list = 0x01, // before all without it, and selectable
+    player_row_is_team = 0x02,
+    player_row_is_muted = 0x04,
+    player_row_has_no_id = 0x08,
+    player_row_is_dimmed = 0x10,
+    player_row_has_no_team = 0x20, // isn't indented
+};
+
+struct player_list_row {
+    player_information player;
+    uint32_t id, extra; // the caller's
+    uint16_t flags;
+    int16_t sort_key;
+};
+
+int32_t player_list_handler(const control_event &event); // 'plli'
+void draw_player_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t size, int16_t font, uint16_t state);
+int32_t compare_player_rows(const void *a, uint16_t a_size, const void *b, uint16_t b_size);
+
+void player_list_add_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable);
+void player_list_update_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id);
+void player_list_remove_player(dialog *owner, uint16_t item, uint32_t id);
+
+// Null when there is none. Good until rows are added or removed.
+const player_list_row *player_list_get_player(dialog *owner, uint16_t item, uint32_t id);
+const player_list_row *player_list_get_selected(dialog *owner, uint16_t item);
+
+void player_list_select_player(dialog *owner, uint16_t item, uint32_t id);
+void player_list_set_player_muted(dialog *owner, uint16_t item, uint32_t id, bool is_muted);
+void player_list_set_enabled(dialog *owner, uint16_t item, bool is_enabled);
+
+} // namespace vask

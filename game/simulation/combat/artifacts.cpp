@@ -1,0 +1,49 @@
+#include "simulation/combat/artifacts.h"
+
+#include "simulation/combat/projectile_definitions.h"
+#include "cseries/byte_swapping.h"
+#include "definitions/string_definitions.h"
+#include "images/collections.h"
+
+namespace vask {
+
+namespace {
+
+constexpr int16_t artifact_codes[] = {
+    _begin_bs_array, 1,
+    _4byte, _4byte, _2byte, _2byte, _2byte, 2, _4byte, _begin_bs_array, 4, _2byte, _end_bs_array,
+    _begin_bs_array, 4, _4byte, _end_bs_array, _4byte, _4byte, _begin_bs_array, 16, _2byte, _end_bs_array,
+    64, _4byte, 4, 4, 8,
+    _end_bs_array,
+};
+
+bool postprocess_artifact_definition(int16_t, artifact_definition &it)
+{
+    it.special_ability_list = it.attack.projectile = NONE;
+    it.collection = load_collection(it.collection_tag);
+    if (it.collection == NONE || !check_collection_sequence(it.collection, it.sequences[0]))
+        return false;
+
+    byte_swap_monster_attacks(&it.attack, 1);
+    return resolve_reference(it.attack.projectile_tag, load_projectile_definition, it.attack.projectile) &&
+        resolve_late_reference(it.special_ability_tag, load_string_list, it.special_ability_list);
+}
+
+} // namespace
+
+definition_group_of<artifact_definition> artifact_definitions{{
+    .name = "artifact", .group_tag = "arti"_tag, .version = 1, .maximum = 16, .codes = artifact_codes,
+    .postprocess = postprocess_artifact_definition}};
+
+void initialize_artifacts() { allocate_definition_group(artifact_definitions); }
+void initialize_artifacts_for_new_map() { initialize_definition_group(artifact_definitions); }
+void dispose_artifacts() { dispose_definition_group(artifact_definitions); }
+
+artifact_definition *get_artifact_definition(int32_t index)
+{
+    return artifact_definitions.is_usable(index) ? artifact_definitions.get_for_change(index) : nullptr;
+}
+
+int16_t load_artifact_definition(tag subgroup) { return load_definition(artifact_definitions, subgroup); }
+
+} // namespace vask

@@ -1,0 +1,260 @@
+#include "simulation/effects/fire.h"
+
+#include "simulation/combat/damage.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/effects/mirror_groups.h"
+#include "simulation/match/game_data.h"
+#include "tag_files/tag_files.h"
+#include "simulation/units/monsters.h"
+#include "simulation/units/unit_commands.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/mesh_file.h"
+#include "simulation/world/objects.h"
+
+#include <algorithm>
+
+namespace vask {
+
+data_array_of<fire_cell> fire_cells{"fire cells", 128};
+
+namespace {
+
+constexpr int32_t flame_group_count = 5, smoke_group_count = 6, used_smoke_groups = 3;
+constexpr int32_t smoke_height = 640;
+constexpr uint16_t fade_ticks = 150;
+constexpr uint16_t full_strength = 65535, strength_lost_by_spreading = 21845;
+constexpr int32_t maximum_candidates = 128;
+
+constexpr damage_definition fire_damage = {
+    .type = damage_fire, .flags = damage_is_instantaneous | damage_causes_no_flinch, .damage = 64, .damage_range = 32, .radius = 256, .radius_range = 256};
+
+// Chances of 65536, by terrain type.
+constexpr uint16_t lit_by_projectile[number_of_terrain_types] = {
+    0, 0, 0, 0, 65535, 65535, 65535, 65535, 65535, 65535, 0, 65535, 65535, 65535, 65535, 65535};
+constexpr uint16_t lit_by_neighbour[number_of_terrain_types] = {0, 0, 0, 0, 32768, 0, 32768, 0, 0, 32768, 0, 32768, 0, 0, 32768, 32768};
+
+struct {
+    int32_t ticks_to_spreading;
+    int16_t flame_groups[flame_group_count], smoke_groups[smoke_group_count]; // local projectile groups that the mirror groups show
+} fire;
+
+struct fire_candidate {
+    int16_t x, y;
+    uint16_t strength;
+    int16_t owner_unit_type, owner;
+    uint16_t owner_identifier;
+};
+struct fire_candidates {
+    int32_t count = 0;
+    fire_candidate list[maximum_candidates];
+};
+
+bool map_can_burn() { return get_mesh_header() && get_mesh_header()->flags & map_can_catch_fire; }
+
+bool catches_fire(int32_t x, int32_t y, const uint16_t (&chances)[number_of_terrain_types])
+{
+    const uint16_t flags = get_mesh_cell(x, y)->flags;
+    const int32_t chance = (chances[flags & 15] + chances[flags >> 4 & 15]) >> 1;
+    return game_random() <= chance;
+}
+
+// Calls visit(x, y) for the cells of a square that lie on the map.
+template <class visitor>
+void for_each_cell_around(int32_t x, int32_t y, int32_t reach, visitor &&visit)
+{
+    for (int32_t row = std::max(y - reach, 0); row <= std::min(y + reach, loaded_mesh.rows - 1); ++row)
+        for (int32_t column = std::max(x - reach, 0); column <= std::min(x + reach, loaded_mesh.columns - 1); ++column)
+            visit(column, row);
+}
+
+bool cell_cannot_burn(int32_t x, int32_t y)
+{
+    if (!cell_is_on_mesh(x, y) || get_mesh_cell(x, y)->flags & cell_is_burning)
+        return true;
+    bool is_beside_model = false;
+    for_each_cell_around(x, y, 1, [&](int32_t column, int32_t row) { is_beside_model |= get_mesh_cell(column, row)->model != NONE; });
+    return is_beside_model;
+}
+
+world_point3d get_fire_center(int32_t x, int32_t y)
+{
+    const world_point2d middle = {x * world_one + world_one / 2, y * world_one + world_one / 2};
+    return {middle.x, middle.y, get_mesh_height(middle, surface_ground)};
+}
+
+// Those who fear it plan their way anew; those who stand idly beside a new one step back.
+void notify_unit_near_fire(int16_t index, int32_t unit_x, int32_t unit_y, int32_t x, int32_t y, bool has_started)
+{
+    monster &it = monsters[index];
+    it.flags |= monster_plans_movement;
+    const bool is_beside = std::max(std::abs(unit_x - x), std::abs(unit_y - y)) <= 1;
+    if (!has_started || it.path != NONE || it.flags & monster_never_moves || !is_beside)
+        return;
+    const world_point2d position = get_position(it);
+    const world_point2d point = clamp_to_mesh({position.x + (unit_x - x) * world_one, position.y + (unit_y - y) * world_one});
+    set_monster_movement(index, 1, &point, 0, it.final_facing);
+}
+
+void notify_units_near_fire(int32_t x, int32_t y, bool has_started)
+{
+    for_each_cell_around(x, y, 2, [&](int32_t column, int32_t row) {
+        for (int16_t index = get_mesh_cell(column, row)->first_object, next; index != NONE; index = next) {
+            const object &body = objects[index];
+            next = body.next_object;
+            const object_definition *definition = object_definitions.get(body.definition);
+            if (body.owner_kind == owner_monster && definition && definition->effect_modifiers[fire_modifier] > 0)
+                notify_unit_near_fire(body.owner, column, row, x, y, has_started);
+        }
+    });
+}
+
+int16_t new_fire_cell(int16_t x, int16_t y, uint16_t strength)
+{
+    const int16_t index = new_datum(fire_cells);
+    if (index == NONE)
+        return NONE;
+    fire_cells[index].x = x;
+    fire_cells[index].y = y;
+    fire_cells[index].spread_strength = strength;
+    return index;
+}
+
+void ignite_cell(const fire_candidate &lit)
+{
+    get_mesh_cell(lit.x, lit.y)->flags |= cell_is_burning;
+    const int16_t index = new_fire_cell(lit.x, lit.y, lit.strength);
+    if (index == NONE)
+        return;
+    fire_cell &it = fire_cells[index];
+    it.owner_unit_type = lit.owner_unit_type;
+    it.owner = lit.owner;
+    it.owner_identifier = lit.owner_identifier;
+    notify_units_near_fire(lit.x, lit.y, true);
+
+    new_mirror_group_request place;
+    place.position = get_fire_center(lit.x, lit.y);
+    place.fade_in_ticks = place.fade_out_ticks = fade_ticks;
+    place.hold_ticks = 90 + (game_random() * 15 >> 13);
+    place.group = fire.flame_groups[game_random_below(flame_group_count)];
+    place.is_fire = true;
+    it.flames = new_mirror_group(place);
+
+    place.position.z += smoke_height;
+    place.group = fire.smoke_groups[game_random_below(used_smoke_groups)];
+    place.is_fire = false;
+    new_mirror_group(place);
+}
+
+void burn(const fire_cell &it)
+{
+    damage_context context;
+    context.owner_unit_type = it.owner_unit_type;
+    context.owner = it.owner;
+    context.owner_identifier = it.owner_identifier;
+    context.centre = get_fire_center(it.x, it.y);
+    cause_damage(NONE, fire_damage, context);
+}
+
+void offer_candidate(fire_candidates &candidates, int32_t x, int32_t y, const fire_cell &from)
+{
+    if (cell_cannot_burn(x, y) || game_random() >= from.spread_strength)
+        return;
+    const uint16_t strength = static_cast<uint16_t>(std::max(from.spread_strength - strength_lost_by_spreading, 0));
+    fire_candidate *end = candidates.list + candidates.count;
+    fire_candidate *known = std::find_if(candidates.list, end, [&](const fire_candidate &other) { return other.x == x && other.y == y; });
+    if (known != end)
+        known->strength = std::max(known->strength, strength);
+    else if (candidates.count < maximum_candidates)
+        candidates.list[candidates.count++] = {
+            static_cast<int16_t>(x), static_cast<int16_t>(y), strength, from.owner_unit_type, from.owner, from.owner_identifier};
+}
+
+void create_shared_groups(tag definition_tag, uint16_t flags, int16_t *groups, int32_t count)
+{
+    new_local_projectile_group_request request;
+    if (find_tag("lpgr"_tag, definition_tag) != no_tag_identifier)
+        request.definition = load_local_projectile_group_definition(definition_tag);
+    request.flags = flags;
+    request.center = {loaded_mesh.width() / 2, loaded_mesh.height() / 2, 0};
+    for (int32_t i = 0; i < count; ++i)
+        groups[i] = new_local_projectile_group(request);
+}
+
+void draw_ticks_to_spreading() { fire.ticks_to_spreading = 120 + (game_random() * 75 >> 15); }
+
+} // namespace
+
+void initialize_fire()
+{
+    allocate_data_array(fire_cells);
+    initialize_mirror_groups();
+}
+
+void initialize_fire_for_new_map()
+{
+    if (!map_can_burn())
+        return;
+    initialize_mirror_groups_for_new_map();
+    initialize_data_array(fire_cells);
+    create_shared_groups("ffms"_tag, local_projectile_group_is_not_drawn, fire.smoke_groups, smoke_group_count);
+    create_shared_groups("fire"_tag, local_projectile_group_is_not_drawn | local_projectile_group_is_shared, fire.flame_groups, flame_group_count);
+    draw_ticks_to_spreading();
+    load_fire_ambient_sound();
+}
+
+void dispose_fire()
+{
+    dispose_mirror_groups();
+    dispose_data_array(fire_cells);
+}
+
+void update_fire()
+{
+    if (!map_can_burn())
+        return;
+    const bool spreads = --fire.ticks_to_spreading < 1;
+    if (spreads)
+        draw_ticks_to_spreading();
+
+    fire_candidates candidates;
+    for (int16_t index = 0; index < fire_cells.high_water_count; ++index) { // may grow on the way: what burns may explode
+        const fire_cell *it = fire_cells.get(index);
+        if (!it)
+            continue;
+        if ((index & 7) == (game_data->game_time & 7))
+            burn(*it);
+        constexpr struct { int32_t x, y; } neighbours[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+        if (spreads)
+            for (const auto &neighbour : neighbours)
+                offer_candidate(candidates, it->x + neighbour.x, it->y + neighbour.y, *it);
+    }
+    for (int32_t i = 0; i < candidates.count; ++i)
+        if (catches_fire(candidates.list[i].x, candidates.list[i].y, lit_by_neighbour))
+            ignite_cell(candidates.list[i]);
+}
+
+void try_ignite_cell(int16_t owner_unit_type, int16_t owner, uint16_t owner_identifier, int16_t x, int16_t y)
+{
+    if (!cell_cannot_burn(x, y) && catches_fire(x, y, lit_by_projectile))
+        ignite_cell({x, y, full_strength, owner_unit_type, owner, owner_identifier});
+}
+
+void extinguish_fire_cell(int16_t x, int16_t y)
+{
+    for (int16_t index = 0; index < fire_cells.high_water_count; ++index)
+        if (const fire_cell *it = fire_cells.get(index); it && it->x == x && it->y == y) {
+            notify_units_near_fire(x, y, false);
+            delete_datum(fire_cells, index);
+            return;
+        }
+}
+
+bool fire_at_cell(int16_t x, int16_t y)
+{
+    for (int16_t index = 0; index < fire_cells.high_water_count; ++index)
+        if (const fire_cell *it = fire_cells.get(index); it && it->x == x && it->y == y)
+            return true;
+    return false;
+}
+
+} // namespace vask

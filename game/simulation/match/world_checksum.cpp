@@ -1,0 +1,83 @@
+#include "simulation/match/world_checksum.h"
+
+#include "simulation/combat/projectiles.h"
+#include "cseries/checksums.h"
+#include "cseries/data_arrays.h"
+#include "simulation/effects/fire.h"
+#include "simulation/effects/lightning.h"
+#include "simulation/effects/mesh_effects.h"
+#include "simulation/effects/model_effects.h"
+#include "simulation/match/players.h"
+#include "simulation/units/monsters.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/model_animations.h"
+#include "simulation/world/models.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/scenery.h"
+
+#include <cstring>
+#include <vector>
+
+namespace vask {
+
+namespace {
+
+// What the player at this machine sees and selects is not part of the world.
+void forget_local_monster(void *record)
+{
+    monster &it = *static_cast<monster *>(record);
+    it.change_flags = 0;
+    it.effect_group = NONE;
+    it.formation_type = it.formation_identifier = 0; // identifiers are only compared with each other
+}
+
+void forget_local_object(void *record)
+{
+    object &it = *static_cast<object *>(record);
+    it.flags &= ~(object_is_selected | object_is_translucent | object_is_not_drawn | object_shows_vitality | object_is_under_cursor);
+    it.camera_interest = 0;
+    it.collection = 0; // counts what was loaded before the map, too
+}
+
+void forget_local_scenery(void *record) { static_cast<animated_scenery *>(record)->collection = 0; }
+
+struct simulated_array {
+    const data_array *records;
+    void (*forget_local_parts)(void *record);
+};
+const simulated_array simulated_arrays[] = {
+    {&teams, nullptr},
+    {&objects, forget_local_object},
+    {&monsters, forget_local_monster},
+    {&projectiles, nullptr},
+    {&models, nullptr},
+    {&model_animations, nullptr},
+    {&animated_sceneries, forget_local_scenery},
+    {&fire_cells, nullptr},
+    {&lightning_bolts, nullptr},
+    {&mesh_effects, nullptr},
+    {&model_effects, nullptr},
+};
+
+} // namespace
+
+uint32_t checksum_world()
+{
+    uint32_t crc = 0;
+    std::vector<uint8_t> copy;
+    for (const simulated_array &array : simulated_arrays)
+        for (int16_t index = 0; index < array.records->high_water_count; ++index) {
+            const datum *record = get_datum(*array.records, index);
+            if (!record)
+                continue;
+            copy.resize(array.records->element_size);
+            std::memcpy(copy.data(), record, copy.size());
+            if (array.forget_local_parts)
+                array.forget_local_parts(copy.data());
+            crc = calculate_buffer_crc(static_cast<uint32_t>(copy.size()), crc, copy.data());
+        }
+    const size_t cells = static_cast<size_t>(loaded_mesh.columns) * loaded_mesh.rows;
+    return loaded_mesh.cells ? calculate_buffer_crc(static_cast<uint32_t>(cells * sizeof(mesh_cell)), crc, loaded_mesh.cells) : crc;
+}
+
+} // namespace vask

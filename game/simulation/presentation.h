@@ -1,0 +1,47 @@
+// All that the simulation tells the eye and the ear. The floors above define these.
+//
+// Nothing that comes back may change what the simulation computes.
+#pragma once
+
+#include "cseries/codes.h"
+#include "simulation/match/announcement_numbers.h"
+
+#include <cstdint>
+
+namespace vask {
+
+// Messages. Between maps there are none. Replacing changes the newest line.
+void add_screen_message(bool replaces, const char *format, ...) __attribute__((format(printf, 2, 3)));
+void add_screen_message_text(bool replaces, int16_t player, const char *text);
+void show_caption(const char *title, const char *subtitle, int16_t ticks); // null: none
+void queue_announcement(int16_t number);
+constexpr int16_t halt_out_of_sync = 0, halt_network_start_failed = 1;
+void show_halt_message(int16_t message); // the game can't go on; only the first reason counts
+
+// The selection.
+void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers); // a film's
+void remove_monster_from_selection_and_groups(int16_t unit, bool is_death); // it leaves play, or the player
+
+// The overhead map. Its button alone switches it; all others press that.
+enum map_button_mode : int16_t { map_button_toggle, map_button_on, map_button_off };
+void set_status_bar_map_button(map_button_mode mode);
+void add_overhead_map_drawing(int16_t player, int16_t count, const void *points); // two bytes a point
+void clear_overhead_map_drawing(bool tells_others);
+
+// The camera. One shake grows and fades, the other only fades; NONE: the kind's own.
+constexpr int16_t shake_swells = 0, shake_fades = 1;
+void shake_observer(int16_t kind, int32_t magnitude = NONE, int32_t duration = NONE);
+void auto_camera_consider_object(int16_t object);
+
+// The ground and the weather.
+struct mesh_stain_request { // a trace that stays
+    int16_t collection, sequence;
+    uint16_t random;
+    int16_t x, y; // texels of the whole map
+};
+void draw_mesh_stain(const mesh_stain_request &request);
+void invalidate_volatile_maps(); // the ground has changed
+void initialize_particles_for_new_map(); // once there is weather
+void dispose_particles();
+
+} // namespace vask

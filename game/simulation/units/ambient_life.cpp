@@ -1,0 +1,107 @@
+#include "simulation/units/ambient_life.h"
+
+#include "cseries/system_services.h"
+#include "cseries/text.h"
+#include "not_built_yet.h"
+#include "simulation/units/monsters.h"
+
+#include <algorithm>
+
+namespace vask {
+
+namespace {
+
+constexpr int16_t pool_size = 4096;
+
+struct {
+    alignas(4) uint8_t bytes[pool_size];
+    int16_t used = 0;
+} pool;
+
+struct behaviour {
+    tag kind;
+    int16_t state_size;
+    void (*initialize)(int16_t monster);
+};
+constexpr behaviour behaviours[] = {
+    {"chic"_tag, 12, initialize_chic_ambient_state},
+    {"deer"_tag, 20, initialize_deer_ambient_state},
+    {"peas"_tag, 12, initialize_peas_ambient_state},
+    {"soar"_tag, 8, initialize_soar_ambient_state},
+};
+
+const behaviour *find_behaviour(tag kind)
+{
+    const behaviour *found = std::find_if(std::begin(behaviours), std::end(behaviours), [=](const behaviour &it) { return it.kind == kind; });
+    return found == std::end(behaviours) ? nullptr : found;
+}
+
+// A map action that runs the behaviour for this unit alone.
+bool new_ambient_action(tag kind, int16_t monster)
+{
+    constexpr int16_t deactivated_on_success = 2;
+    constexpr uint16_t monster_identifier_type = 2;
+    const int16_t action = new_map_action(NONE);
+    if (action == NONE)
+        return false;
+    map_action_edit_record record;
+    get_map_action_for_editing(action, record);
+    record.name = fill_text("monster %d ambient action", {monster});
+    record.type = tag_to_string(kind);
+    record.deactivation_kind = deactivated_on_success;
+    record.is_initially_active = true;
+    set_map_action_from_editing(action, record);
+
+    map_action_parameter_reference subject;
+    if (new_map_action_parameter(subject, action, "subj"_tag, monster_identifier_type))
+        append_map_action_parameter_values(subject, 1, &monsters[monster].identifier);
+    return true;
+}
+
+} // namespace
+
+void initialize_ambient_life() { pool.used = 0; }
+void initialize_ambient_life_for_new_map() { pool.used = 0; }
+
+void attach_ambient_life(int16_t monster, tag kind)
+{
+    if (new_ambient_action(kind, monster))
+        allocate_ambient_state(kind, monster);
+    else
+        debug_break("no map action is left for the ambient life of monster %d", monster);
+}
+
+void allocate_ambient_state(tag kind, int16_t monster)
+{
+    const int16_t size = get_ambient_state_size(kind);
+    int16_t &place = monsters[monster].ambient_state;
+    place = NONE;
+    if (size > pool_size - pool.used) {
+        debug_break("no room is left for the ambient life of monster %d", monster);
+    } else if (size) {
+        place = pool.used;
+        pool.used = static_cast<int16_t>(pool.used + size);
+        std::fill_n(pool.bytes + place, size, uint8_t{0});
+        initialize_ambient_state(kind, monster);
+    }
+}
+
+int16_t get_ambient_state_size(tag kind)
+{
+    const behaviour *found = find_behaviour(kind);
+    return found ? found->state_size : int16_t{0};
+}
+
+void initialize_ambient_state(tag kind, int16_t monster)
+{
+    if (const behaviour *found = find_behaviour(kind))
+        found->initialize(monster);
+}
+
+void *get_ambient_state(int16_t monster)
+{
+    const int16_t place = monsters[monster].ambient_state;
+    return place == NONE ? nullptr : pool.bytes + place;
+}
+
+} // namespace vask

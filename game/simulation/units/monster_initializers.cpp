@@ -1,0 +1,131 @@
+#include "simulation/units/monster_initializers.h"
+
+#include "cseries/byte_swapping.h"
+#include "cseries/sorting.h"
+#include "simulation/match/game_data.h"
+#include "simulation/match/players.h"
+#include "simulation/units/monsters.h"
+#include "simulation/world/collection_references.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/unit_definitions.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace vask {
+
+namespace {
+
+constexpr int16_t initializer_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _4byte, _4byte, 24, _end_bs_array};
+const registered_byte_swap_definition initializer_byte_order{"monster initializer", sizeof(monster_initializer), initializer_codes};
+
+struct initializer_list {
+    int16_t count = 0;
+    monster_initializer entries[maximum_monster_initializers];
+};
+initializer_list veterans, backup;
+
+const player *find_player(uint32_t identifier)
+{
+    for (int16_t index = 0; index < players.high_water_count; ++index)
+        if (const player *it = players.get(index); it && static_cast<uint32_t>(it->identifier) == identifier)
+            return it;
+    return nullptr;
+}
+
+monster_initializer describe_survivor(const monster &it, const player &owner, const unit_definition &unit)
+{
+    monster_initializer survivor{};
+    survivor.player_identifier = static_cast<uint32_t>(owner.identifier);
+    survivor.unit_tag = unit.unit_tag;
+    survivor.monster_tag = unit.monster_tag;
+    survivor.experience = it.experience;
+    survivor.carried_byte = static_cast<uint8_t>(it.carried_byte + 1);
+    survivor.condition = static_cast<uint8_t>(find_collection_reference_permutation(unit.collection_reference, get_object_shading_table(objects[it.object])));
+    survivor.name_index = it.name_index;
+    std::memcpy(survivor.own_name, it.own_name, sizeof(survivor.own_name));
+    return survivor;
+}
+
+} // namespace
+
+void initialize_monster_initializers() { veterans.count = backup.count = 0; }
+void clear_monster_initializers() { veterans.count = 0; }
+
+void reset_monster_initializer_use()
+{
+    for (int16_t i = 0; i < veterans.count; ++i)
+        veterans.entries[i].is_used = 0;
+}
+
+void set_monster_initializers(const void *data, int32_t size)
+{
+    veterans.count =
+        static_cast<int16_t>(std::clamp<int32_t>(size / static_cast<int32_t>(sizeof(monster_initializer)), 0, maximum_monster_initializers));
+    std::memcpy(veterans.entries, data, veterans.count * sizeof(monster_initializer));
+    byte_swap_monster_initializers(veterans.entries, veterans.count);
+    for (int16_t i = 0; i < veterans.count; ++i)
+        veterans.entries[i].own_name[sizeof(monster_initializer::own_name) - 1] = 0;
+    reset_monster_initializer_use();
+}
+
+void get_monster_initializers_for_recording(void *buffer, int32_t *size)
+{
+    *size = static_cast<int32_t>(veterans.count * sizeof(monster_initializer));
+    if (!buffer)
+        return;
+    std::memcpy(buffer, veterans.entries, *size);
+    byte_swap_monster_initializers(static_cast<monster_initializer *>(buffer), veterans.count);
+}
+
+monster_initializer *get_monster_initializers(int16_t *count)
+{
+    *count = veterans.count;
+    return veterans.entries;
+}
+
+void backup_monster_initializers() { backup = veterans; }
+void restore_monster_initializers() { veterans = backup; }
+
+void build_monster_initializers()
+{
+    // Veterans that stayed in reserve are carried on.
+    monster_initializer *end = std::remove_if(veterans.entries, veterans.entries + veterans.count,
+        [](const monster_initializer &it) { return it.is_used || it.experience <= 0; });
+    veterans.count = static_cast<int16_t>(end - veterans.entries);
+
+    for (int16_t index = 0; index < monsters.high_water_count && veterans.count < maximum_monster_initializers; ++index) {
+        const monster *it = monsters.get(index);
+        const player *owner = it ? players.get(it->player) : nullptr;
+        const unit_definition *unit = it ? unit_definitions.get(it->unit_definition) : nullptr;
+        if (owner && unit && it->action != action_stoned && !owner->is_computer_controlled)
+            veterans.entries[veterans.count++] = describe_survivor(*it, *owner, *unit);
+    }
+    heapsort(veterans.entries, veterans.count,
+        [](const monster_initializer &a, const monster_initializer &b) { return b.experience - a.experience; });
+}
+
+monster_initializer *take_monster_initializer(int16_t unit_index)
+{
+    const unit_definition *unit = unit_definitions.get_usable(unit_index);
+    const player *owner = unit ? players.get(unit->player) : nullptr;
+    if (!game_has_option(option_veterans) || !owner)
+        return nullptr;
+
+    monster_initializer *best = nullptr;
+    for (int16_t i = 0; i < veterans.count; ++i) {
+        monster_initializer &it = veterans.entries[i];
+        if (it.is_used || (it.unit_tag != unit->unit_tag && it.monster_tag != unit->monster_tag) || (best && it.experience <= best->experience))
+            continue;
+        const player *former_owner = find_player(it.player_identifier);
+        if (former_owner && (former_owner == owner || former_owner->team == owner->team))
+            best = &it;
+    }
+    if (best)
+        best->is_used = 1;
+    return best;
+}
+
+void byte_swap_monster_initializers(monster_initializer *list, int32_t count) { byte_swap_data(initializer_byte_order, list, count); }
+
+} // namespace vask

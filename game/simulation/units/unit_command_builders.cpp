@@ -1,0 +1,178 @@
+// Orders become commands here.
+
+#include "simulation/match/commands.h"
+#include "simulation/match/game_data.h"
+#include "simulation/units/monsters.h"
+#include "simulation/units/unit_command_codes.h"
+#include "simulation/units/unit_commands.h"
+
+#include <algorithm>
+
+namespace vask {
+
+namespace {
+
+constexpr int32_t command_buffer_size = 4096;
+
+struct command_builder {
+    alignas(4) uint8_t buffer[command_buffer_size];
+    command_writer writer;
+
+    explicit command_builder(command_type type) { start_command(writer, buffer, sizeof(buffer), type); }
+
+    template <class record>
+    command_builder &add(const record &payload, const int16_t *codes)
+    {
+        append_command_data(writer, sizeof(record), &payload, codes);
+        return *this;
+    }
+    command_builder &add_units(int16_t count, const int16_t *units)
+    {
+        uint16_t identifiers[maximum_commanded_monsters];
+        count = std::clamp<int16_t>(count, 0, maximum_commanded_monsters);
+        get_monster_identifiers(units, identifiers, count);
+        append_command_array(writer, static_cast<uint16_t>(count), 2, identifiers, command_codes_2);
+        return *this;
+    }
+    void issue(int16_t issuer) // an order that finds no room in the queue is lost
+    {
+        if (writer.is_too_long)
+            return;
+        if (issuer == issued_by_player)
+            enqueue_outgoing_command(writer.command);
+        else
+            execute_command(*writer.command, issuer);
+    }
+};
+
+command_header *finish(const command_writer &writer)
+{
+    writer.command->time = static_cast<int32_t>(game_data->real_time_ticks);
+    return writer.command;
+}
+
+} // namespace
+
+void issue_monster_order(int16_t issuer, const monster_order_payload &payload, int16_t count, const int16_t *units)
+{
+    command_builder(command_monster_order).add(payload, command_codes_2_2).add_units(count, units).issue(issuer);
+}
+
+void issue_movement_command(int16_t issuer, const movement_payload &payload, int16_t count, const int16_t *units, int16_t waypoint_count,
+    const world_point2d *waypoints)
+{
+    command_builder builder(command_movement);
+    builder.add(payload, command_codes_movement).add_units(count, units);
+    append_command_array(builder.writer, static_cast<uint16_t>(std::clamp<int32_t>(waypoint_count, 0, maximum_waypoints)), sizeof(*waypoints),
+        waypoints, command_codes_point);
+    builder.issue(issuer);
+}
+
+void issue_attack_command(int16_t issuer, const attack_payload &payload, int16_t count, const int16_t *units, int16_t target_count,
+    const int16_t *targets)
+{
+    command_builder(command_attack).add(payload, command_codes_2).add_units(count, units).add_units(target_count, targets).issue(issuer);
+}
+
+void issue_attack_location_command(int16_t issuer, const attack_location_payload &payload, int16_t count, const int16_t *units)
+{
+    command_builder(command_attack_location).add(payload, command_codes_attack_location).add_units(count, units).issue(issuer);
+}
+
+void issue_pick_up_command(int16_t issuer, const pick_up_payload &payload, int16_t count, const int16_t *units)
+{
+    command_builder(command_pick_up).add(payload, command_codes_pick_up).add_units(count, units).issue(issuer);
+}
+
+void issue_rename_command(int16_t issuer, const rename_payload &payload, int16_t count, const int16_t *units, const char *name)
+{
+    command_builder builder(command_rename);
+    builder.add(payload, command_codes_2).add_units(count, units);
+    append_command_string(builder.writer, name, sizeof(monster::own_name) - 1);
+    builder.issue(issuer);
+}
+
+void issue_rotation_command(int16_t issuer, const rotation_payload &payload, int16_t count, const int16_t *units)
+{
+    command_builder(command_rotation).add(payload, command_codes_rotation).add_units(count, units).issue(issuer);
+}
+
+void issue_detach_command(int16_t issuer, const detach_payload &payload, int16_t count, const int16_t *units)
+{
+    command_builder(command_detach).add(payload, command_codes_2_2).add_units(count, units).issue(issuer);
+}
+
+void issue_alliance_command(int16_t issuer, const alliance_payload &payload)
+{
+    command_builder(command_alliance).add(payload, command_codes_alliance).issue(issuer);
+}
+
+void issue_formation_command(int16_t issuer, const formation_definition &definition)
+{
+    command_builder(command_formation).add(definition, formation_definition_codes).issue(issuer);
+}
+
+void send_synchronization_command()
+{
+    alignas(4) uint8_t buffer[command_buffer_size];
+    enqueue_outgoing_command(build_synchronization_command(buffer));
+}
+
+void send_chat_command(uint16_t options, const char *text)
+{
+    command_builder builder(command_chat);
+    builder.add(chat_payload{options}, command_codes_2);
+    append_command_string(builder.writer, text, 49);
+    builder.issue(issued_by_player);
+}
+
+void send_unit_trading_command(const unit_trading_payload &payload, int16_t count, const uint16_t *unit_counts)
+{
+    command_builder builder(command_unit_trading);
+    builder.add(payload, command_codes_2);
+    append_command_array(builder.writer, static_cast<uint16_t>(count), 2, unit_counts, command_codes_2);
+    builder.issue(issued_by_player);
+}
+
+void send_overhead_map_drawing_command(uint16_t options, int16_t count, const void *points)
+{
+    command_builder builder(command_overhead_map_drawing);
+    builder.add(options, command_codes_2);
+    append_command_array(builder.writer, static_cast<uint16_t>(count), 2, points, command_codes_raw_2);
+    builder.issue(issued_by_player);
+}
+
+void send_selection_command(const selection_payload &payload, int16_t count, const uint16_t *identifiers)
+{
+    command_builder builder(command_selection);
+    builder.add(payload, command_codes_2_2);
+    append_command_array(builder.writer, static_cast<uint16_t>(count), 2, identifiers, command_codes_2);
+    builder.issue(issued_by_player);
+}
+
+command_header *build_synchronization_command(void *buffer)
+{
+    const struct { uint16_t unused, pad; uint32_t random_seed; int32_t game_time; } sample{
+        0, 0, game_data->sync_random_seed, game_data->sync_game_time};
+    command_writer writer;
+    start_command(writer, buffer, command_buffer_size, command_synchronization);
+    append_command_data(writer, sizeof(sample), &sample, command_codes_synchronization);
+    return writer.command;
+}
+
+command_header *build_player_quit_command(void *buffer, int16_t player)
+{
+    command_writer writer;
+    start_command(writer, buffer, command_buffer_size, command_player_quit);
+    writer.command->player = static_cast<uint8_t>(player);
+    return finish(writer);
+}
+
+command_header *build_empty_command(void *buffer)
+{
+    command_writer writer;
+    start_command(writer, buffer, command_buffer_size, command_empty);
+    return finish(writer);
+}
+
+} // namespace vask

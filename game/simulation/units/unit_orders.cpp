@@ -1,0 +1,191 @@
+// What an order does to the record of a unit. No unit moves here: the next tick's planning carries
+// the order out.
+
+#include "cseries/bit_vectors.h"
+#include "cseries/text.h"
+#include "simulation/units/formations.h"
+#include "simulation/units/monsters.h"
+#include "simulation/units/movement.h"
+#include "simulation/units/unit_commands.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/objects.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace vask {
+
+namespace {
+
+// What every new order ends.
+constexpr uint32_t replaced_by_order = monster_keeps_going | monster_fetches_object | monster_keeps_away | monster_backs_away |
+    monster_stands_ground | monster_special_ability_requested | monster_never_moves;
+constexpr uint32_t attack_order = monster_has_attack_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location;
+
+void start_afresh(monster &it)
+{
+    objects[it.object].flags &= ~object_is_pausing;
+    it.pacing_ticks = 0;
+}
+
+} // namespace
+
+void set_monster_movement(int16_t index, int16_t waypoint_count, const world_point2d *waypoints, uint16_t options, angle facing)
+{
+    monster &it = monsters[index];
+    const world_point2d position = get_position(it);
+    if (waypoint_count == 1 && waypoints[0].x == position.x && waypoints[0].y == position.y)
+        return;
+    start_afresh(it);
+    it.flags &= ~(replaced_by_order | monster_waypoints_loop | monster_waypoints_turn_back | monster_walks_backwards);
+    if (!(options & movement_keeps_attack_order)) {
+        it.status_flags &= ~monster_shoots_past_models;
+        it.flags &= ~(attack_order | monster_uses_secondary_attack);
+    }
+    it.flags |= monster_has_order | monster_plans_movement | monster_takes_final_facing;
+    it.final_facing = facing;
+    it.waypoint_index = 0;
+    it.waypoint_count = static_cast<int8_t>(waypoint_count);
+    std::copy(waypoints, waypoints + waypoint_count, it.waypoints);
+    if (options & movement_loops && waypoint_count >= 2)
+        it.flags |= options & movement_turns_back ? monster_waypoints_loop | monster_waypoints_turn_back : monster_waypoints_loop;
+    set_flags(it.status_flags, monster_runs, options & movement_runs);
+}
+
+void set_monster_attack_target(int16_t index, uint8_t options, int16_t target)
+{
+    monster &it = monsters[index];
+    const uint32_t old_flags = it.flags;
+    const bool has_target = old_flags & monster_attacks_target;
+    if (it.status_flags & monster_attack_started || (options & attack_keeps_locked_target && has_target && old_flags & monster_is_locked_on_target))
+        return;
+    start_afresh(it);
+    it.status_flags &= ~(monster_shoots_past_models | monster_runs);
+    it.flags &= ~(replaced_by_order | monster_attacks_location | monster_uses_secondary_attack);
+    if (target == NONE) {
+        it.flags &= ~monster_attacks_target;
+    } else {
+        if (!has_target || it.target != target) {
+            it.flags &= ~(monster_target_is_close | monster_found_no_solution | monster_is_locked_on_target);
+            it.flags |= monster_plans_movement | monster_target_changed;
+        }
+        it.flags |= monster_has_attack_order | monster_has_order | monster_attack_is_forced | monster_attacks_target;
+        set_flags(it.flags, monster_uses_secondary_attack, options & attack_with_secondary);
+        set_flags(it.flags, monster_special_ability_requested, options & attack_with_special_ability);
+    }
+    it.target = target;
+    it.waypoint_count = 0;
+}
+
+void set_monster_attack_location(int16_t index, const world_point3d &location, uint16_t options)
+{
+    monster &it = monsters[index];
+    const bool has_ability = options & attack_location_with_special_ability, past_models = options & attack_location_past_models;
+    const bool is_same = has_location_order(it) && it.attack_location.x == location.x &&
+        it.attack_location.y == location.y && static_cast<bool>(it.flags & monster_special_ability_requested) == has_ability &&
+        static_cast<bool>(it.status_flags & monster_shoots_past_models) == past_models;
+    if (it.status_flags & monster_attack_started || is_same)
+        return;
+    it.attack_location = {location.x, location.y};
+    it.attack_location_height = static_cast<int16_t>(location.z);
+    start_afresh(it);
+    it.flags &= ~(replaced_by_order | monster_attacks_target | monster_found_no_solution | monster_uses_secondary_attack);
+    it.flags |= monster_has_attack_order | monster_attacks_location | monster_has_order | monster_attack_is_forced | monster_plans_movement | monster_target_changed;
+    set_flags(it.flags, monster_special_ability_requested, has_ability);
+    it.status_flags &= ~(monster_shoots_past_models | monster_runs);
+    if (past_models)
+        it.status_flags |= monster_shoots_past_models;
+    it.waypoint_count = 0;
+}
+
+void set_monster_fetch_object(int16_t index, int16_t object_index, uint16_t object_identifier)
+{
+    monster &it = monsters[index];
+    start_afresh(it);
+    it.status_flags &= ~(monster_shoots_past_models | monster_runs);
+    it.fetch_object = object_index;
+    it.fetch_object_identifier = object_identifier;
+    it.flags &= ~(replaced_by_order | attack_order | monster_uses_secondary_attack);
+    it.flags |= monster_has_order | monster_plans_movement | monster_fetches_object;
+    it.waypoint_count = 0;
+}
+
+void set_monster_own_name(int16_t index, const char *name)
+{
+    copy_text(monsters[index].own_name, name);
+    monsters[index].change_flags |= monster_name_changed;
+}
+
+void set_monster_order_flags(int16_t count, const int16_t *units, bool stop, bool stand_ground, bool special_ability)
+{
+    for (int16_t i = 0; i < count; ++i) {
+        monster &it = monsters[units[i]];
+        it.flags |= monster_stops;
+        set_flags(it.flags, monster_stands_ground, stop);
+        if (get_definition_of(it)->monster_class == class_melee)
+            set_flags(it.flags, monster_never_moves, stand_ground);
+        set_flags(it.flags, monster_special_ability_requested, special_ability);
+    }
+}
+
+void scatter_monsters(int16_t count, const int16_t *units)
+{
+    world_point2d center;
+    get_monsters_center(count, units, &center);
+    for (int16_t i = 0; i < count; ++i) {
+        const world_point2d position = get_position(monsters[units[i]]);
+        const angle away = get_direction(center, position);
+        const world_point2d goal = clamp_to_mesh({position.x + (cosine_of(away) >> 3), position.y + (sine_of(away) >> 3)}, world_one);
+        set_monster_movement(units[i], 1, &goal, 0, away);
+    }
+}
+
+void retreat_monsters(int16_t count, const int16_t *units)
+{
+    for (int16_t i = 0; i < count; ++i) {
+        world_point2d point;
+        angle facing;
+        if (find_back_away_point(units[i], nullptr, &point, &facing))
+            set_monster_movement(units[i], 1, &point, 0, facing);
+    }
+}
+
+void layout_movement_targets(const movement_payload &payload, int16_t sender, const int16_t *units, int16_t count,
+    const world_point2d *given_waypoints, int16_t waypoint_count, world_point2d (*points)[maximum_commanded_monsters], angle *facings)
+{
+    world_point2d center;
+    get_monsters_center(count, units, &center);
+    world_point2d waypoints[maximum_waypoints];
+    std::copy(given_waypoints, given_waypoints + waypoint_count, waypoints);
+    if (payload.options & movement_comes_back) {
+        waypoint_count = std::min<int16_t>(waypoint_count + 1, maximum_waypoints);
+        waypoints[waypoint_count - 1] = center;
+    }
+    if (waypoint_count < 1)
+        return;
+
+    const int16_t last = static_cast<int16_t>(waypoint_count - 1);
+    const angle group_facing = payload.options & movement_has_facing ? payload.facing : get_direction(center, waypoints[last]);
+    auto get_waypoint_facing = [&](int16_t waypoint) {
+        if (waypoint_count > 1 && payload.options & movement_loops)
+            return waypoint ? get_direction(waypoints[waypoint - 1], waypoints[waypoint]) : get_direction(waypoints[0], waypoints[last]);
+        return waypoint < last ? get_direction(waypoints[waypoint], waypoints[waypoint + 1]) : group_facing;
+    };
+
+    for (int16_t waypoint = 0; waypoint < waypoint_count; ++waypoint) {
+        if (payload.options & movement_takes_formation) {
+            layout_formation(sender, static_cast<int16_t>(payload.formation_type), waypoints[waypoint], points[waypoint], facings,
+                get_waypoint_facing(waypoint), count);
+        } else { // the group keeps its shape
+            for (int16_t i = 0; i < count; ++i) {
+                const world_point2d position = get_position(monsters[units[i]]);
+                points[waypoint][i] = {wrap_add(waypoints[waypoint].x, position.x - center.x), wrap_add(waypoints[waypoint].y, position.y - center.y)};
+                facings[i] = group_facing;
+            }
+        }
+        for (int16_t i = 0; i < count; ++i)
+            points[waypoint][i] = clamp_to_mesh(points[waypoint][i]);
+    }
+}
+
+} // namespace vask

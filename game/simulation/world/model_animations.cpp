@@ -1,0 +1,369 @@
+#include "simulation/world/model_animations.h"
+
+#include "cseries/errors.h"
+#include "not_built_yet.h"
+#include "simulation/world/visible_cells.h"
+#include "tag_files/tag_files.h"
+#include "simulation/world/markers.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/model_definitions.h"
+#include "simulation/world/models.h"
+
+#include <algorithm>
+
+namespace vask {
+
+data_array_of<model_animation> model_animations{"model animation", 32};
+
+namespace {
+
+const int16_t model_animation_codes[] = {
+    _begin_bs_array, 1, _4byte, _2byte, _2byte,
+    _begin_bs_array, 31, _4byte, _4byte, 2, _2byte, 4, _end_bs_array,
+    444, _2byte, _2byte, _2byte, 2, _2byte, _2byte, _4byte, _4byte, 4, 40, _4byte, _4byte, _4byte, _end_bs_array,
+};
+
+// What the landscape's shadows were under each animation.
+std::vector<uint8_t> original_shadows[32];
+
+void list_model_animation_dependencies(const model_animation_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+{
+    for (int16_t frame = 0; frame < std::min(definition.frame_count, maximum_model_animation_frames); ++frame)
+        report("mode"_tag, definition.frames[frame].model_tag);
+}
+
+bool shadows_are_valid(const model_animation_definition &definition)
+{
+    const int64_t size = int64_t{definition.frame_count} * definition.shadow_height * definition.shadow_row_length;
+    return definition.shadow_width >= 0 && definition.shadow_height >= 0 && definition.shadow_row_length >= definition.shadow_width &&
+        definition.shadows_size == size;
+}
+
+bool load_sound_if_any(tag subgroup, int16_t *index)
+{
+    if (subgroup == no_tag)
+        return true;
+    *index = load_sound_definition(subgroup);
+    return *index != NONE;
+}
+
+bool postprocess_model_animation_definition(int16_t index, model_animation_definition &definition)
+{
+    definition.first_frame_sound = definition.last_frame_sound = NONE;
+    for (model_animation_frame &frame : definition.frames)
+        frame.model = NONE;
+
+    const char *name = get_definition_tag_name(model_animation_definitions, index);
+    if (definition.frame_count < 1 || definition.frame_count > maximum_model_animation_frames)
+        return report_error(error_data_corrupted, __FILE__, __LINE__, "model animation %s has #%d frames.", name, definition.frame_count);
+    if (definition.shadows_size != 0) {
+        if (!shadows_are_valid(definition))
+            return report_error(error_data_corrupted, __FILE__, __LINE__, "model animation %s is damaged: shadow maps.", name);
+        const data_block block = {definition.shadows_offset, definition.shadows_size, 0};
+        if (!read_definition_data(get_definition_tag(model_animation_definitions, index), block,
+                model_animation_definitions.get_run_time(index)->texels))
+            return report_error(error_file_read, __FILE__, __LINE__, "couldn't read shadow maps from model animation %s.", name);
+    }
+
+    bool all_loaded = true;
+    for (int16_t frame = 0; frame < definition.frame_count; ++frame) {
+        definition.frames[frame].model = load_model_definition(definition.frames[frame].model_tag);
+        all_loaded &= definition.frames[frame].model != NONE;
+    }
+    all_loaded &= load_sound_if_any(definition.first_frame_sound_tag, &definition.first_frame_sound);
+    all_loaded &= load_sound_if_any(definition.last_frame_sound_tag, &definition.last_frame_sound);
+    return all_loaded;
+}
+
+} // namespace
+
+definition_group_of<model_animation_definition, model_animation_shadows> model_animation_definitions{{
+    .name = "model animation", .group_tag = "anim"_tag, .version = 1, .maximum = 8, .codes = model_animation_codes,
+    .list_dependencies = list_model_animation_dependencies,
+    .postprocess = postprocess_model_animation_definition,
+}};
+
+void initialize_model_animations()
+{
+    allocate_data_array(model_animations);
+    allocate_definition_group(model_animation_definitions);
+}
+
+void initialize_model_animations_for_new_map()
+{
+    initialize_data_array(model_animations);
+    initialize_definition_group(model_animation_definitions);
+}
+
+// The models and the mesh may be gone by now.
+void dispose_model_animations()
+{
+    for (std::vector<uint8_t> &shadows : original_shadows)
+        shadows = {};
+    dispose_data_array(model_animations);
+    dispose_definition_group(model_animation_definitions);
+}
+
+int16_t load_model_animation_definition(tag subgroup)
+{
+    const int16_t index = load_definition(model_animation_definitions, subgroup);
+    return model_animation_definitions.is_usable(index) ? index : NONE;
+}
+
+namespace {
+
+const model_animation_definition &get_definition_of(const model_animation &it)
+{
+    return *model_animation_definitions.get(it.definition);
+}
+
+struct texel_position { int32_t x, y; };
+
+texel_position get_shadow_origin(const model_animation &it)
+{
+    const model_animation_definition &definition = get_definition_of(it);
+    return {(it.location.x + definition.shadow_offset_x) >> 6, (it.location.y + definition.shadow_offset_y) >> 6};
+}
+
+void save_original_shadows(int16_t index)
+{
+    const model_animation &it = model_animations[index];
+    const model_animation_definition &definition = get_definition_of(it);
+    std::vector<uint8_t> &saved = original_shadows[index];
+    saved.clear();
+    if (definition.shadows_size == 0)
+        return;
+    saved.resize(static_cast<size_t>(definition.shadow_height * definition.shadow_row_length));
+    const texel_position origin = get_shadow_origin(it);
+    for (int32_t row = 0; row < definition.shadow_height; ++row)
+        for (int32_t column = 0; column < definition.shadow_width; ++column)
+            if (const uint8_t *texel = find_landscape_shadow_texel(origin.x + column, origin.y + row))
+                saved[static_cast<size_t>(row * definition.shadow_row_length + column)] = *texel;
+}
+
+} // namespace
+
+int16_t new_model_animation(const model_animation_placement &placement)
+{
+    if (!model_animation_definitions.is_usable(placement.definition))
+        return NONE;
+    const int16_t index = new_datum(model_animations);
+    if (index == NONE)
+        return NONE;
+    model_animation &it = model_animations[index];
+    const model_animation_definition &definition = *model_animation_definitions.get(placement.definition);
+    it.flags = model_animation_is_forward;
+    if (definition.flags & model_animation_loops)
+        it.flags |= model_animation_is_loop;
+    if (definition.flags & model_animation_goes_back_and_forth)
+        it.flags |= model_animation_is_back_and_forth;
+    it.definition = placement.definition;
+    it.is_running = (definition.flags & model_animation_starts_running) != 0;
+    it.location = placement.location;
+    it.elevation = placement.elevation;
+    it.frame = it.model = NONE;
+    save_original_shadows(index);
+
+    if (definition.flags & model_animation_starts_at_random_frame) {
+        set_model_animation_frame(index, static_cast<int16_t>(game_random_below(definition.frame_count - 1)));
+    } else {
+        set_model_animation_frame(index, 0);
+        if (it.is_running)
+            play_model_animation_sound(index, definition.first_frame_sound);
+    }
+    return index;
+}
+
+namespace {
+
+// Null when it is gone: a model effect may have deleted it, and another one may have its place.
+model *get_standing_model(int16_t index)
+{
+    model *standing = models.get(model_animations[index].model);
+    return standing && standing->animation == index ? standing : nullptr;
+}
+
+} // namespace
+
+void delete_model_animation(int16_t index)
+{
+    original_shadows[index] = {};
+    if (get_standing_model(index))
+        delete_model(model_animations[index].model);
+    delete_datum(model_animations, index);
+}
+
+void start_model_animation(int16_t index)
+{
+    model_animations[index].is_running = true;
+}
+
+void set_model_animation_frame(int16_t index, int16_t frame)
+{
+    model_animation &it = model_animations[index];
+    const model_animation_definition &definition = get_definition_of(it);
+    it.tick = 0;
+    if (frame == it.frame || frame < 0 || frame >= definition.frame_count)
+        return;
+    const model_animation_frame *old_frame = it.frame == NONE ? nullptr : &definition.frames[it.frame];
+    const model_animation_frame &new_frame = definition.frames[frame];
+    it.frame = frame;
+
+    if (old_frame && old_frame->model == new_frame.model && old_frame->permutation != new_frame.permutation) {
+        if (model *standing = get_standing_model(index))
+            standing->permutation = standing->target_permutation = new_frame.permutation;
+        return;
+    }
+    if (get_standing_model(index))
+        delete_model(it.model);
+    it.model = new_model({
+        .definition = new_frame.model, .permutation = new_frame.permutation, .location = it.location,
+        .facing = 0, .elevation = it.elevation, .animation = index,
+    });
+    if (const model *standing = models.get(it.model))
+        refresh_mesh_lod_open_cells(standing->lowest.x >> 9, standing->lowest.y >> 9, (standing->highest.x >> 9) + 2, (standing->highest.y >> 9) + 2);
+}
+
+void advance_model_animation_frame(int16_t index)
+{
+    model_animation &it = model_animations[index];
+    const model_animation_definition &definition = get_definition_of(it);
+    const int16_t last = static_cast<int16_t>(definition.frame_count - 1);
+    int16_t next = static_cast<int16_t>(it.flags & model_animation_is_forward ? it.frame + 1 : it.frame - 1);
+    int16_t sound = NONE;
+    if (it.flags & model_animation_is_loop) {
+        if (next > last) {
+            next = 0;
+            sound = definition.first_frame_sound;
+        } else if (next < 0) {
+            next = last;
+            sound = definition.last_frame_sound;
+        }
+    } else if (it.flags & model_animation_is_back_and_forth) {
+        if (next > last) {
+            next = last;
+            it.flags &= static_cast<uint16_t>(~model_animation_is_forward);
+            sound = definition.last_frame_sound;
+        } else if (next < 0) {
+            next = 0;
+            it.flags |= model_animation_is_forward;
+            sound = definition.first_frame_sound;
+        }
+    } else {
+        next = std::clamp<int16_t>(next, 0, last);
+        if (next == 0 || next == last)
+            it.is_running = false;
+    }
+    set_model_animation_frame(index, next);
+    play_model_animation_sound(index, sound);
+}
+
+void update_model_animations()
+{
+    for (int16_t index = 0; index < model_animations.high_water_count; ++index) {
+        model_animation *it = model_animations.get(index);
+        if (!it || !it->is_running)
+            continue;
+        const model_animation_definition &definition = get_definition_of(*it);
+        if (++it->tick > definition.ticks_per_frame) {
+            it->tick = 0;
+            if (definition.frame_count > 1)
+                advance_model_animation_frame(index);
+        }
+    }
+}
+
+void play_model_animation_sound(int16_t index, int16_t sound)
+{
+    if (sound != NONE)
+        play_sound(sound, NONE, &model_animations[index].location, 256);
+}
+
+int16_t find_model_animation(uint16_t identifier)
+{
+    for (int16_t index = 0; index < model_animations.high_water_count; ++index)
+        if (model_animations.get(index, identifier))
+            return index;
+    return NONE;
+}
+
+int16_t find_model_animations(const uint16_t *identifiers, int16_t *indices, int16_t count)
+{
+    int16_t found = 0;
+    for (int16_t i = 0; i < count; ++i)
+        if (const int16_t index = find_model_animation(identifiers[i]); index != NONE)
+            indices[found++] = index;
+    return found;
+}
+
+int16_t find_model_animation_by_model(int16_t model)
+{
+    for (int16_t index = 0; index < model_animations.high_water_count; ++index)
+        if (const model_animation *it = model_animations.get(index); it && it->model == model)
+            return index;
+    return NONE;
+}
+
+void prepare_model_animation_palette_entry(marker_palette_entry *entry)
+{
+    entry->definition = load_model_animation_definition(entry->definition_tag);
+}
+
+int16_t new_model_animation_from_marker(marker_data *marker)
+{
+    marker_palette_entry *entry = get_marker_palette_entry(marker_model_animation, marker->palette_index);
+    if (!entry)
+        return NONE;
+    const int16_t index = new_model_animation({entry->definition, marker->location, marker->elevation});
+    if (index == NONE)
+        return NONE;
+    set_datum_identifier(model_animations, index, marker->identifier);
+    marker->instance = index;
+    marker->instance_identifier = model_animations[index].identifier;
+    ++entry->instance_count;
+    return index;
+}
+
+namespace {
+
+// An area counts as seen when one of its sides is.
+bool shadows_are_visible(const visible_cell_rows &rows, int32_t first_column, int32_t last_column, int32_t first_row, int32_t last_row)
+{
+    auto is_visible_row = [&](int32_t row) { return row >= rows.first_row && row < rows.end_row; };
+    if (!is_visible_row(first_row) && !is_visible_row(last_row))
+        return false;
+    for (int32_t row = first_row; row <= last_row; ++row) {
+        if (!is_visible_row(row))
+            continue;
+        const cell_span &span = rows.spans[row - rows.first_row];
+        auto is_visible_column = [&](int32_t column) { return column >= span.first && column < span.end; };
+        if (is_visible_column(first_column) || is_visible_column(last_column))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+void render_model_animation_shadows(const visible_cell_rows &rows)
+{
+    for (int16_t index = 0; index < model_animations.high_water_count; ++index) {
+        const model_animation *it = model_animations.get(index);
+        const std::vector<uint8_t> &saved = original_shadows[index];
+        if (!it || saved.empty() || it->frame == NONE)
+            continue;
+        const model_animation_definition &definition = get_definition_of(*it);
+        const texel_position origin = get_shadow_origin(*it);
+        if (!shadows_are_visible(rows, origin.x >> 3, (origin.x + definition.shadow_width) >> 3, origin.y >> 3, (origin.y + definition.shadow_height) >> 3))
+            continue;
+        const uint8_t *shadows = model_animation_definitions.get_run_time(it->definition)->texels.data() + static_cast<size_t>(it->frame) * saved.size();
+        for (int32_t row = 0; row < definition.shadow_height; ++row)
+            for (int32_t column = 0; column < definition.shadow_width; ++column)
+                if (uint8_t *texel = find_landscape_shadow_texel(origin.x + column, origin.y + row)) {
+                    const size_t at = static_cast<size_t>(row * definition.shadow_row_length + column);
+                    *texel = std::min(saved[at], shadows[at]);
+                }
+    }
+}
+
+} // namespace vask

@@ -1,0 +1,80 @@
+#include "tests/support/dialog_test.h"
+
+#include "screens/preferences_dialog.h"
+#include "input/key_sets.h"
+#include "screens/keyboard_dialog.h"
+#include "simulation/match/game_preferences.h"
+
+using namespace vask;
+
+namespace {
+
+struct preferences_dialogs : dialog_test {
+    preferences_dialogs()
+    {
+        std::string numbers;
+        for (int i = 0; i < number_of_keys; ++i)
+            numbers += std::to_string(i) + '\r';
+        for (tag list : {"inkn"_tag, "inan"_tag, "indl"_tag, "in04"_tag, "innb"_tag})
+            make_tag("stli"_tag, list, tag_to_string(list), numbers);
+        make_tag("stli"_tag, "inps"_tag, "inps", "%s: %s, %s\r");
+    }
+
+    static void wait(int samples)
+    {
+        for (int i = 0; i < samples; ++i)
+            enqueue_input_sample(no_input());
+    }
+    static void click_later(int16_t x, int16_t y)
+    {
+        enqueue_input_sample(mouse(x, y, pressed));
+        enqueue_input_sample(mouse(x, y, released));
+        wait(9);
+    }
+    static uint32_t get_stored_flags() { return read_big_endian_32(read_tag(find_tag("pref"_tag, "game"_tag)).data()); }
+};
+
+const std::vector<test_item> buttons = {{"butt"_tag, 1, {0, 0, 20, 60}}, {"butt"_tag, 2, {0, 70, 20, 130}}};
+
+TEST_F(preferences_dialogs, store_what_was_accepted)
+{
+    std::vector<test_item> items = buttons;
+    for (int16_t box : {22, 16, 23})
+        items.push_back({"chek"_tag, box, {static_cast<int16_t>(box == 22 ? 30 : 60), 0, static_cast<int16_t>(box == 22 ? 46 : 76), 100}});
+    make_tag("bina"_tag, "pref"_tag, "preferences", encode_layout(items, {0, 0, 480, 640})); // fills the screen
+    for (int16_t end : {key_escape, key_enter}) {
+        save_game_preferences();
+        const uint32_t before = get_stored_flags();
+        click_later(5, 35);
+        enqueue_input_sample(key(end));
+        wait(9);
+        run_preferences_dialog();
+        EXPECT_EQ(get_stored_flags() ^ before, end == key_enter ? preference_show_status_bar : 0u);
+    }
+}
+
+TEST_F(preferences_dialogs, give_an_action_a_free_key_only)
+{
+    std::vector<test_item> items = buttons;
+    items.push_back({"stat"_tag, 11, {100, 10, 110, 20}});
+    items.push_back({"stat"_tag, 12, {100, 300, 110, 310}});
+    make_tag("bina"_tag, "kepd"_tag, "keys", encode_layout(items, {0, 0, 480, 640}));
+    const key_binding &forward = get_current_input_definition().bindings[8];
+    ASSERT_EQ(forward.code, key_w);
+
+    enqueue_input_sample(key(key_s, 's')); // moves backward
+    click_later(5, 5);
+    enqueue_input_sample(key(key_escape));
+    wait(9);
+    EXPECT_FALSE(run_keyboard_preferences_dialog());
+    EXPECT_EQ(forward.code, key_w);
+
+    enqueue_input_sample(key(key_p, 'p'));
+    click_later(5, 5);
+    EXPECT_TRUE(run_keyboard_preferences_dialog());
+    EXPECT_EQ(forward.code, key_p);
+    select_key_set(0); // as stored
+    EXPECT_EQ(forward.code, key_p);
+}
+
+} // namespace

@@ -1,0 +1,104 @@
+#include "tests/support/soldiers.h"
+
+#include "simulation/combat/projectiles.h"
+#include "simulation/match/game_preferences.h"
+#include "simulation/match/world_checksum.h"
+
+using namespace vask;
+
+namespace {
+
+struct battles : battlefield {
+    static std::vector<placed_soldier> line_up(soldier_kind kind, int32_t count, int32_t distance)
+    {
+        std::vector<placed_soldier> soldiers;
+        for (int16_t team = 0; team < 2; ++team)
+            for (int32_t i = 0; i < count; ++i)
+                soldiers.push_back({kind, team, 60 + team * distance, 60 + i, static_cast<angle>(team ? 32768 : 0)});
+        return soldiers;
+    }
+};
+
+} // namespace
+
+TEST_F(battles, swordsmen_fight_until_one_side_is_gone)
+{
+    start_battle(line_up(swordsman, 5, 6));
+    for (int32_t time = 100; time < 6000 && count_team(0) && count_team(1); time += 20)
+        run_to(time);
+    EXPECT_TRUE(count_team(0) == 0 || count_team(1) == 0) << count_team(0) << " against " << count_team(1);
+    EXPECT_GT(count_team(0) + count_team(1), 0);
+}
+
+TEST_F(battles, arrows_fly_and_kill_from_afar)
+{
+    start_battle(line_up(bowman, 4, 9));
+    bool has_flown = false;
+    for (int32_t time = 30; time < 4000 && count_team(0) && count_team(1); time += 5) {
+        run_to(time);
+        has_flown |= projectiles.active_count > 0;
+    }
+    EXPECT_TRUE(has_flown);
+    EXPECT_TRUE(count_team(0) < 4 || count_team(1) < 4);
+}
+
+// Whatever is drawn meanwhile.
+TEST_F(battles, the_same_battle_ends_in_the_same_state)
+{
+    auto fight = [](bool is_drawn, bool is_gore_reduced) {
+        set_drawing_enabled(is_drawn);
+        game_preferences->flags = is_gore_reduced ? game_preferences->flags | preference_reduced_gore : game_preferences->flags & ~preference_reduced_gore;
+        std::vector<placed_soldier> soldiers = line_up(swordsman, 6, 12);
+        for (int32_t i = 0; i < 6; ++i) {
+            soldiers.push_back({bowman, 0, 56, 60 + i});
+            soldiers.push_back({bowman, 1, 76, 60 + i, 32768});
+        }
+        start_battle(soldiers, 99);
+        run_to(800);
+        EXPECT_LT(count_team(0) + count_team(1), 18) << "too few have died to show anything";
+        return std::pair{get_game_random_seed(), checksum_world()};
+    };
+    const auto first = fight(false, false);
+    EXPECT_EQ(first, fight(true, false));
+    EXPECT_EQ(first, fight(false, true));
+}
+
+// Numbers that no sensible data holds: the battle may be absurd, but goes on.
+TEST_F(battles, survive_broken_definitions)
+{
+    static constexpr int16_t extremes[] = {0, 1, -1, 255, 256, -256, 32767, -32768};
+    random_stream stream{4711};
+    auto spoil = [&stream](void *record, size_t first, size_t end, int32_t one_in) {
+        for (size_t offset = first; offset + 2 <= end; offset += 2)
+            if (stream.draw() % one_in == 0)
+                std::memcpy(static_cast<char *>(record) + offset, &extremes[stream.draw() % std::size(extremes)], 2);
+    };
+    for (int32_t round = 0; round < 20; ++round) {
+        SCOPED_TRACE(round);
+        std::vector<placed_soldier> soldiers = line_up(swordsman, 8, 5);
+        for (int32_t i = 0; i < 8; ++i) {
+            soldiers.push_back({bowman, 0, 60, 100 + i}); // far from the swordsmen, who are sound
+            soldiers.push_back({bowman, 1, 68, 100 + i, 32768});
+        }
+        start_battle(soldiers);
+        monster_definition &archer = *get_monster_definition(monsters[16].definition);
+        monster_attack &attack = archer.attacks[0];
+        spoil(&attack, 0, 4, 4);
+        spoil(&attack, offsetof(monster_attack, minimum_range), offsetof(monster_attack, sequences), 4);
+        spoil(&attack, offsetof(monster_attack, repetitions), offsetof(monster_attack, projectile), 4);
+        projectile_definition &arrow = *get_projectile_definition(attack.projectile);
+        spoil(&arrow, 0, 4, 2);
+        arrow.flags &= ~projectile_is_lightning;
+        spoil(&arrow, offsetof(projectile_definition, inertia), offsetof(projectile_definition, lightning_tag), 4);
+        spoil(&arrow, offsetof(projectile_definition, animation_rate), offsetof(projectile_definition, promotion_projectile_tag), 4);
+        spoil(&arrow, offsetof(projectile_definition, damage), offsetof(projectile_definition, artifact_tag), 3);
+        arrow.contrail_projectile = attack.projectile;
+        arrow.promotion_projectile = attack.projectile;
+        spoil(object_definitions.get_for_change(arrow.object_definition), 0, 50, 6);
+        run_to(400);
+        int32_t unhurt = 0;
+        for (int16_t i = 0; i < 16; ++i)
+            unhurt += monsters.get(i) && objects[monsters[i].object].vitality == 512;
+        EXPECT_TRUE(unhurt < 16 || projectiles.active_count > 1000); // a blow needs a record too
+    }
+}

@@ -1,0 +1,164 @@
+#include "tests/support/soldiers.h"
+
+#include "simulation/match/commands.h"
+#include "simulation/match/world_checksum.h"
+#include "simulation/units/movement.h"
+#include "simulation/units/unit_command_codes.h"
+#include "simulation/world/mesh.h"
+
+using namespace vask;
+
+namespace {
+
+struct raw_command {
+    alignas(4) uint8_t buffer[2048];
+    command_writer writer;
+
+    explicit raw_command(uint8_t type) { start_command(writer, buffer, sizeof(buffer), type); }
+    raw_command &words(std::vector<uint16_t> values)
+    {
+        for (uint16_t value : values)
+            append_command_data(writer, 2, &value, command_codes_2);
+        return *this;
+    }
+    raw_command &units(int32_t count)
+    {
+        const std::vector<uint16_t> identifiers(static_cast<size_t>(count), monsters[0].identifier);
+        append_command_array(writer, static_cast<uint16_t>(count), 2, identifiers.data(), command_codes_2);
+        return *this;
+    }
+    raw_command &points(int32_t count)
+    {
+        const std::vector<world_point2d> way(static_cast<size_t>(count), {30000, 30000});
+        append_command_array(writer, static_cast<uint16_t>(count), sizeof(world_point2d), way.data(), command_codes_point);
+        return *this;
+    }
+    void send(int32_t bytes_missing = 0)
+    {
+        writer.command->size = static_cast<int16_t>(writer.command->size - bytes_missing);
+        ASSERT_TRUE(enqueue_outgoing_command(writer.command));
+        running_game::run_to(game_data->game_time + 3);
+    }
+};
+
+struct unit_commands : battlefield {
+    static std::vector<placed_soldier> pair() { return {{swordsman, 0, 20, 60}, {swordsman, 0, 22, 60}, {swordsman, 1, 100, 60}}; }
+
+    // The places of the waypoints that a patrol heads for, one after another.
+    static std::string watch_patrol(uint16_t options, std::vector<world_point2d> way, size_t legs)
+    {
+        start_battle({{swordsman, 0, 20, 60}});
+        const int16_t unit = 0;
+        issue_movement_command(issued_by_player, {options, 0, 0, 0}, 1, &unit, static_cast<int16_t>(way.size()), way.data());
+        std::string seen;
+        for (int32_t time = 5; time < 3000 && seen.size() < legs; time += 2) {
+            run_to(time);
+            if (!monsters[0].waypoint_count) {
+                seen += monsters[0].action == action_idle ? "." : "";
+                continue;
+            }
+            const char place = static_cast<char>('0' + monsters[0].waypoint_index);
+            if (seen.empty() || seen.back() != place)
+                seen += place;
+        }
+        return seen;
+    }
+};
+
+} // namespace
+
+TEST_F(unit_commands, damaged_and_hostile_ones_change_nothing)
+{
+    auto play = [](void (*send)()) {
+        start_battle(pair(), 3);
+        run_to(10);
+        send();
+        run_to(60);
+        return checksum_world();
+    };
+    const uint32_t undisturbed = play([] {});
+    constexpr struct { const char *name; void (*send)(); } cases[] = {
+        {"no such type", [] { raw_command(17).send(); raw_command(200).units(1).send(); }},
+        {"31 units", [] { raw_command(command_movement).words({0, 0, 0, 0}).units(31).points(1).send(); }},
+        {"5 waypoints", [] { raw_command(command_movement).words({0, 0, 0, 0}).units(1).points(5).send(); }},
+        {"no waypoint", [] { raw_command(command_movement).words({0, 0, 0, 0}).units(1).points(0).send(); }},
+        {"a waypoint cut off", [] { raw_command(command_movement).words({0, 0, 0, 0}).units(1).points(2).send(3); }},
+        {"units cut off", [] { raw_command(command_monster_order).words({0, order_stop}).units(9).send(5); }},
+        {"no such order", [] { raw_command(command_monster_order).words({0, 7}).units(1).send(); }},
+        {"targets cut off", [] { raw_command(command_attack).words({0}).units(1).units(20).send(10); }},
+        {"31 targets", [] { raw_command(command_attack).words({0}).units(1).units(31).send(); }},
+        {"a target off the map", [] { raw_command(command_attack_location).words({0, 0, 0x7FFF, 0, 0, 30000, 0, 0}).units(1).send(); }},
+        {"a name without end", [] { raw_command(command_rename).words({0}).units(1).send(); }},
+        {"a new owner out of range", [] { raw_command(command_detach).words({0, 99}).units(1).send(); }},
+        {"teams out of range", [] { raw_command(command_alliance).words({0, 0, 0, 0xFFFF}).send(); }},
+        {"a friend for the other team", [] { raw_command(command_alliance).words({0, 0, 1, 0}).send(); }},
+        {"more trade than there are kinds", [] { raw_command(command_unit_trading).words({0}).units(300).send(); }},
+        {"a group out of range", [] { raw_command(command_selection).words({0, 99}).units(1).send(); }},
+        {"half a formation", [] { raw_command(command_formation).words({1, 2, 3}).send(); }},
+        {"another player's unit", [] {
+            const uint16_t enemy = monsters[2].identifier;
+            raw_command order(command_monster_order);
+            order.words({0, order_scatter});
+            append_command_array(order.writer, 1, 2, &enemy, command_codes_2);
+            order.send();
+        }},
+    };
+    for (const auto &it : cases)
+        EXPECT_EQ(play(it.send), undisturbed) << it.name;
+}
+
+TEST_F(unit_commands, units_that_are_gone_drop_out_of_an_order)
+{
+    start_battle(pair());
+    run_to(10);
+    const int16_t both[] = {0, 1};
+    const world_point2d goal{40 * world_one, 60 * world_one};
+    issue_movement_command(issued_by_player, {0, 0, 0, 0}, 2, both, 1, &goal);
+    delete_monster(0, false);
+    run_to(200);
+    EXPECT_GT(where_is(1).x, 25 * world_one);
+}
+
+TEST_F(unit_commands, patrols_go_round_or_back_and_forth)
+{
+    const std::vector<world_point2d> way = {{22 * 512, 60 * 512}, {24 * 512, 60 * 512}, {24 * 512, 62 * 512}};
+    EXPECT_EQ(watch_patrol(0, way, 4), "012.");
+    EXPECT_EQ(watch_patrol(movement_loops, way, 7), "0120120");
+    EXPECT_EQ(watch_patrol(movement_loops | movement_turns_back, way, 8), "01210121");
+    EXPECT_EQ(watch_patrol(movement_loops, {way[0]}, 2), "0.");
+}
+
+TEST_F(unit_commands, nobody_enters_closed_ground_or_gets_stuck_whatever_is_ordered)
+{
+    std::vector<placed_soldier> army;
+    for (int32_t i = 0; i < 40; ++i)
+        army.push_back({i & 1 ? bowman : swordsman, 0, 40 + i % 8 * 3, 40 + i / 8 * 3});
+    start_battle(army, 1, [](mesh_file &mesh) {
+        random_stream dice{9};
+        for (int32_t y = 3; y < mesh.rows() - 3; ++y)
+            for (int32_t x = 3; x < mesh.columns() - 3; ++x)
+                if (const int32_t draw = dice.draw() % 16; draw < 4 && (x % 3 != 1 || y % 3 != 1)) {
+                    uint16_t &flags = mesh.cells[y * mesh.columns() + x].flags;
+                    flags = static_cast<uint16_t>((flags & 0xFF00) | (draw & 1 ? 0xE0 : 0x60) | (draw & 2 ? 0x0E : 0x06));
+                }
+    });
+    random_stream dice{4};
+    for (int32_t time = 20; time < 4000; time += 4) {
+        if (time % 100 == 0) {
+            std::vector<int16_t> squad;
+            for (int16_t i = 0; i < 40; ++i)
+                if (dice.draw() & 1 && squad.size() < 30)
+                    squad.push_back(i);
+            const int32_t x = dice.draw();
+            const world_point2d goal{x, dice.draw()};
+            issue_movement_command(issued_by_player, {static_cast<uint16_t>(dice.draw() & 0x3F), static_cast<uint16_t>(dice.draw() % 12), 0, 0},
+                static_cast<int16_t>(squad.size()), squad.data(), 1, &goal);
+        }
+        run_to(time);
+        for (int16_t i = 0; i < 40; ++i)
+            ASSERT_NE(get_impassable_neighbourhood(monsters[i].impassable_mask, {where_is(i).x, where_is(i).y}) & 3, 3) << i << " at " << time;
+    }
+    run_to(10000);
+    for (int16_t i = 0; i < 40; ++i)
+        EXPECT_EQ(monsters[i].action, action_idle) << i << " is stuck at " << where_is(i).x / 512.0 << ", " << where_is(i).y / 512.0;
+}

@@ -1,0 +1,142 @@
+#include "tests/support/soldiers.h"
+
+#include "simulation/match/game_data.h"
+#include "simulation/units/active_squads.h"
+#include "simulation/units/monster_initializers.h"
+#include "simulation/units/monster_visibility.h"
+#include "simulation/units/unit_markers.h"
+#include "simulation/units/unit_trading.h"
+#include "simulation/world/markers.h"
+
+using namespace vask;
+
+namespace {
+
+struct veterans : battlefield {};
+
+struct trading : battlefield {
+    // Swordsmen cost 2, bowmen 4; half of each wait beside the map: 4 and 2 are placed.
+    static void start_market()
+    {
+        std::vector<placed_soldier> army;
+        for (int32_t i = 0; i < 12; ++i)
+            army.push_back({i < 8 ? swordsman : bowman, 0, 20 + i * 2, 60});
+        start_battle(army);
+        game_data->options |= option_unit_trading;
+        for (int16_t kind : {swordsman, bowman}) {
+            get_marker_palette_entry(marker_unit, kind)->flags |= unit_palette_can_be_traded;
+            get_monster_definition(monsters[kind * 8].definition)->cost = kind == swordsman ? 2 : 4;
+        }
+        for (marker_data &marker : get_marker_list())
+            if (marker.type == marker_unit && marker.instance & 1) {
+                delete_monster(marker.instance, false);
+                marker.instance = NONE;
+                marker.flags |= unit_marker_waits;
+            }
+    }
+    static std::pair<int32_t, int32_t> count_soldiers()
+    {
+        std::pair<int32_t, int32_t> count{0, 0};
+        for (int16_t i = 0; i < monsters.high_water_count; ++i)
+            if (const monster *it = monsters.get(i))
+                ++(get_definition_of(*it)->monster_class == class_melee ? count.first : count.second);
+        return count;
+    }
+    static void trade(uint16_t bowmen, uint16_t swordsmen) // the dearer come first
+    {
+        const uint16_t counts[] = {bowmen, swordsmen};
+        apply_unit_trading(0, counts, 2);
+    }
+};
+
+using soldiers = std::pair<int32_t, int32_t>; // swordsmen, bowmen
+
+} // namespace
+
+TEST_F(trading, exchanges_units_within_the_budget)
+{
+    start_market();
+    game_data->phase = phase_planning;
+    const trading_table table = build_unit_trading_table(0);
+    ASSERT_EQ(table.count, 2);
+    EXPECT_EQ(get_trading_budget(table), 16);
+    EXPECT_EQ(table.rows[0].cost, 4);
+    EXPECT_EQ(table.rows[1].maximum, 8);
+
+    trade(1, 8); // 20 points
+    EXPECT_EQ(count_soldiers(), soldiers(4, 2));
+    trade(0, 8);
+    EXPECT_EQ(count_soldiers(), soldiers(8, 0));
+    trade(0, 0); // what is left buys the first that can grow
+    EXPECT_EQ(count_soldiers(), soldiers(0, 4));
+
+    game_data->phase = phase_time_limit;
+    game_data->time_limit = 9000;
+    game_data->phase_countdown = 9000 - 20 * ticks_per_second;
+    trade(2, 4);
+    EXPECT_EQ(count_soldiers(), soldiers(0, 4)) << "too late";
+    game_data->phase_countdown = 9000 - 10 * ticks_per_second;
+    trade(2, 4);
+    EXPECT_EQ(count_soldiers(), soldiers(4, 2));
+}
+
+TEST_F(veterans, the_most_experienced_serve_first)
+{
+    start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}, {bowman, 1, 90, 60}});
+    monsters[0].experience = 40;
+    monsters[1].experience = 60;
+    set_monster_own_name(1, "Ragnhild the Unforgettable");
+    clear_monster_initializers();
+    build_monster_initializers();
+    game_data->options &= ~option_veterans;
+    EXPECT_EQ(take_monster_initializer(monsters[0].unit_definition), nullptr) << "not in this game";
+
+    int32_t size;
+    get_monster_initializers_for_recording(nullptr, &size);
+    std::vector<uint8_t> stored(static_cast<size_t>(size));
+    get_monster_initializers_for_recording(stored.data(), &size);
+    set_monster_initializers(stored.data(), size);
+    game_data->options |= option_veterans;
+    const monster_initializer *first = take_monster_initializer(monsters[0].unit_definition);
+    const monster_initializer *second = take_monster_initializer(monsters[0].unit_definition);
+    ASSERT_TRUE(first && second);
+    EXPECT_EQ(first->experience, 60);
+    EXPECT_STREQ(first->own_name, "Ragnhild the Unfo");
+    EXPECT_EQ(second->experience, 40);
+    EXPECT_EQ(take_monster_initializer(monsters[0].unit_definition), nullptr);
+}
+
+TEST_F(veterans, see_a_circle_that_ends_at_the_edge_of_the_map)
+{
+    start_battle({{swordsman, 0, 60, 60}});
+    initialize_visibility_for_new_map();
+    game_data->options |= option_units_need_visible_cells;
+    stamp_visibility(visibility_nearsighted, 0, 5);
+    swap_visibility_buffers();
+    constexpr struct { int16_t x, y, seen; } cells[] = {{0, 5, 3}, {20, 5, 3}, {21, 5, 1}, {22, 5, 1}, {23, 5, 0}, {0, 24, 3}, {0, 25, 1}, {0, 28, 0}, {127, 4, 0}, {127, 5, 0}};
+    for (const auto &cell : cells)
+        EXPECT_EQ(get_cell_visibility(cell.x, cell.y), cell.seen) << cell.x << ", " << cell.y;
+    stamp_visibility(visibility_nearsighted, 100, 100);
+    swap_visibility_buffers();
+    EXPECT_EQ(get_cell_visibility(0, 5), 0);
+    EXPECT_EQ(get_permanent_cell_visibility(0, 5), 3);
+    game_data->options &= ~option_units_need_visible_cells;
+    swap_visibility_buffers();
+    swap_visibility_buffers();
+    EXPECT_EQ(get_cell_visibility(50, 5), 3);
+}
+
+TEST(squads, a_unit_is_in_one_squad_and_empty_squads_go)
+{
+    initialize_active_squads();
+    initialize_active_squads_for_new_map();
+    const int16_t first = new_active_squad({{5, 6, 7}, 3, 0}), second = new_active_squad({{7}, 1, 0});
+    const int16_t seven = 7, others[] = {5, 6};
+    EXPECT_EQ(get_squad_link(active_squads[second].first_link).monster, 7);
+    add_monsters_to_active_squad(second, &seven, 1);
+    ASSERT_TRUE(active_squads.get(second)) << "it held only whom it was given again";
+    EXPECT_EQ(get_squad_link(active_squads[second].first_link).monster, 7);
+    remove_monsters_from_active_squads(others, 2);
+    EXPECT_FALSE(active_squads.get(first));
+    dispose_active_squads();
+}
