@@ -17,13 +17,13 @@
 #include "platform/png.h"
 #include "platform/run_options.h"
 #include "render/observer.h"
-#include "simulation/match/commands.h"
-#include "simulation/match/game_preferences.h"
 #include "shell/main_loop.h"
-#include "simulation/match/players.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "shell/shell.h"
+#include "simulation/match/commands.h"
+#include "simulation/match/game_preferences.h"
+#include "simulation/match/players.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
@@ -206,7 +206,8 @@ void save_and_restore()
 bool write_picture()
 {
     const platform::surface image = platform::get_screen_image();
-    return image.pixels && platform::write_png(battle.picture.c_str(), image.pixels, image.width, image.height, image.bytes_per_row);
+    return image.pixels &&
+        platform::write_png(battle.picture.c_str(), image.pixels, image.width, image.height, image.bytes_per_row);
 }
 
 // From close by, at the attacker who has most others about him.
@@ -219,7 +220,8 @@ void look_at_fight()
             continue;
         int32_t count = monsters[index].action == action_attacking ? 5 : 0;
         for (int16_t other = 0; other < monsters.high_water_count; ++other)
-            count += monsters.get(other) && distance2d(objects[monsters[index].object].location, objects[monsters[other].object].location) < 3 * world_one;
+            count += monsters.get(other) &&
+                distance2d(objects[monsters[index].object].location, objects[monsters[other].object].location) < 3 * world_one;
         if (count > most) {
             most = count;
             centre = index;
@@ -291,6 +293,7 @@ int main(int count, char **words)
     if (!battle.picture.empty() && !write_picture())
         std::fprintf(stderr, "couldn't write %s\n", battle.picture.c_str());
     std::printf("ticks=%d tick_ms=%.2f/%.2f frame_ms=%.2f/%.2f units=%d/%d seed=0x%08X state=0x%08X\n", game_data->game_time,
-        tick.mean(), tick.worst, frame.mean(), frame.worst, count_units_in_play(), placed, get_game_random_seed(), checksum_world());
+        tick.mean(), tick.worst, frame.mean(), frame.worst, count_units_in_play(), placed, get_game_random_seed(),
+        checksum_world());
     exit_program(exit_code_player_quit);
 }

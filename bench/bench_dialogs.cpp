@@ -3,9 +3,9 @@
 #include "bitmap_dialogs/dialogs.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "platform/run_options.h"
+#include "shell/main_loop.h"
 #include "tests/support/starter_data.h"
 #include "tests/support/temporary_folder.h"
-#include "shell/main_loop.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdlib>
@@ -38,7 +38,8 @@ void redraw_whole_dialog(benchmark::State &state)
     constexpr tag types[] = {"butt"_tag, "chek"_tag, "stat"_tag, "edit"_tag};
     for (int16_t i = 0; i < 40; ++i) {
         const int16_t left = static_cast<int16_t>(20 + i % 5 * 200), top = static_cast<int16_t>(20 + i / 5 * 90);
-        add_dialog_control(owner, types[i % 4], static_cast<uint16_t>(i + 1), {top, left, static_cast<int16_t>(top + 22), static_cast<int16_t>(left + 120)}, "A label");
+        add_dialog_control(owner, types[i % 4], static_cast<uint16_t>(i + 1),
+            {top, left, static_cast<int16_t>(top + 22), static_cast<int16_t>(left + 120)}, "A label");
     }
     for (auto _ : state) {
         invalidate_dialog(owner);

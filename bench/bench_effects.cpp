@@ -1,23 +1,23 @@
 // A battlefield in flames under the camera: 128 burning cells, 16 waves that roll through the ground, and
 // as many sparks as there can be.
 
+#include "images/collections.h"
+#include "images/processor.h"
+#include "platform/files.h"
+#include "render/scene.h"
+#include "render/view.h"
 #include "simulation/combat/damage.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/effects/mirror_groups.h"
-#include "images/collections.h"
-#include "images/processor.h"
-#include "platform/files.h"
-#include "render/scene.h"
-#include "render/view.h"
-#include "simulation/world/visible_cells.h"
 #include "simulation/match/game_data.h"
-#include "tests/support/tag_store.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
+#include "simulation/world/visible_cells.h"
+#include "tests/support/tag_store.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdlib>
@@ -41,9 +41,11 @@ void write_tags()
         flame.pixels[i] = std::abs(i % 16 - 8) * 3 < i / 16; // a triangle
     for (int32_t i = 0; i < 16 * 16; ++i)
         ground.pixels[i] = i * 7 % 16 < 8; // half of it holes
-    const std::vector<int16_t> flames(8, add_bitmap_instance(pictures, add_collection_bitmap(pictures, "flame", run_length_encode_bitmap(flame)), 8, 20));
+    const std::vector<int16_t> flames(
+        8, add_bitmap_instance(pictures, add_collection_bitmap(pictures, "flame", run_length_encode_bitmap(flame)), 8, 20));
     add_collection_sequence(pictures, "flame", header, flames);
-    const std::vector<int16_t> rings(8, add_bitmap_instance(pictures, add_collection_bitmap(pictures, "ring", std::move(ground)), 8, 8));
+    const std::vector<int16_t> rings(
+        8, add_bitmap_instance(pictures, add_collection_bitmap(pictures, "ring", std::move(ground)), 8, 8));
     add_collection_sequence(pictures, "ring", header, rings);
     make_collection_tag("flam"_tag, pictures);
     make_definition_tag(collection_reference_definitions, "flam"_tag, {.collection_tag = "flam"_tag, .permutation_count = 1});
@@ -135,7 +137,8 @@ void light_fires()
 void start_waves()
 {
     const int16_t wave = load_mesh_effect_definition("wave"_tag);
-    while (new_mesh_effect({wave, {middle + mesh_effects.active_count * 300, middle}}) != NONE) {}
+    while (new_mesh_effect({wave, {middle + mesh_effects.active_count * 300, middle}}) != NONE) {
+    }
 }
 
 void tick_of_fires_and_waves(benchmark::State &state)

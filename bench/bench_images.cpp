@@ -112,7 +112,8 @@ struct map_with_images {
         header.frame_count = 9;
         std::vector<int16_t> instances;
         for (int i = 0; i < 9; ++i)
-            instances.push_back(add_bitmap_instance(contents, add_collection_bitmap(contents, "piece", new_bitmap(32, 32, 0, pixel_format_8_bit)), 0, 0));
+            instances.push_back(add_bitmap_instance(
+                contents, add_collection_bitmap(contents, "piece", new_bitmap(32, 32, 0, pixel_format_8_bit)), 0, 0));
         add_collection_sequence(contents, "box", header, instances);
         for (int i = 0; i < 16; ++i) {
             add_collection_bitmap(contents, "raw", make_source(pixel_format_8_bit));
@@ -129,7 +130,8 @@ void draw_1000_glyphs(benchmark::State &state)
     const std::string line(50, 'e');
     for (auto _ : state)
         for (int16_t i = 0; i < 20; ++i)
-            draw_text(destination, nullptr, {static_cast<int16_t>(i * 20), 0, 480, 640}, nullptr, map.font, plain_text, white_color, line.c_str(), 0);
+            draw_text(destination, nullptr, {static_cast<int16_t>(i * 20), 0, 480, 640}, nullptr, map.font, plain_text,
+                white_color, line.c_str(), 0);
 }
 BENCHMARK(draw_1000_glyphs);
 

@@ -17,14 +17,16 @@ struct crowded_shore final : rendered_map {
     {
         for (int32_t y = 0; y < mesh.rows(); ++y)
             for (int32_t x = 0; x < mesh.columns(); ++x)
-                mesh.cells[static_cast<size_t>(y * mesh.columns() + x)].height = static_cast<int16_t>(200 * std::sin(x * 0.37) * std::cos(y * 0.23));
+                mesh.cells[static_cast<size_t>(y * mesh.columns() + x)].height =
+                    static_cast<int16_t>(200 * std::sin(x * 0.37) * std::cos(y * 0.23));
         add_pond();
         start_map();
         frame = new_bitmap(1024, 768, 0, pixel_format_565);
         for (int32_t i = 0; i < 6; ++i)
             add_house(53 + i * 4, i & 1 ? 70 : 73);
         for (int32_t i = 0; i < 400; ++i)
-            add_figure(i & 1 ? red_figure : yellow_figure, 58 * world_one + i % 25 * 250 + i * 97 % 100, (57 + i / 25) * world_one + i * 61 % 400);
+            add_figure(i & 1 ? red_figure : yellow_figure, 58 * world_one + i % 25 * 250 + i * 97 % 100,
+                (57 + i / 25) * world_one + i * 61 % 400);
         view.destination = &frame;
         view.yaw = quarter_circle;
         view.pitch = 60620;
@@ -73,8 +75,8 @@ void collecting_a_frame(benchmark::State &state)
 }
 
 // All items of one kind in the frame; the counter tells the time for each pixel that they cover.
-void draw_items(benchmark::State &state, render_item_kind kind, void (*rasterize)(bitmap &, const render_item &), uint32_t flags = 0,
-    uint16_t transparency = 0)
+void draw_items(benchmark::State &state, render_item_kind kind, void (*rasterize)(bitmap &, const render_item &),
+    uint32_t flags = 0, uint16_t transparency = 0)
 {
     crowded_shore shore;
     shore.draw(flags);
@@ -93,12 +95,15 @@ void draw_items(benchmark::State &state, render_item_kind kind, void (*rasterize
     for (auto _ : state)
         for (const render_item &item : items)
             rasterize(shore.frame, item);
-    state.counters["time_per_pixel"] = benchmark::Counter(static_cast<double>(pixels),
-        benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    state.counters["time_per_pixel"] = benchmark::Counter(
+        static_cast<double>(pixels), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
 void draw_land(benchmark::State &state) { draw_items(state, landscape_triangle_item, rasterize_landscape_triangle); }
-void draw_land_filtered(benchmark::State &state) { draw_items(state, landscape_triangle_item, rasterize_landscape_triangle, view_filters_landscape); }
+void draw_land_filtered(benchmark::State &state)
+{
+    draw_items(state, landscape_triangle_item, rasterize_landscape_triangle, view_filters_landscape);
+}
 void draw_models(benchmark::State &state) { draw_items(state, model_triangle_item, rasterize_model_triangle); }
 void draw_sprites(benchmark::State &state) { draw_items(state, bitmap_item, rasterize_bitmap_rectangle); }
 void draw_sprites_blended(benchmark::State &state) { draw_items(state, bitmap_item, rasterize_bitmap_rectangle, 0, 30000); }

@@ -1,8 +1,8 @@
 // 400 soldiers on 256 x 256 cells full of blocks that none can enter. Each iteration is a tick of the
 // whole world, in processor time; `worst` is the longest, in milliseconds.
 
-#include "tests/support/soldiers.h"
 #include "simulation/units/unit_commands.h"
+#include "tests/support/soldiers.h"
 
 #include <benchmark/benchmark.h>
 #include <ctime>
@@ -59,8 +59,8 @@ void order_march(int32_t cell_x, int32_t cell_y)
         for (int16_t i = first; i < first + maximum_commanded_monsters && i < monsters.high_water_count; ++i)
             squad.push_back(i);
         const world_point2d goal{cell_x * world_one, (cell_y + first / maximum_commanded_monsters * block_period) * world_one};
-        issue_movement_command(issued_by_player, {movement_takes_formation, formation_box, 0, 0}, static_cast<int16_t>(squad.size()),
-            squad.data(), 1, &goal);
+        issue_movement_command(issued_by_player, {movement_takes_formation, formation_box, 0, 0},
+            static_cast<int16_t>(squad.size()), squad.data(), 1, &goal);
     }
 }
 

@@ -78,7 +78,8 @@ void move_object_in_a_crowd(benchmark::State &state) // objects a cell
 {
     start_map();
     for (int64_t i = 0; i < state.range(0) * 9; ++i) {
-        const int16_t index = add_object((50 + i % 3) * 512 + random_below(512), (50 + i / 3 % 3) * 512 + random_below(512), 300, object_is_solid);
+        const int16_t index = add_object(
+            (50 + i % 3) * 512 + random_below(512), (50 + i / 3 % 3) * 512 + random_below(512), 300, object_is_solid);
         objects[index].radius = 1; // met, but not hit
     }
     const int16_t moving = add_object(51 * 512 + 200, 51 * 512 + 200, 300, 0);

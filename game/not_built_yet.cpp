@@ -4,17 +4,17 @@
 #include "not_built_yet.h"
 
 #include "bitmap_dialogs/dialogs.h"
-#include "simulation/combat/projectiles.h"
-#include "simulation/effects/fire.h"
+#include "hardware/hardware_renderer.h"
 #include "images/hardware_drawing.h"
 #include "interface/screen_overlays.h"
+#include "simulation/combat/projectiles.h"
+#include "simulation/effects/fire.h"
 #include "simulation/match/flags.h"
 #include "simulation/match/game_data.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/markers.h"
 #include "simulation/world/objects.h"
-#include "simulation/presentation.h"
-#include "hardware/hardware_renderer.h"
 
 namespace vask {
 
@@ -22,7 +22,7 @@ namespace vask {
 namespace {
 std::vector<uint8_t> stored_map_actions;
 int32_t stored_map_action_count;
-}
+} // namespace
 int32_t load_map_actions(int32_t count, int32_t size, void *data, bool)
 {
     stored_map_action_count = count;
@@ -44,7 +44,11 @@ void initialize_chic_ambient_state(int16_t) {}
 void initialize_deer_ambient_state(int16_t) {}
 void initialize_peas_ambient_state(int16_t) {}
 void initialize_soar_ambient_state(int16_t) {}
-std::vector<uint8_t> pack_map_actions(int32_t *count) { *count = stored_map_action_count; return stored_map_actions; }
+std::vector<uint8_t> pack_map_actions(int32_t *count)
+{
+    *count = stored_map_action_count;
+    return stored_map_actions;
+}
 void dispose_map_actions() {}
 
 // hardware/: software drawing keeps the screen's format.
@@ -59,7 +63,9 @@ void draw_hardware_line(bitmap &, uint32_t, const point2d &, const point2d &) {}
 void fill_hardware_rect(bitmap &, uint32_t, int32_t, int32_t, int32_t, int32_t) {}
 void fill_hardware_polygon(bitmap &, uint32_t, std::span<const point2d>) {}
 void draw_hardware_bitmap(bitmap &, const bitmap &, const void *, const rectangle &, const point2d &, uint16_t) {}
-void draw_hardware_character(bitmap &, const font_character &, uint32_t, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t) {}
+void draw_hardware_character(bitmap &, const font_character &, uint32_t, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t)
+{
+}
 bool hardware_device_supports_fog(const screen_device &) { return false; }
 bool hardware_device_supports_gamma(const screen_device &) { return false; }
 
@@ -107,7 +113,8 @@ void update_statistics()
     game_data->winning_team = lives[1];
     end_game();
     game_data->end_state = lives[0] ? end_state_success : end_state_failure;
-    show_caption(lives[0] ? "Victory" : "Defeat", lives[0] ? "The field is yours." : "None of your men are left.", game_data->phase_countdown);
+    show_caption(lives[0] ? "Victory" : "Defeat", lives[0] ? "The field is yours." : "None of your men are left.",
+        game_data->phase_countdown);
 }
 void record_unit_statistics(int16_t, int32_t, int32_t) {}
 void record_damage_statistics(int16_t, int16_t, int16_t, bool, bool, bool, int16_t) {}

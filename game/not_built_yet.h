@@ -41,7 +41,8 @@ struct map_action_parameter_reference {
     uint16_t type, count;
     int16_t action, parameter;
 };
-bool find_map_action_parameter(map_action_parameter_reference &reference, int16_t action, uint16_t flags, tag name, int16_t type);
+bool find_map_action_parameter(
+    map_action_parameter_reference &reference, int16_t action, uint16_t flags, tag name, int16_t type);
 const int32_t *get_map_action_parameter_data(const map_action_parameter_reference &reference);
 bool new_map_action_parameter(map_action_parameter_reference &reference, int16_t action, tag name, uint16_t type);
 bool append_map_action_parameter_values(map_action_parameter_reference &reference, uint16_t count, const void *values);
@@ -64,7 +65,9 @@ bool tutorial_allows_command(const command_header &command);
 // sound/
 int16_t load_sound_definition(tag subgroup);
 int16_t load_ambient_sound_definition(tag subgroup);
-struct ambient_sound_reach { int16_t inner_radius, outer_radius, volume, volume_range; }; // full volume; silence; of its sound
+struct ambient_sound_reach {
+    int16_t inner_radius, outer_radius, volume, volume_range;
+}; // full volume; silence; of its sound
 bool get_ambient_sound_reach(int16_t ambient_sound, ambient_sound_reach &reach);
 void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
 void detach_object_sounds(int16_t object);
@@ -76,7 +79,9 @@ void update_sound(int16_t ticks);
 void adjust_sound_volume(int16_t mode); // 0 louder, 1 softer, 2 silent, 3 loudest
 int32_t get_sound_volume();             // of the player's settings, 0 to 256
 void stop_cd_audio(int16_t fade_ticks, bool at_once);
-struct sound_preferences { uint16_t flags, reserved, volume, pitch_scale; }; // 1 3D sound, 2 ambient sounds; 256 is full
+struct sound_preferences {
+    uint16_t flags, reserved, volume, pitch_scale;
+};                                          // 1 3D sound, 2 ambient sounds; 256 is full
 sound_preferences *get_sound_preferences(); // null: no sound
 void reapply_sound_parameters();
 bool sound_is_playing(int16_t sound); // NONE: any

@@ -34,33 +34,21 @@ void sleep_milliseconds(uint32_t duration)
     }
 }
 
-void use_stepped_clock(uint32_t start)
-{
-    stepped_clock = {true, start};
-}
+void use_stepped_clock(uint32_t start) { stepped_clock = {true, start}; }
 
-void step_clock(uint32_t duration)
-{
-    stepped_clock.now += duration;
-}
+void step_clock(uint32_t duration) { stepped_clock.now += duration; }
 
-void use_real_clock()
-{
-    stepped_clock = {};
-}
+void use_real_clock() { stepped_clock = {}; }
 
-bool clock_is_stepped()
-{
-    return stepped_clock.stepped;
-}
+bool clock_is_stepped() { return stepped_clock.stepped; }
 
 date_and_time local_date_and_time()
 {
     const time_t now = time(nullptr);
     tm local = {};
     localtime_r(&now, &local);
-    return {int16_t(local.tm_year + 1900), int16_t(local.tm_mon + 1), int16_t(local.tm_mday),
-        int16_t(local.tm_hour), int16_t(local.tm_min), int16_t(local.tm_sec), int16_t(local.tm_wday)};
+    return {int16_t(local.tm_year + 1900), int16_t(local.tm_mon + 1), int16_t(local.tm_mday), int16_t(local.tm_hour),
+        int16_t(local.tm_min), int16_t(local.tm_sec), int16_t(local.tm_wday)};
 }
 
 } // namespace platform

@@ -20,9 +20,9 @@ void use_real_clock();
 bool clock_is_stepped();
 
 struct date_and_time {
-    int16_t year, month, day;        // month and day count from 1
+    int16_t year, month, day; // month and day count from 1
     int16_t hour, minute, second;
-    int16_t day_of_week;             // 0: Sunday
+    int16_t day_of_week; // 0: Sunday
 };
 
 date_and_time local_date_and_time();

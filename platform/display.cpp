@@ -50,8 +50,8 @@ double get_pixel_density()
 SDL_Texture *get_texture()
 {
     if (!display.texture)
-        display.texture = SDL_CreateTexture(get_window_renderer(), SDL_PIXELFORMAT_RGB565, SDL_TEXTUREACCESS_STREAMING,
-            display.width, display.height);
+        display.texture = SDL_CreateTexture(
+            get_window_renderer(), SDL_PIXELFORMAT_RGB565, SDL_TEXTUREACCESS_STREAMING, display.width, display.height);
     return display.texture;
 }
 
@@ -76,15 +76,9 @@ void close_display()
     display = {};
 }
 
-surface get_frame()
-{
-    return describe(display.frame);
-}
+surface get_frame() { return describe(display.frame); }
 
-surface get_screen_image()
-{
-    return describe(display.screen_image);
-}
+surface get_screen_image() { return describe(display.screen_image); }
 
 void copy_frame_to_screen(const area &source, const area &destination)
 {
@@ -135,10 +129,7 @@ void show_screen()
     SDL_RenderPresent(renderer);
 }
 
-void show_screen_again()
-{
-    display.has_changed = true;
-}
+void show_screen_again() { display.has_changed = true; }
 
 void forget_window_texture()
 {

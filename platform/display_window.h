@@ -7,14 +7,14 @@ struct SDL_Renderer;
 
 namespace platform {
 
-SDL_Renderer *get_window_renderer();    // null without a window
-void forget_window_texture();           // before its renderer goes
+SDL_Renderer *get_window_renderer(); // null without a window
+void forget_window_texture();        // before its renderer goes
 
 // From the window's coordinates to pixels of the image shown in it.
 void convert_window_position(int32_t x, int32_t y, int16_t &image_x, int16_t &image_y);
 // And back: false when nothing is shown.
 bool convert_image_position(int16_t image_x, int16_t image_y, int32_t &x, int32_t &y);
 
-void move_system_pointer(int32_t x, int32_t y);     // in the window's coordinates
+void move_system_pointer(int32_t x, int32_t y); // in the window's coordinates
 
 } // namespace platform

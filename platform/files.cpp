@@ -36,22 +36,27 @@ file_error convert_error(int system_error)
 {
     switch (system_error) {
     case 0: return file_ok;
-    case ENOENT: case ENOTDIR: return file_missing;
-    case EMFILE: case ENFILE: return too_many_open_files;
-    case EACCES: case EPERM: case EROFS: case EISDIR: return file_access_denied;
-    case EBUSY: case ETXTBSY: return file_in_use;
+    case ENOENT:
+    case ENOTDIR: return file_missing;
+    case EMFILE:
+    case ENFILE: return too_many_open_files;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+    case EISDIR: return file_access_denied;
+    case EBUSY:
+    case ETXTBSY: return file_in_use;
     case EEXIST: return file_already_exists;
-    case ENOSPC: case EDQUOT: return disk_is_full;
-    case ENAMETOOLONG: case EINVAL: return file_name_invalid;
+    case ENOSPC:
+    case EDQUOT: return disk_is_full;
+    case ENAMETOOLONG:
+    case EINVAL: return file_name_invalid;
     case ENOTEMPTY: return folder_not_empty;
     default: return file_failure;
     }
 }
 
-file_error result_of(int answer)
-{
-    return answer == 0 ? file_ok : convert_error(errno);
-}
+file_error result_of(int answer) { return answer == 0 ? file_ok : convert_error(errno); }
 
 std::string lower_case(std::string text)
 {
@@ -92,8 +97,8 @@ struct folder_closer {
 
 std::unique_ptr<DIR, folder_closer> open_folder(const std::string &path)
 {
-    const int descriptor = openat(get_folder_descriptor(), path.empty() ? "." : path.c_str(),
-        O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const int descriptor =
+        openat(get_folder_descriptor(), path.empty() ? "." : path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     DIR *const folder = descriptor == -1 ? nullptr : fdopendir(descriptor);
     if (!folder && descriptor != -1)
         close(descriptor);
@@ -127,10 +132,10 @@ std::string find_in_folder(const std::string &folder, const std::string &compone
 
 // Where a name leads, as a path from the game folder.
 struct location {
-    file_error error = file_ok;     // the name is refused, or one of its folders is missing
+    file_error error = file_ok; // the name is refused, or one of its folders is missing
     bool exists = false;
-    std::string path;               // of the entry that exists, else of the one to make
-    std::string path_as_written;    // the same, with the last component as the name has it
+    std::string path;            // of the entry that exists, else of the one to make
+    std::string path_as_written; // the same, with the last component as the name has it
 };
 
 location locate(const char *name)
@@ -215,8 +220,7 @@ file_error move_over(const std::string &from, const std::string &to)
 }
 
 // Writes a new file and lets it take the place of the old one only when it is complete.
-template <typename writer>
-file_error write_and_replace(const char *name, writer write)
+template <typename writer> file_error write_and_replace(const char *name, writer write)
 {
     const location target = locate(name);
     if (target.error)
@@ -272,14 +276,11 @@ file_error open_file(const char *name, file_access access, file_handle &file)
     if (found.error)
         return found.error;
     file = access == read_access ? open_path(found.path, O_RDONLY)
-        : open_for_writing(found.path, access == write_access ? O_WRONLY : O_RDWR);
+                                 : open_for_writing(found.path, access == write_access ? O_WRONLY : O_RDWR);
     return file == no_file ? convert_error(errno) : file_ok;
 }
 
-file_error close_file(file_handle file)
-{
-    return result_of(close(file));
-}
+file_error close_file(file_handle file) { return result_of(close(file)); }
 
 int64_t get_file_length(file_handle file)
 {
@@ -287,10 +288,7 @@ int64_t get_file_length(file_handle file)
     return fstat(file, &status) == 0 ? status.st_size : -1;
 }
 
-file_error set_file_length(file_handle file, int64_t length)
-{
-    return result_of(ftruncate(file, length));
-}
+file_error set_file_length(file_handle file, int64_t length) { return result_of(ftruncate(file, length)); }
 
 file_error read_at(file_handle file, int64_t position, uint32_t count, void *buffer, uint32_t *read_count)
 {

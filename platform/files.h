@@ -14,22 +14,22 @@
 namespace platform {
 
 enum file_error : int16_t {
-    file_ok             = 0,
-    file_missing        = 2,    // the file or one of its folders
+    file_ok = 0,
+    file_missing = 2, // the file or one of its folders
     too_many_open_files = 4,
-    file_access_denied  = 5,
-    file_in_use         = 32,
+    file_access_denied = 5,
+    file_in_use = 32,
     file_already_exists = 80,
-    disk_is_full        = 112,
-    file_name_invalid   = 123,
-    folder_not_empty    = 145,
-    file_failure        = 31,   // anything else
+    disk_is_full = 112,
+    file_name_invalid = 123,
+    folder_not_empty = 145,
+    file_failure = 31, // anything else
 };
 
 // The folder must be writable; it is made when missing. Not called: the folder that the program was
 // started in. The path is one of the system's own, with slashes.
 bool set_game_folder(const char *system_path);
-const std::string &get_game_folder();   // absolute, without a slash at the end
+const std::string &get_game_folder(); // absolute, without a slash at the end
 
 // In some character sets a backslash can be the second half of a character. The test tells whether
 // two bytes form one character; without it each byte is one.
@@ -41,9 +41,9 @@ constexpr file_handle no_file = -1;
 
 enum file_access { read_access = 1, write_access = 2, read_write_access = 3 };
 
-file_error open_file(const char *name, file_access access, file_handle &file);   // no_file on failure
+file_error open_file(const char *name, file_access access, file_handle &file); // no_file on failure
 file_error close_file(file_handle file);
-int64_t get_file_length(file_handle file);                                       // -1 on failure
+int64_t get_file_length(file_handle file); // -1 on failure
 file_error set_file_length(file_handle file, int64_t length);
 
 // Fewer bytes at the end of the file are no error: read_count tells how many came.
@@ -52,17 +52,17 @@ file_error write_at(file_handle file, int64_t position, uint32_t count, const vo
 
 // Whole files.
 bool read_whole_file(const char *name, std::string &content);
-file_error write_whole_file(const char *name, const void *content, size_t size);  // complete or unchanged
+file_error write_whole_file(const char *name, const void *content, size_t size); // complete or unchanged
 
 // Names.
 enum class entry_kind { missing, file, folder };
 entry_kind find_entry(const char *name);
 
-file_error create_new_file(const char *name);   // fails when any letter-case variant exists
+file_error create_new_file(const char *name); // fails when any letter-case variant exists
 file_error create_or_empty_file(const char *name);
-file_error create_folder(const char *name);     // fails when any letter-case variant exists
-file_error delete_file(const char *name);       // read-only files too
-file_error delete_folder(const char *name);     // only an empty one
+file_error create_folder(const char *name);                        // fails when any letter-case variant exists
+file_error delete_file(const char *name);                          // read-only files too
+file_error delete_folder(const char *name);                        // only an empty one
 file_error rename_file(const char *name, const char *new_name);    // fails when another has the new name
 file_error replace_file(const char *name, const char *new_name);   // takes the place of the file with the new name
 file_error copy_file(const char *source, const char *destination); // replaces the destination
@@ -76,8 +76,8 @@ struct folder_entry {
 // the game folder itself.
 std::vector<folder_entry> list_folder(const char *name);
 
-int64_t get_file_time(const char *name);        // seconds since 1970 of the last change, -1 when missing
-int64_t get_free_disk_space();                  // bytes, for the game folder
+int64_t get_file_time(const char *name); // seconds since 1970 of the last change, -1 when missing
+int64_t get_free_disk_space();           // bytes, for the game folder
 
 // The path that other programs and libraries know the file by; "" for a refused name. A missing last
 // component is taken as it stands.

@@ -26,7 +26,8 @@ void add_fonts_in(const std::filesystem::path &folder, std::vector<installed_fon
 {
     std::error_code error;
     auto options = std::filesystem::directory_options::skip_permission_denied;
-    for (std::filesystem::recursive_directory_iterator entry(folder, options, error), end; entry != end; entry.increment(error)) {
+    for (std::filesystem::recursive_directory_iterator entry(folder, options, error), end; entry != end;
+         entry.increment(error)) {
         std::string extension = entry->path().extension().string();
         if (error || (extension != ".ttf" && extension != ".otf"))
             continue;
@@ -77,9 +78,8 @@ std::vector<installed_font> list_installed_fonts()
         add_fonts_in(std::filesystem::path(home) / ".local/share/fonts", fonts);
         add_fonts_in(std::filesystem::path(home) / ".fonts", fonts);
     }
-    std::sort(fonts.begin(), fonts.end(), [](const installed_font &a, const installed_font &b) {
-        return a.name != b.name ? a.name < b.name : a.path < b.path;
-    });
+    std::sort(fonts.begin(), fonts.end(),
+        [](const installed_font &a, const installed_font &b) { return a.name != b.name ? a.name < b.name : a.path < b.path; });
     return fonts;
 }
 

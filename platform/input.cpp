@@ -17,7 +17,7 @@ namespace {
 // Buttons stand behind the keys in one table.
 constexpr int16_t first_button = key_code_count;
 constexpr int16_t table_size = first_button + mouse_button_count;
-constexpr int16_t no_change = -1;       // only the pointer moved
+constexpr int16_t no_change = -1; // only the pointer moved
 
 // More than anybody types while nothing reads.
 constexpr size_t maximum_waiting = 2000;
@@ -37,7 +37,7 @@ struct {
     std::deque<input_event> waiting;
     std::deque<window_event> window_events;
     std::bitset<table_size> down;
-    pointer_position pointer;           // at the moment that was applied last
+    pointer_position pointer; // at the moment that was applied last
     pointer_position latest_pointer;
 } input;
 
@@ -79,22 +79,16 @@ void take_window_message(uint8_t message)
     case SDL_WINDOWEVENT_FOCUS_LOST:
     case SDL_WINDOWEVENT_FOCUS_GAINED:
         if (!get_run_options().always_active)
-            add_window_event(message == SDL_WINDOWEVENT_FOCUS_LOST ? window_event::focus_lost
-                : window_event::focus_gained);
+            add_window_event(message == SDL_WINDOWEVENT_FOCUS_LOST ? window_event::focus_lost : window_event::focus_gained);
         break;
     case SDL_WINDOWEVENT_SHOWN:
     case SDL_WINDOWEVENT_EXPOSED:
     case SDL_WINDOWEVENT_SIZE_CHANGED:
-    case SDL_WINDOWEVENT_RESTORED:
-        show_screen_again();
-        break;
+    case SDL_WINDOWEVENT_RESTORED: show_screen_again(); break;
     }
 }
 
-void take_pointer(int32_t x, int32_t y)
-{
-    convert_window_position(x, y, input.latest_pointer.x, input.latest_pointer.y);
-}
+void take_pointer(int32_t x, int32_t y) { convert_window_position(x, y, input.latest_pointer.x, input.latest_pointer.y); }
 
 } // namespace
 
@@ -119,16 +113,10 @@ void take_system_events()
             take_pointer(event.motion.x, event.motion.y);
             add_event(no_change, false);
             break;
-        case SDL_WINDOWEVENT:
-            take_window_message(event.window.event);
-            break;
+        case SDL_WINDOWEVENT: take_window_message(event.window.event); break;
         case SDL_RENDER_TARGETS_RESET:
-        case SDL_RENDER_DEVICE_RESET:
-            forget_window_texture();
-            break;
-        case SDL_QUIT:
-            add_window_event(window_event::close_asked);
-            break;
+        case SDL_RENDER_DEVICE_RESET: forget_window_texture(); break;
+        case SDL_QUIT: add_window_event(window_event::close_asked); break;
         }
     }
 }
@@ -162,15 +150,9 @@ void apply_input_until(uint32_t time)
     }
 }
 
-bool key_is_down(uint8_t key)
-{
-    return input.down[key];
-}
+bool key_is_down(uint8_t key) { return input.down[key]; }
 
-bool button_is_down(mouse_button button)
-{
-    return input.down[size_t(first_button + button)];
-}
+bool button_is_down(mouse_button button) { return input.down[size_t(first_button + button)]; }
 
 void get_pointer(int16_t &x, int16_t &y)
 {
@@ -210,15 +192,9 @@ bool take_press(input_press &press)
     return true;
 }
 
-void add_key_event(uint8_t key, bool is_down)
-{
-    add_event(key, is_down);
-}
+void add_key_event(uint8_t key, bool is_down) { add_event(key, is_down); }
 
-void add_button_event(mouse_button button, bool is_down)
-{
-    add_event(int16_t(first_button + button), is_down);
-}
+void add_button_event(mouse_button button, bool is_down) { add_event(int16_t(first_button + button), is_down); }
 
 void add_pointer_event(int16_t x, int16_t y)
 {
@@ -226,9 +202,6 @@ void add_pointer_event(int16_t x, int16_t y)
     add_event(no_change, false);
 }
 
-void add_window_event(window_event event)
-{
-    input.window_events.push_back(event);
-}
+void add_window_event(window_event event) { input.window_events.push_back(event); }
 
 } // namespace platform

@@ -20,13 +20,13 @@ enum mouse_button : uint8_t { left_button, right_button, middle_button, mouse_bu
 enum class window_event { none, focus_lost, focus_gained, close_asked };
 
 void take_system_events();
-window_event take_window_event();       // the oldest one; none when all are taken
+window_event take_window_event(); // the oldest one; none when all are taken
 
-void apply_input_until(uint32_t time);  // in platform/clock.h's milliseconds
+void apply_input_until(uint32_t time); // in platform/clock.h's milliseconds
 bool key_is_down(uint8_t key);
 bool button_is_down(mouse_button button);
-void get_pointer(int16_t &x, int16_t &y);   // in pixels of the display's image, always inside
-void set_pointer(int16_t x, int16_t y);     // at once
+void get_pointer(int16_t &x, int16_t &y); // in pixels of the display's image, always inside
+void set_pointer(int16_t x, int16_t y);   // at once
 
 // What waits has happened unseen: the next step starts from the present.
 void skip_input();
@@ -34,7 +34,7 @@ void skip_input();
 // The first waiting press of a key or of the left or right button is taken out; the rest stays.
 struct input_press {
     bool is_key;
-    uint8_t code;       // key or mouse_button
+    uint8_t code; // key or mouse_button
 };
 bool take_press(input_press &press);
 

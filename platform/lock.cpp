@@ -21,8 +21,8 @@ struct {
 bool path_still_names(const std::string &path, file_handle file)
 {
     struct stat by_path, by_file;
-    return stat(path.c_str(), &by_path) == 0 && fstat(file, &by_file) == 0 &&
-        by_path.st_dev == by_file.st_dev && by_path.st_ino == by_file.st_ino;
+    return stat(path.c_str(), &by_path) == 0 && fstat(file, &by_file) == 0 && by_path.st_dev == by_file.st_dev &&
+        by_path.st_ino == by_file.st_ino;
 }
 
 } // namespace

@@ -6,7 +6,7 @@
 
 namespace platform {
 
-bool try_lock(const char *file_name);   // makes the file when missing; false while another program holds it
-void release_lock();                    // nothing when this program holds none
+bool try_lock(const char *file_name); // makes the file when missing; false while another program holds it
+void release_lock();                  // nothing when this program holds none
 
 } // namespace platform

@@ -20,8 +20,9 @@ void append_chunk(std::string &file, const char *kind, std::string_view content)
     append_number(file, static_cast<uint32_t>(content.size()));
     size_t start = file.size();
     file.append(kind).append(content);
-    append_number(file, static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef *>(file.data() + start),
-        static_cast<uInt>(file.size() - start))));
+    append_number(file,
+        static_cast<uint32_t>(
+            crc32(0, reinterpret_cast<const Bytef *>(file.data() + start), static_cast<uInt>(file.size() - start))));
 }
 
 std::string get_scanlines(const uint16_t *pixels, int32_t width, int32_t height, int32_t bytes_per_row)

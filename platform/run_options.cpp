@@ -18,7 +18,6 @@ bool is_switched_on(const char *setting)
     return !value.empty() && value != "0";
 }
 
-
 std::string get_default_game_folder()
 {
     const char *data = getenv("XDG_DATA_HOME"), *home = getenv("HOME");
@@ -53,9 +52,6 @@ bool use_run_options(const run_options &options)
     return set_game_folder((options.game_folder.empty() ? get_default_game_folder() : options.game_folder).c_str());
 }
 
-const run_options &get_run_options()
-{
-    return current_options;
-}
+const run_options &get_run_options() { return current_options; }
 
 } // namespace platform

@@ -6,12 +6,12 @@
 namespace platform {
 
 struct run_options {
-    bool has_window = true;         // false: the screen is only an image in memory
+    bool has_window = true; // false: the screen is only an image in memory
     bool has_sound = true;
-    bool full_screen = false;       // the monitor's mode never changes
-    bool always_active = false;     // losing the focus pauses nothing
-    bool stepped_clock = false;     // time moves only when a test steps it
-    std::string game_folder;        // "": vask2 in the user's data folder
+    bool full_screen = false;   // the monitor's mode never changes
+    bool always_active = false; // losing the focus pauses nothing
+    bool stepped_clock = false; // time moves only when a test steps it
+    std::string game_folder;    // "": vask2 in the user's data folder
 };
 
 // From the settings data_folder, full_screen and always_active (see settings.h).
@@ -20,7 +20,7 @@ run_options read_run_options();
 // For tests and benchmarks: no window, no sound, and time that only they step.
 run_options make_unattended(run_options options);
 
-bool use_run_options(const run_options &options);   // false: the game folder can't be written to
+bool use_run_options(const run_options &options); // false: the game folder can't be written to
 const run_options &get_run_options();
 
 } // namespace platform

@@ -8,7 +8,7 @@
 
 namespace platform {
 
-std::string get_setting(const char *name);                   // "" when there is none
+std::string get_setting(const char *name);                    // "" when there is none
 bool set_setting(const char *name, const std::string &value); // in the user's file; "" removes it
 
 } // namespace platform

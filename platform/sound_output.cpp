@@ -16,14 +16,14 @@ namespace {
 
 struct voice_state {
     ALuint source;
-    bool is_stereo;     // what is in its queue
+    bool is_stereo; // what is in its queue
 };
 
 struct {
     ALCdevice *device;
     ALCcontext *context;
     std::vector<voice_state> voices;
-    ALuint reverb_effect, reverb_slot;      // 0: the system has none
+    ALuint reverb_effect, reverb_slot; // 0: the system has none
 } output;
 
 voice_state *find_voice(int16_t voice)
@@ -135,8 +135,8 @@ void queue_samples(int16_t voice, const int16_t *samples, int32_t count, bool is
     }
     ALuint buffer = 0;
     alGenBuffers(1, &buffer);
-    alBufferData(buffer, state->is_stereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples,
-        frames * (state->is_stereo ? 4 : 2), sound_rate);
+    alBufferData(buffer, state->is_stereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples, frames * (state->is_stereo ? 4 : 2),
+        sound_rate);
     alSourceQueueBuffers(state->source, 1, &buffer);
     if (get_source_value(state->source, AL_SOURCE_STATE) != AL_PLAYING)
         alSourcePlay(state->source);

@@ -15,15 +15,15 @@ bool open_sound_output(int16_t voice_count);
 void close_sound_output();
 
 void queue_samples(int16_t voice, const int16_t *samples, int32_t count, bool is_stereo); // stereo: left, right, ...
-int16_t count_queued_blocks(int16_t voice);     // that have not played to their end
-void stop_voice(int16_t voice);                 // and empties its queue
+int16_t count_queued_blocks(int16_t voice);                                               // that have not played to their end
+void stop_voice(int16_t voice);                                                           // and empties its queue
 
-void set_voice_volume(int16_t voice, float gain);       // 1 is full
-void set_voice_speed(int16_t voice, float factor);      // 1 is the samples' own rate
+void set_voice_volume(int16_t voice, float gain);  // 1 is full
+void set_voice_speed(int16_t voice, float factor); // 1 is the samples' own rate
 
 // A mono voice is heard either from a side or from a place around the listener. Distance does not
 // make it quieter: that is the volume's part.
-void set_voice_balance(int16_t voice, float balance);   // -1 left, 1 right
+void set_voice_balance(int16_t voice, float balance); // -1 left, 1 right
 void set_voice_place(int16_t voice, float x, float y, float z);
 void set_listener(float x, float y, float z, float front_x, float front_z); // y is up
 

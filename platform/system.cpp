@@ -35,10 +35,7 @@ std::string get_program_path()
     return std::string(path, length > 0 ? size_t(length) : 0);
 }
 
-int64_t get_memory_size()
-{
-    return int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE);
-}
+int64_t get_memory_size() { return int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE); }
 
 bool open_web_address(const char *address)
 {

@@ -6,10 +6,10 @@
 
 namespace platform {
 
-std::string get_user_name();        // login name, "" when the system gives none
-std::string get_system_name();      // "Linux 6.1.0 x86_64"
+std::string get_user_name();   // login name, "" when the system gives none
+std::string get_system_name(); // "Linux 6.1.0 x86_64"
 std::string get_program_path();
-int64_t get_memory_size();          // bytes
+int64_t get_memory_size(); // bytes
 
 // Opens a web address in the user's browser: http and https only.
 bool open_web_address(const char *address);

@@ -25,7 +25,7 @@ SDL_Point get_first_size()
     SDL_Rect desktop;
     if (SDL_GetDisplayUsableBounds(0, &desktop) != 0)
         return {1024, 768};
-    const int usable_height = desktop.h * 19 / 20;      // leaves room for the title
+    const int usable_height = desktop.h * 19 / 20; // leaves room for the title
     const auto fits = [&](const SDL_Point &size) { return size.x <= desktop.w && size.y <= usable_height; };
     SDL_Point size = {1024, 768};
     while (fits({size.x + 1024, size.y + 768}))
@@ -63,10 +63,7 @@ bool open_window(const char *title)
     return true;
 }
 
-const char *get_window_error()
-{
-    return SDL_GetError();
-}
+const char *get_window_error() { return SDL_GetError(); }
 
 void close_window()
 {
@@ -112,11 +109,12 @@ void set_pointer_image(const uint32_t *pixels, int32_t size, int32_t hot_x, int3
     for (int32_t i = 0; i < static_cast<int32_t>(enlarged.size()); ++i)
         enlarged[i] = pixels[i / (size * scale) / scale * size + i % (size * scale) / scale];
 
-    SDL_Surface *surface = SDL_CreateRGBSurfaceWithFormatFrom(enlarged.data(), size * scale, size * scale, 32,
-        size * scale * 4, SDL_PIXELFORMAT_ARGB8888);
+    SDL_Surface *surface = SDL_CreateRGBSurfaceWithFormatFrom(
+        enlarged.data(), size * scale, size * scale, 32, size * scale * 4, SDL_PIXELFORMAT_ARGB8888);
     if (!surface)
         return;
-    SDL_Cursor *pointer = SDL_CreateColorCursor(surface, std::clamp(hot_x, 0, size - 1) * scale, std::clamp(hot_y, 0, size - 1) * scale);
+    SDL_Cursor *pointer =
+        SDL_CreateColorCursor(surface, std::clamp(hot_x, 0, size - 1) * scale, std::clamp(hot_y, 0, size - 1) * scale);
     SDL_FreeSurface(surface);
     if (!pointer)
         return;
@@ -136,10 +134,7 @@ void allow_screen_saver(bool allow)
         SDL_DisableScreenSaver();
 }
 
-SDL_Renderer *get_window_renderer()
-{
-    return main_window.renderer;
-}
+SDL_Renderer *get_window_renderer() { return main_window.renderer; }
 
 void move_system_pointer(int32_t x, int32_t y)
 {

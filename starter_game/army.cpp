@@ -1,10 +1,10 @@
 #include "starter_game/army.h"
 
-#include "starter_game/texts.h"
-#include "starter_game/weapons.h"
 #include "simulation/units/monster_definitions.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
+#include "starter_game/texts.h"
+#include "starter_game/weapons.h"
 
 #include <algorithm>
 #include <string>
@@ -29,16 +29,19 @@ struct unit_kind {
 };
 
 constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
-    {"Swordsman\nSwordsmen", "Aldric\nBrann\nCedric\nDunstan\nEdwin\nFulk\nGarrick\nHob\nIvo\nJorund\nKenric\nLeofric\nMerrick\nOsric\nRolf\nWystan",
-        "He left the plough for the sword, and means to go back to it.", class_melee, 620, 2, sword_blow, attack_is_primary, 0, 640, 0, 24,
-        6144},
+    {"Swordsman\nSwordsmen",
+        "Aldric\nBrann\nCedric\nDunstan\nEdwin\nFulk\nGarrick\nHob\nIvo\nJorund\nKenric\nLeofric\nMerrick\nOsric\nRolf\nWystan",
+        "He left the plough for the sword, and means to go back to it.", class_melee, 620, 2, sword_blow, attack_is_primary, 0,
+        640, 0, 24, 6144},
     {"Bowman\nBowmen", "Alder\nBirch\nCorwin\nDrew\nElric\nFinch\nHawke\nLark\nPerrin\nRowan\nTam\nWren",
         "Three arrows in the air before the first one lands.", class_missile, 340, 2, flying_arrow,
         attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 1024, 6656, 130, 50, 9216},
-    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf", "Stand behind him. Well behind him.", class_missile, 360, 4, thrown_bomb,
+    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf",
+        "Stand behind him. Well behind him.", class_missile, 360, 4, thrown_bomb,
         attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110, 6656},
-    {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan", "His staff has closed more wounds than most swords have opened.", class_special, 400, 4,
-        healing_touch, attack_is_primary | attack_is_special_ability, 0, 768, 0, 90, 2048},
+    {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan",
+        "His staff has closed more wounds than most swords have opened.", class_special, 400, 4, healing_touch,
+        attack_is_primary | attack_is_special_ability, 0, 768, 0, 90, 2048},
 };
 
 // By terrain type: water up to a dwarf's, a man's and a giant's height, the deep; slopes, steep ground;
@@ -94,7 +97,10 @@ bool write_monster(figure_kind kind)
     monster.flavor_tag = change_last_letter(code, 'f');
     std::copy(std::begin(terrain_speeds), std::end(terrain_speeds), monster.terrain_speeds);
     std::copy(std::begin(terrain_costs), std::end(terrain_costs), monster.terrain_costs);
-    constexpr struct { monster_sequence use; figure_sequence shown; } sequences[] = {
+    constexpr struct {
+        monster_sequence use;
+        figure_sequence shown;
+    } sequences[] = {
         {sequence_primary_idle, figure_idles},
         {sequence_moving, figure_walks},
         {sequence_blocking, figure_blocks},

@@ -1,8 +1,8 @@
 #include "starter_game/art.h"
 
+#include "simulation/world/collection_references.h"
 #include "starter_game/sprites.h"
 #include "tag_files/local_tags.h"
-#include "simulation/world/collection_references.h"
 
 #include <algorithm>
 
@@ -12,7 +12,9 @@ using namespace vask;
 
 namespace {
 
-struct army_colors { rgb_color primary, secondary; };
+struct army_colors {
+    rgb_color primary, secondary;
+};
 constexpr army_colors armies[2] = {
     {{0x3000, 0x5800, 0xFFFF, 0}, {0xFFFF, 0xD000, 0x3000, 0}},
     {{0xF000, 0x2000, 0x1800, 0}, {0x5000, 0x4800, 0x5800, 0}},
@@ -45,7 +47,8 @@ bool write_building(building_kind kind)
 {
     const building_art &art = building_arts[kind];
     const building_tags data = make_building(kind, art.code, building_surface_art);
-    return write_tag("geom"_tag, art.code, art.name, 1, data.geometry) && write_tag("mode"_tag, art.code, art.name, 4, data.model);
+    return write_tag("geom"_tag, art.code, art.name, 1, data.geometry) &&
+        write_tag("mode"_tag, art.code, art.name, 4, data.model);
 }
 
 } // namespace
@@ -80,8 +83,9 @@ bool write_art_tags(art_in_work &art)
     for (int32_t kind = 0; kind < number_of_building_kinds; ++kind)
         if (!write_building(static_cast<building_kind>(kind)))
             return false;
-    return write_collection(scenery_art, "scenery", art.scenery.get()) && write_reference(scenery_art, "scenery", scenery_art) &&
-        write_collection(effect_art, "effects", art.effects.get()) && write_reference(effect_art, "effects", effect_art) &&
+    return write_collection(scenery_art, "scenery", art.scenery.get()) &&
+        write_reference(scenery_art, "scenery", scenery_art) && write_collection(effect_art, "effects", art.effects.get()) &&
+        write_reference(effect_art, "effects", effect_art) &&
         write_collection(building_surface_art, "buildings", art.buildings.get()) &&
         write_reference(building_surface_art, "buildings", building_surface_art);
 }

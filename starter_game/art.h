@@ -14,7 +14,10 @@ namespace starter_game {
 using vask::operator""_tag;
 
 // The collection, and its collection reference in the colours of each of the two armies.
-struct figure_art { vask::tag collection, references[2]; const char *name; };
+struct figure_art {
+    vask::tag collection, references[2];
+    const char *name;
+};
 constexpr figure_art figure_arts[number_of_figure_kinds] = {
     {"swor"_tag, {"swo1"_tag, "swo2"_tag}, "swordsman"},
     {"bowm"_tag, {"bow1"_tag, "bow2"_tag}, "bowman"},
@@ -23,7 +26,10 @@ constexpr figure_art figure_arts[number_of_figure_kinds] = {
 };
 
 // Each code names a geometry and a model.
-struct building_art { vask::tag code; const char *name; };
+struct building_art {
+    vask::tag code;
+    const char *name;
+};
 constexpr building_art building_arts[number_of_building_kinds] = {
     {"cott"_tag, "cottage"},
     {"long"_tag, "long house"},
@@ -48,11 +54,13 @@ bool write_tag(vask::tag group, vask::tag code, const char *name, int16_t versio
 bool write_collection(vask::tag code, const char *name, const vask::collection_contents &contents);
 
 // For what goes with a tag: the same code but for its last letter.
-constexpr vask::tag change_last_letter(vask::tag code, char letter) { return (code & 0xFFFFFF00) | static_cast<uint8_t>(letter); }
+constexpr vask::tag change_last_letter(vask::tag code, char letter)
+{
+    return (code & 0xFFFFFF00) | static_cast<uint8_t>(letter);
+}
 
 // The stored form of a definition that has no further data.
-template <class group_type, class record>
-std::vector<uint8_t> encode_definition(const group_type &group, record definition)
+template <class group_type, class record> std::vector<uint8_t> encode_definition(const group_type &group, record definition)
 {
     vask::byte_swap_data(*group.byte_order, &definition);
     const auto *bytes = reinterpret_cast<const uint8_t *>(&definition);

@@ -1,9 +1,9 @@
 #include "starter_game/buildings.h"
 
 #include "cseries/text.h"
+#include "simulation/world/model_definitions.h"
 #include "starter_game/dice.h"
 #include "starter_game/sprites.h"
-#include "simulation/world/model_definitions.h"
 
 #include <algorithm>
 
@@ -213,7 +213,8 @@ struct building {
         const auto round = [](double value) { return static_cast<int16_t>(std::floor(value + 0.5)); };
         const world_vector3d vertex = {round(at.x), round(at.y), round(at.z)};
         for (size_t i = 0; i < geometry.vertices.size(); ++i)
-            if (const world_vector3d &v = geometry.vertices[i]; v.i == vertex.i && v.j == vertex.j && v.k == vertex.k && model.vertex_flags[i] == flags)
+            if (const world_vector3d &v = geometry.vertices[i];
+                v.i == vertex.i && v.j == vertex.j && v.k == vertex.k && model.vertex_flags[i] == flags)
                 return static_cast<int16_t>(i);
         geometry.vertices.push_back(vertex);
         model.vertex_flags.push_back(flags);
@@ -231,7 +232,10 @@ struct building {
         return static_cast<int16_t>(geometry.materials.size() - 1);
     }
 
-    struct corner { vector3 at; double u, v; };
+    struct corner {
+        vector3 at;
+        double u, v;
+    };
 
     // The corners are clockwise as seen from outside.
     void add_triangle(int16_t material, const corner (&corners)[3], uint16_t flags)
@@ -253,13 +257,16 @@ struct building {
 
     // A side with a picture on it. Its near edge is cut into columns, since the renderer stretches a
     // picture evenly over a triangle whatever its distance.
-    struct side { vector3 bottom_left, bottom_right, top_right, top_left; };
+    struct side {
+        vector3 bottom_left, bottom_right, top_right, top_left;
+    };
     void add_side(int16_t shown, const side &s, int columns = 2, double top = 0, double bottom = 1, uint16_t flags = 0)
     {
         const int16_t material = add_material(shown);
         for (int i = 0; i < columns; ++i) {
             const double u0 = static_cast<double>(i) / columns, u1 = static_cast<double>(i + 1) / columns;
-            const corner bl = {mix(s.bottom_left, s.bottom_right, u0), u0, bottom}, br = {mix(s.bottom_left, s.bottom_right, u1), u1, bottom};
+            const corner bl = {mix(s.bottom_left, s.bottom_right, u0), u0, bottom},
+                         br = {mix(s.bottom_left, s.bottom_right, u1), u1, bottom};
             const corner tl = {mix(s.top_left, s.top_right, u0), u0, top}, tr = {mix(s.top_left, s.top_right, u1), u1, top};
             add_triangle(material, {bl, tl, tr}, flags);
             add_triangle(material, {bl, tr, br}, flags);
@@ -274,7 +281,11 @@ struct building {
         for (int32_t y = -rows; y < rows; ++y)
             for (int32_t x = -columns; x < columns; ++x) {
                 const auto at = [&](int32_t corner_x, int32_t corner_y) {
-                    return corner{{corner_x * cell, corner_y * cell, 0}, (corner_x + columns) % 2 ? 0.5 : corner_x == x ? 0.0 : 1.0, 0.5 - corner_y / (2.0 * rows)};
+                    return corner{{corner_x * cell, corner_y * cell, 0},
+                        (corner_x + columns) % 2 ? 0.5
+                            : corner_x == x      ? 0.0
+                                                 : 1.0,
+                        0.5 - corner_y / (2.0 * rows)};
                 };
                 const corner a = at(x, y), b = at(x, y + 1), c = at(x + 1, y + 1), d = at(x + 1, y);
                 if ((x ^ y) & 1) {
@@ -294,7 +305,9 @@ struct building {
         for (int i = 0; i < 4; ++i) {
             const vector3 &from = corners[i], &to = corners[(i + 1) % 4];
             const int16_t shade = i == 1 || i == 2 ? in_shade : 0;
-            add_side(static_cast<int16_t>(shown + shade), {{from.x, from.y, bottom}, {to.x, to.y, bottom}, {to.x, to.y, top}, {from.x, from.y, top}}, 2, picture_top, 1, flags);
+            add_side(static_cast<int16_t>(shown + shade),
+                {{from.x, from.y, bottom}, {to.x, to.y, bottom}, {to.x, to.y, top}, {from.x, from.y, top}}, 2, picture_top, 1,
+                flags);
         }
     }
 
@@ -302,7 +315,8 @@ struct building {
     void add_top(int16_t shown, double x, double y, double z, uint16_t flags = 0)
     {
         for (const double middle : {-y / 2, y / 2})
-            add_side(shown, {{-x, middle - y / 2, z}, {x, middle - y / 2, z}, {x, middle + y / 2, z}, {-x, middle + y / 2, z}}, 2, 0, 1, flags);
+            add_side(shown, {{-x, middle - y / 2, z}, {x, middle - y / 2, z}, {x, middle + y / 2, z}, {-x, middle + y / 2, z}},
+                2, 0, 1, flags);
     }
 
     // Under a solid footprint no ground is drawn: the foundation reaches a little beyond. The ground in
@@ -317,7 +331,10 @@ struct building {
     }
 
     // What is added from now on covers what is there.
-    struct layer { size_t first_surface; int16_t list; };
+    struct layer {
+        size_t first_surface;
+        int16_t list;
+    };
     layer start_layer()
     {
         const auto list = static_cast<int16_t>(geometry.dependencies.size());
@@ -387,13 +404,16 @@ building make_tower()
         if (i == 4)
             continue;
         const double x = (i % 3 - 1) * (out - size), y = (i / 3 - 1) * (out - size);
-        const vector3 corners[4] = {{x - size, y - size, 0}, {x + size, y - size, 0}, {x + size, y + size, 0}, {x - size, y + size, 0}};
+        const vector3 corners[4] = {
+            {x - size, y - size, 0}, {x + size, y - size, 0}, {x + size, y + size, 0}, {x - size, y + size, 0}};
         for (int k = 0; k < 4; ++k) {
             const vector3 &from = corners[k], &to = corners[(k + 1) % 4];
             const int16_t shown = k == 1 || k == 2 ? stone_wall + in_shade : stone_wall;
             b.add_side(shown, {{from.x, from.y, z0}, {to.x, to.y, z0}, {to.x, to.y, z1}, {from.x, from.y, z1}}, 1, 0, 0.2);
         }
-        b.add_side(stone_wall, {{x - size, y - size, z1}, {x + size, y - size, z1}, {x + size, y + size, z1}, {x - size, y + size, z1}}, 1, 0, 0.2);
+        b.add_side(stone_wall,
+            {{x - size, y - size, z1}, {x + size, y - size, z1}, {x + size, y + size, z1}, {x - size, y + size, z1}}, 1, 0,
+            0.2);
     }
     static_assert(inner > 0);
     b.end_layer(merlons);
@@ -409,13 +429,16 @@ building make_bridge()
     for (const double side : {-1.0, 1.0})
         for (int32_t i = 0; i < columns / 2; ++i) {
             const double x0 = side * (length - 2 * cell * i), x1 = side * (length - 2 * cell * (i + 1)), y = side * width;
-            b.add_side(side < 0 ? planks : planks + in_shade, {{x0, y, -thickness}, {x1, y, -thickness}, {x1, y, 0}, {x0, y, 0}}, 2, 0.7);
+            b.add_side(side < 0 ? planks : planks + in_shade,
+                {{x0, y, -thickness}, {x1, y, -thickness}, {x1, y, 0}, {x0, y, 0}}, 2, 0.7);
         }
     b.add_deck(length, width);
     for (const double side : {-1.0, 1.0})
         for (int32_t i = 0; i < columns / 2; ++i) {
-            const double x0 = side * (length - 2 * cell * i), x1 = side * (length - 2 * cell * (i + 1)), y = side * (width - 30);
-            b.add_side(railing, {{x0, y, 0}, {x1, y, 0}, {x1, y, rail}, {x0, y, rail}}, 2, 0, 1, surface_has_two_sides | surface_is_not_solid);
+            const double x0 = side * (length - 2 * cell * i), x1 = side * (length - 2 * cell * (i + 1)),
+                         y = side * (width - 30);
+            b.add_side(railing, {{x0, y, 0}, {x1, y, 0}, {x1, y, rail}, {x0, y, rail}}, 2, 0, 1,
+                surface_has_two_sides | surface_is_not_solid);
         }
     for (int32_t y = -rows / 2; y <= rows / 2; ++y) // units walk on the ground just under the planks
         for (int32_t x = -columns / 2; x <= columns / 2; ++x)
@@ -440,7 +463,10 @@ collection_contents make_building_collection()
 
 building_tags make_building(building_kind kind, tag geometry_tag, tag collection_reference_tag)
 {
-    building made = kind == cottage ? make_house(2) : kind == long_house ? make_house(4) : kind == tower ? make_tower() : make_bridge();
+    building made = kind == cottage ? make_house(2)
+        : kind == long_house        ? make_house(4)
+        : kind == tower             ? make_tower()
+                                    : make_bridge();
     for (int32_t look = 0; look < number_of_building_looks; ++look) {
         model_permutation &permutation = made.model.permutations.emplace_back();
         std::fill(std::begin(permutation.material_views), std::end(permutation.material_views), static_cast<uint8_t>(look));

@@ -27,7 +27,8 @@ namespace {
 double get_grain(material m, double x, double y, int32_t seed)
 {
     const double along = m == wood || m == linen ? 0.03 : 0.14, across = m == wood ? 0.55 : 0.14;
-    return rough_noise(x * along, y * across, 50 + static_cast<uint32_t>(seed)) - 0.5 + 0.12 * (noise(x * 0.9, y * 0.9, 60) - 0.5);
+    return rough_noise(x * along, y * across, 50 + static_cast<uint32_t>(seed)) - 0.5 +
+        0.12 * (noise(x * 0.9, y * 0.9, 60) - 0.5);
 }
 
 uint8_t get_grained_color(material m, int32_t shade, double change, int32_t x, int32_t y)
@@ -52,7 +53,8 @@ void canvas::cover_as_tile(const area &a, material m, int32_t shade, int32_t con
         for (int32_t x = 0; x < tile_width; ++x) {
             const double right = static_cast<double>(x) / tile_width, down = static_cast<double>(y) / tile_height;
             const double upper = get_grain(m, x, y, 0) * (1 - right) + get_grain(m, x - tile_width, y, 0) * right;
-            const double lower = get_grain(m, x, y - tile_height, 0) * (1 - right) + get_grain(m, x - tile_width, y - tile_height, 0) * right;
+            const double lower =
+                get_grain(m, x, y - tile_height, 0) * (1 - right) + get_grain(m, x - tile_width, y - tile_height, 0) * right;
             set(a.left + x, a.top + y, get_grained_color(m, shade, 1.5 * contrast * (upper * (1 - down) + lower * down), x, y));
         }
 }
@@ -121,19 +123,22 @@ collection_contents make_interface_collection(std::span<const rgb_color> numbere
     return contents;
 }
 
-void add_canvas_sequence(collection_contents &contents, const char *name, const std::vector<canvas_view> &views, int32_t ticks_per_frame)
+void add_canvas_sequence(
+    collection_contents &contents, const char *name, const std::vector<canvas_view> &views, int32_t ticks_per_frame)
 {
     std::vector<int16_t> instances;
     for (size_t frame = 0; frame < views[0].size(); ++frame)
         for (const canvas_view &view : views) {
             const canvas &drawn = view[frame];
-            owned_bitmap image = new_bitmap(static_cast<int16_t>(drawn.width), static_cast<int16_t>(drawn.height), 0, pixel_format_8_bit);
+            owned_bitmap image =
+                new_bitmap(static_cast<int16_t>(drawn.width), static_cast<int16_t>(drawn.height), 0, pixel_format_8_bit);
             for (int32_t y = 0; y < drawn.height; ++y)
                 std::copy_n(drawn.pixels.begin() + y * drawn.width, drawn.width, get_bitmap_row(image, y));
             if (std::ranges::find(drawn.pixels, 0) != drawn.pixels.end())
                 image = run_length_encode_bitmap(image);
             const int16_t bitmap = add_collection_bitmap(contents, name, std::move(image));
-            instances.push_back(add_bitmap_instance(contents, bitmap, static_cast<int16_t>(drawn.origin_x), static_cast<int16_t>(drawn.origin_y)));
+            instances.push_back(add_bitmap_instance(
+                contents, bitmap, static_cast<int16_t>(drawn.origin_x), static_cast<int16_t>(drawn.origin_y)));
         }
     sequence_header header;
     header.view_count = static_cast<int16_t>(views.size());

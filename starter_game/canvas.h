@@ -10,7 +10,9 @@
 
 namespace starter_game {
 
-struct area { int32_t left, top, right, bottom; };
+struct area {
+    int32_t left, top, right, bottom;
+};
 
 class canvas {
 public:
@@ -24,9 +26,9 @@ public:
     void set(int32_t x, int32_t y, uint8_t color);
     void fill(const area &a, material m, int32_t shade);
     void cover(const area &a, material m, int32_t shade, int32_t contrast, int32_t seed = 0); // with the material's own grain
-    void cover_as_tile(const area &a, material m, int32_t shade, int32_t contrast); // its edges fit together
-    void frame(const area &a, material m, int32_t light_shade, int32_t dark_shade); // light from the upper left
-    void raise(const area &a, int32_t by);                                          // edges lit as of something that stands out, or lies deep
+    void cover_as_tile(const area &a, material m, int32_t shade, int32_t contrast);           // its edges fit together
+    void frame(const area &a, material m, int32_t light_shade, int32_t dark_shade);           // light from the upper left
+    void raise(const area &a, int32_t by); // edges lit as of something that stands out, or lies deep
     void shade(const area &a, int32_t by);
     void draw(int32_t x, int32_t y, const canvas &other);
     void draw(int32_t x, int32_t y, const picture &other); // its middle there
@@ -45,8 +47,9 @@ vask::collection_contents make_interface_collection(std::span<const vask::rgb_co
 
 // One view a state; in each, the frames. Every view has the same number of them.
 using canvas_view = std::vector<canvas>;
-void add_canvas_sequence(vask::collection_contents &contents, const char *name, const std::vector<canvas_view> &views, int32_t ticks_per_frame = 1);
-void add_color_sequence(vask::collection_contents &contents); // shows bitmap 0
+void add_canvas_sequence(
+    vask::collection_contents &contents, const char *name, const std::vector<canvas_view> &views, int32_t ticks_per_frame = 1);
+void add_color_sequence(vask::collection_contents &contents);                  // shows bitmap 0
 void add_unused_sequences(vask::collection_contents &contents, int32_t until); // up to that number
 
 } // namespace starter_game

@@ -4,8 +4,8 @@
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/effects/particle_systems.h"
-#include "starter_game/art.h"
 #include "simulation/world/wind.h"
+#include "starter_game/art.h"
 
 namespace starter_game {
 

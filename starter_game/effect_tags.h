@@ -8,11 +8,11 @@ namespace starter_game {
 
 using vask::operator""_tag;
 
-constexpr vask::tag spark_burst = "burs"_tag; // local projectile group
-constexpr vask::tag explosion_wave = "wave"_tag; // mesh effect
+constexpr vask::tag spark_burst = "burs"_tag;      // local projectile group
+constexpr vask::tag explosion_wave = "wave"_tag;   // mesh effect
 constexpr vask::tag lightning_strike = "bolt"_tag; // lightning
-constexpr vask::tag showers = "rain"_tag; // particle system
-constexpr vask::tag breeze = "bree"_tag;  // wind
+constexpr vask::tag showers = "rain"_tag;          // particle system
+constexpr vask::tag breeze = "bree"_tag;           // wind
 
 bool write_effect_tags();
 

@@ -16,7 +16,8 @@ namespace {
 // Smoke, dust and fire are soft blots that drift apart while they thin out. Time runs from 0 to 1.
 
 constexpr paint flame_core = {255, 240, 170}, flame_body = {255, 156, 34}, flame_edge = {206, 58, 10}, ember = {96, 20, 8};
-constexpr paint pale_smoke = {204, 202, 184}, grass_smoke = {212, 210, 190}, young_smoke = {112, 108, 80}, soot = {50, 48, 40}, raised_dust = {138, 116, 86};
+constexpr paint pale_smoke = {204, 202, 184}, grass_smoke = {212, 210, 190}, young_smoke = {112, 108, 80}, soot = {50, 48, 40},
+                raised_dust = {138, 116, 86};
 constexpr paint fresh_blood = {128, 10, 8}, dark_blood = {78, 4, 6}, spray = {206, 220, 226};
 
 paint get_heat_color(double heat) // 1 is the hottest
@@ -29,7 +30,9 @@ paint get_heat_color(double heat) // 1 is the hottest
 // Air tears holes into it, which travel up with it.
 void tear(mist &m, double grain, double climb, uint32_t seed, double softness)
 {
-    m.thin([=](double x, double y) { return smooth_step(0.46 - softness, 0.46 + softness, rough_noise(100 + x / grain, 100 + (y - climb) / grain, seed, 3)); });
+    m.thin([=](double x, double y) {
+        return smooth_step(0.46 - softness, 0.46 + softness, rough_noise(100 + x / grain, 100 + (y - climb) / grain, seed, 3));
+    });
 }
 
 struct smoke_style {
@@ -47,7 +50,8 @@ void add_smoke(mist &m, const smoke_style &style, double time)
     for (int32_t i = 0; i < style.count; ++i) {
         const double aside = roll(-1, 1), up = roll(0.15, 1), size = style.size * roll(0.65, 1.25), shade = roll(-14, 14);
         const paint color = mix(style.young, style.old, time) + paint{shade, shade, shade};
-        m.add_blot(style.reach * aside * (0.35 + 0.65 * way), size * 0.4 + style.rise * up * way, size * (0.4 + 0.6 * way), color, thickness);
+        m.add_blot(style.reach * aside * (0.35 + 0.65 * way), size * 0.4 + style.rise * up * way, size * (0.4 + 0.6 * way),
+            color, thickness);
     }
 }
 
@@ -85,18 +89,21 @@ mist make_explosion(double time)
     for (int32_t i = 0; i < 44; ++i) {
         const double aside = roll(-1, 1), up = roll(0, 1), size = roll(9, 18), end = roll(0.35, 0.75);
         if (time < end)
-            m.add_blot(42 * aside * (1.1 - up * 0.6) * way, 6 + 58 * up * way, size * (0.6 + way * 0.6), get_heat_color(1.2 - 1.1 * time / end - 0.25 * up), 1 - smooth_step(0.6, 1, time / end));
+            m.add_blot(42 * aside * (1.1 - up * 0.6) * way, 6 + 58 * up * way, size * (0.6 + way * 0.6),
+                get_heat_color(1.2 - 1.1 * time / end - 0.25 * up), 1 - smooth_step(0.6, 1, time / end));
     }
     tear(m, 8, 12 * time, 94, 0.62 - 0.25 * time);
     if (time < 0.15)
         for (int32_t i = 0; i < 9; ++i) { // the flash throws spikes
             const double angle = 10 + i * 20, reach = roll(14, 30);
             for (double part = 0; part < 1; part += 0.12)
-                m.add_blot(reach * part * cosine(angle), 10 + reach * part * sine(angle), 14 * (1 - part) + 2, mix(flame_core, flame_body, part), 0.7 - 4 * time);
+                m.add_blot(reach * part * cosine(angle), 10 + reach * part * sine(angle), 14 * (1 - part) + 2,
+                    mix(flame_core, flame_body, part), 0.7 - 4 * time);
         }
     for (int32_t i = 0; i < 22; ++i) { // burning earth
         const double angle = roll(10, 170), speed = roll(40, 78), size = roll(0.4, 1.1);
-        m.add_drop(speed * cosine(angle) * time * 1.1, 6 + speed * sine(angle) * time * 1.9 - 90 * time * time, size, get_heat_color(1 - time), 1 - time * time);
+        m.add_drop(speed * cosine(angle) * time * 1.1, 6 + speed * sine(angle) * time * 1.9 - 90 * time * time, size,
+            get_heat_color(1 - time), 1 - time * time);
     }
     return m;
 }
@@ -106,11 +113,13 @@ void add_drops(mist &m, uint32_t seed, int32_t count, double speed, double fall,
 {
     dice roll{seed};
     for (int32_t i = 0; i < count; ++i) {
-        const double angle = roll(25, 155), own_speed = speed * roll(0.35, 1), own_size = size * roll(0.5, 1.15), end = roll(0.6, 1.1), shade = roll(0.75, 1.2);
+        const double angle = roll(25, 155), own_speed = speed * roll(0.35, 1), own_size = size * roll(0.5, 1.15),
+                     end = roll(0.6, 1.1), shade = roll(0.75, 1.2);
         for (const double earlier : {0.05, 0.025, 0.0}) {
             const double t = time - earlier;
             if (t >= 0 && t < end)
-                m.add_drop(own_speed * cosine(angle) * t, own_speed * sine(angle) * t - fall * t * t, own_size * (1 - 8 * earlier), color * shade, 0.95 - 8 * earlier);
+                m.add_drop(own_speed * cosine(angle) * t, own_speed * sine(angle) * t - fall * t * t,
+                    own_size * (1 - 8 * earlier), color * shade, 0.95 - 8 * earlier);
         }
     }
 }
@@ -170,14 +179,17 @@ mist make_flames(double time)
         const double age = (time - birth) / 0.5;
         if (age <= 0 || age >= 1)
             continue;
-        const double height = 50 * size * smooth_step(0, 0.35, age) * (1 - 0.35 * smooth_step(0.5, 1, age)), half_width = 8.5 * size, broken = height * smooth_step(0.45, 1.05, age);
+        const double height = 50 * size * smooth_step(0, 0.35, age) * (1 - 0.35 * smooth_step(0.5, 1, age)),
+                     half_width = 8.5 * size, broken = height * smooth_step(0.45, 1.05, age);
         m.cover([=](double x, double y) {
             const double up = std::max(0.0, y / height), lift = 40 * age;
             if (up > 1 || y < -4 || height < 3)
                 return mist::layer{{}, 0};
             const double sway = lean * up * up + 13 * up * (noise(50 + (y - lift) * 0.09, 7, seed) - 0.5);
-            const double width = half_width * (y < 5 ? std::sqrt(std::max(0.0, (y + 4) / 9)) : 1) * (1 - up) * (0.75 + 0.6 * noise(50 + (y - lift) * 0.16, 3, seed));
-            const double middle = 1 - std::abs(x - foot - sway) / std::max(width, 0.3), rest = smooth_step(broken - 9, broken + 5, y + 6 * noise(x * 0.3 + 50, age * 4, seed));
+            const double width = half_width * (y < 5 ? std::sqrt(std::max(0.0, (y + 4) / 9)) : 1) * (1 - up) *
+                (0.75 + 0.6 * noise(50 + (y - lift) * 0.16, 3, seed));
+            const double middle = 1 - std::abs(x - foot - sway) / std::max(width, 0.3),
+                         rest = smooth_step(broken - 9, broken + 5, y + 6 * noise(x * 0.3 + 50, age * 4, seed));
             const double heat = middle * (1.25 - 0.75 * up) * (1 - 0.4 * age);
             return mist::layer{get_heat_color(0.25 + 0.85 * heat), smooth_step(0, 0.45, middle) * (0.95 - 0.35 * up) * rest};
         });
@@ -205,10 +217,12 @@ mist make_healing_light(double time)
     add_ring(m, 11 - 4 * time, 2.2, glow, 0.7 * strength);
     dice roll{3};
     for (int32_t i = 0; i < 18; ++i) {
-        const double turn = roll(0, 360), out = roll(6, 15), start = roll(0, 30), climb = roll(22, 44), size = roll(0.5, 1.1), birth = roll(0, 0.4);
+        const double turn = roll(0, 360), out = roll(6, 15), start = roll(0, 30), climb = roll(22, 44), size = roll(0.5, 1.1),
+                     birth = roll(0, 0.4);
         const double age = (time - birth) / 0.6;
         if (age > 0 && age < 1)
-            m.add_drop(out * cosine(turn + 160 * time) * (1 - 0.4 * age), start * 0.5 + climb * age + 0.4 * out * sine(turn + 160 * time), size, mote, 4 * age * (1 - age));
+            m.add_drop(out * cosine(turn + 160 * time) * (1 - 0.4 * age),
+                start * 0.5 + climb * age + 0.4 * out * sine(turn + 160 * time), size, mote, 4 * age * (1 - age));
     }
     return m;
 }
@@ -262,7 +276,15 @@ model make_flying_stone(double time)
     return m;
 }
 
-enum effect_look : uint8_t { plain_effect = 0, glowing_effect = 1, streak_effect = 2, lighting_effect = 4, looping_effect = 8, shimmering_effect = 16, fine_effect = 32 };
+enum effect_look : uint8_t {
+    plain_effect = 0,
+    glowing_effect = 1,
+    streak_effect = 2,
+    lighting_effect = 4,
+    looping_effect = 8,
+    shimmering_effect = 16,
+    fine_effect = 32
+};
 
 struct effect {
     const char *name;
@@ -310,15 +332,18 @@ void add_effect(collection_contents &contents, const effect &shown, int16_t ligh
         for (int32_t view = 0; view < shown.view_count; ++view) {
             if (shown.look & streak_effect) { // the renderer stretches it over a strip: its sides are powers of two
                 const picture whole = draw_model(thing, camera(0, 0));
-                instances.push_back(add_texture(contents, shown.name, cut_picture(whole, whole.origin_x - 16, whole.origin_y - 2, 32, 4)));
+                instances.push_back(
+                    add_texture(contents, shown.name, cut_picture(whole, whole.origin_x - 16, whole.origin_y - 2, 32, 4)));
                 contents.instances.back().flags = instance_is_streak;
             } else {
-                instances.push_back(add_picture(contents, shown.name, draw_model(thing, camera(view * 360.0 / shown.view_count))));
+                instances.push_back(
+                    add_picture(contents, shown.name, draw_model(thing, camera(view * 360.0 / shown.view_count))));
                 contents.instances.back().flags = shown.look & glowing_effect ? uint32_t{instance_glows} : 0u;
             }
         }
     }
-    sequence_header header = make_sequence_header(shown.view_count, shown.frame_count, shown.ticks_per_frame, shown.radius, shown.radius);
+    sequence_header header =
+        make_sequence_header(shown.view_count, shown.frame_count, shown.ticks_per_frame, shown.radius, shown.radius);
     if (shown.look & fine_effect)
         header.scale = static_cast<uint32_t>(header.scale / finer);
     header.flags = shown.view_count == 1 ? uint32_t{sequence_has_no_rotation} : 0u;
@@ -346,12 +371,14 @@ mist::layer get_bolt(double, double across)
 {
     constexpr paint core = {255, 255, 250}, halo = {140, 170, 255};
     const double middle = 1 - std::abs(across);
-    return {mix(halo, core, smooth_step(0.3, 0.6, middle)), 0.25 * smooth_step(0, 0.4, middle) + 0.75 * smooth_step(0.35, 0.7, middle)};
+    return {mix(halo, core, smooth_step(0.3, 0.6, middle)),
+        0.25 * smooth_step(0, 0.4, middle) + 0.75 * smooth_step(0.35, 0.7, middle)};
 }
 
 mist::layer get_ground_ring(double along, double across)
 {
-    return {mix(raised_dust, pale_smoke, 0.6), smooth_step(1, 0.1, std::abs(across)) * (0.6 + 0.4 * noise(along * 3, across * 2 + 9, 95))};
+    return {mix(raised_dust, pale_smoke, 0.6),
+        smooth_step(1, 0.1, std::abs(across)) * (0.6 + 0.4 * noise(along * 3, across * 2 + 9, 95))};
 }
 
 constexpr strip strips[] = {
@@ -366,11 +393,13 @@ void add_strip(collection_contents &contents, const strip &shown, color_finder &
     mist drawn(shown.width, shown.height, shown.width / 2, shown.height / 2);
     for (int32_t y = 0; y < shown.height; ++y)
         for (int32_t x = 0; x < shown.width; ++x) {
-            const mist::layer here = shown.get((x + 0.5) / shown.width, shown.height > 2 ? 2 * (y + 0.5) / shown.height - 1 : 0);
+            const mist::layer here =
+                shown.get((x + 0.5) / shown.width, shown.height > 2 ? 2 * (y + 0.5) / shown.height - 1 : 0);
             drawn.add(x, y, here.color, here.opacity);
         }
     const int16_t bitmap = add_collection_bitmap(contents, shown.name, drawn.make_bitmap(find));
-    const int16_t instance = add_bitmap_instance(contents, bitmap, static_cast<int16_t>(drawn.origin_x), static_cast<int16_t>(drawn.origin_y));
+    const int16_t instance =
+        add_bitmap_instance(contents, bitmap, static_cast<int16_t>(drawn.origin_x), static_cast<int16_t>(drawn.origin_y));
     contents.instances.back().flags = instance_is_streak;
     sequence_header header = make_sequence_header(1, 1, 30, shown.width / 2, shown.height / 2);
     header.flags = sequence_has_no_rotation;
@@ -381,9 +410,17 @@ void add_strip(collection_contents &contents, const strip &shown, color_finder &
 // Nothing here wears cloth or has hair: those rows of the palette hold what smoke, fire and blood need.
 void add_soft_colors(color_table &palette)
 {
-    const struct { material row; paint dark, bright; } ramps[] = {
-        {hair, soot * 0.8, soot + pale_smoke * 0.3}, {leaves, soot + pale_smoke * 0.3, pale_smoke * 1.07}, {skin, dark_blood * 0.6, fresh_blood * 1.3},
-        {primary_cloth, ember, flame_edge}, {secondary_cloth, flame_edge, flame_body}, {gold, flame_body, flame_core}, {bark, raised_dust * 0.7, raised_dust * 1.2},
+    const struct {
+        material row;
+        paint dark, bright;
+    } ramps[] = {
+        {hair, soot * 0.8, soot + pale_smoke * 0.3},
+        {leaves, soot + pale_smoke * 0.3, pale_smoke * 1.07},
+        {skin, dark_blood * 0.6, fresh_blood * 1.3},
+        {primary_cloth, ember, flame_edge},
+        {secondary_cloth, flame_edge, flame_body},
+        {gold, flame_body, flame_core},
+        {bark, raised_dust * 0.7, raised_dust * 1.2},
     };
     for (const auto &ramp : ramps)
         for (int32_t i = 0; i < shades_per_material; ++i) {
@@ -395,18 +432,22 @@ void add_soft_colors(color_table &palette)
 // A stain is two pictures of the same size, in texels of the ground (8 to a cell): colours, and how
 // much darker the ground gets.
 constexpr int32_t no_color = -1;
-void add_stains(collection_contents &contents, const char *name, int32_t size, material made_of, int32_t shade, int32_t darkness, double blot_size = 1)
+void add_stains(collection_contents &contents, const char *name, int32_t size, material made_of, int32_t shade,
+    int32_t darkness, double blot_size = 1)
 {
     constexpr int32_t count = 4;
     dice roll{static_cast<uint32_t>(size)};
     std::vector<int16_t> instances, shadows;
     for (int32_t n = 0; n < count; ++n) {
-        picture colors = {size, size, size / 2, size / 2, size / 2, size / 2, std::vector<uint8_t>(static_cast<size_t>(size * size))};
+        picture colors = {
+            size, size, size / 2, size / 2, size / 2, size / 2, std::vector<uint8_t>(static_cast<size_t>(size * size))};
         picture shadow = colors;
         for (int32_t blot = 0; blot < 9; ++blot) {
-            const double radius = blot_size * size * roll(0.08, blot ? 0.2 : 0.34), x = size * (blot ? roll(0.2, 0.8) : 0.5), y = size * (blot ? roll(0.2, 0.8) : 0.5);
+            const double radius = blot_size * size * roll(0.08, blot ? 0.2 : 0.34), x = size * (blot ? roll(0.2, 0.8) : 0.5),
+                         y = size * (blot ? roll(0.2, 0.8) : 0.5);
             for (int32_t i = 0; i < size * size; ++i) {
-                const double dx = i % size + 0.5 - x, dy = i / size + 0.5 - y, part = 1 - (dx * dx + dy * dy) / (radius * radius);
+                const double dx = i % size + 0.5 - x, dy = i / size + 0.5 - y,
+                             part = 1 - (dx * dx + dy * dy) / (radius * radius);
                 if (part <= 0)
                     continue;
                 const auto texel = static_cast<size_t>(i);

@@ -14,17 +14,17 @@ namespace {
 // What a body does at one moment. Lengths are pixels, angles degrees. Hands are placed from the middle
 // of the shoulders, feet from where they stand at rest.
 struct pose {
-    vector3 place;                      // of the whole body
-    double fall = 0;                    // tipped over backwards
-    vector3 hips;                       // from standing straight
+    vector3 place;                       // of the whole body
+    double fall = 0;                     // tipped over backwards
+    vector3 hips;                        // from standing straight
     double lean = 0, turn = 0, tilt = 0; // of the chest: forward, to the left, to the right
-    double nod = 0, look = 0;           // of the head: forward, to the left
+    double nod = 0, look = 0;            // of the head: forward, to the left
     vector3 right_hand, left_hand;
-    double raise = 0, swing = 0;        // of what the hand holds: upward, to the left
+    double raise = 0, swing = 0; // of what the hand holds: upward, to the left
     vector3 right_foot, left_foot;
     double splay = 0.25; // of the knees
-    double held = 1; // a bomb in the hand, an arrow on the string, a light on the staff
-    double pull = 0; // of the bow
+    double held = 1;     // a bomb in the hand, an arrow on the string, a light on the staff
+    double pull = 0;     // of the bow
 };
 constexpr int32_t pose_values = sizeof(pose) / sizeof(double);
 
@@ -139,9 +139,11 @@ void add_face(model &m, const skeleton &s, const build &size, int complexion = 2
     m.add_ball(face.point({r * 0.97, 0, -0.06 * r}), 0.2 * r, skin, complexion + 2);
     for (const double out : {-0.4, 0.4}) {
         m.add_ball(face.point({r * 0.79, out * r * 0.95, 0.24 * r}), 0.17 * r, ink);
-        m.add_limb(face.point({r * 0.82, out * r * 0.6, 0.46 * r}), face.point({r * 0.68, out * r * 1.3, 0.5 * r}), 0.1 * r, 0.07 * r, hair);
+        m.add_limb(face.point({r * 0.82, out * r * 0.6, 0.46 * r}), face.point({r * 0.68, out * r * 1.3, 0.5 * r}), 0.1 * r,
+            0.07 * r, hair);
     }
-    m.add_limb(face.point({r * 0.83, -0.22 * r, -0.42 * r}), face.point({r * 0.83, 0.22 * r, -0.42 * r}), 0.06 * r, 0.06 * r, hair, 2);
+    m.add_limb(
+        face.point({r * 0.83, -0.22 * r, -0.42 * r}), face.point({r * 0.83, 0.22 * r, -0.42 * r}), 0.06 * r, 0.06 * r, hair, 2);
 }
 
 void add_hood(model &m, const skeleton &s)
@@ -203,9 +205,11 @@ void add_bow(model &m, const skeleton &s, const pose &p)
     const double drawn = 1 - 0.12 * p.pull;
     for (const double end : {-1.0, 1.0})
         for (int i = 0; i < 4; ++i)
-            m.add_limb(grip.point({curve[i][0], 0, end * drawn * curve[i][1]}), grip.point({curve[i + 1][0] - p.pull * i * 0.6, 0, end * drawn * curve[i + 1][1]}),
-                1.15 - i * 0.1, 1.05 - i * 0.1, wood, 2);
-    const vector3 top = grip.point({-5.6 - p.pull * 1.8, 0, 17 * drawn}), bottom = grip.point({-5.6 - p.pull * 1.8, 0, -17 * drawn});
+            m.add_limb(grip.point({curve[i][0], 0, end * drawn * curve[i][1]}),
+                grip.point({curve[i + 1][0] - p.pull * i * 0.6, 0, end * drawn * curve[i + 1][1]}), 1.15 - i * 0.1,
+                1.05 - i * 0.1, wood, 2);
+    const vector3 top = grip.point({-5.6 - p.pull * 1.8, 0, 17 * drawn}),
+                  bottom = grip.point({-5.6 - p.pull * 1.8, 0, -17 * drawn});
     const vector3 nock = mix(mix(top, bottom, 0.5), s.hand[right_side], p.pull);
     for (const vector3 &tip : {top, bottom})
         m.add_cone(nock, tip, 0.42, 0.42, linen, 1);
@@ -225,7 +229,8 @@ model make_bowman(const pose &p)
     m.add_cone(s.head.point({-4, 0, 3.4}), s.head.point({-8.5, 0, 3}), 3, 0.6, primary_cloth);
     m.add_cone(s.chest.point({0, 0, -3.4}), s.chest.point({0, 0, 2}), 7, 3.6, primary_cloth); // and its shoulders
     const vector3 waist = mix(s.hips.origin, s.chest.origin, 0.1);
-    m.add_egg({mix(waist, s.chest.origin, 0.45) - s.chest.forward * 4.6, s.chest.forward, s.chest.left, s.chest.up}, {1.5, 5.8, 9.5}, primary_cloth, -1); // the cloak
+    m.add_egg({mix(waist, s.chest.origin, 0.45) - s.chest.forward * 4.6, s.chest.forward, s.chest.left, s.chest.up},
+        {1.5, 5.8, 9.5}, primary_cloth, -1); // the cloak
     const placement quiver = s.chest.moved({-6.4, -1, -3}).turned(0, 0, 24);
     m.add_cone(quiver.point({0, 0, -8}), quiver.point({0, 0, 4}), 2.1, 1.9, leather, 2);
     for (const double y : {-1.0, 0.0, 1.0})
@@ -282,8 +287,9 @@ model make_healer(const pose &p)
     const double stride = length(s.foot[right_side] - s.foot[left_side]);
     m.add_cone(feet, waist, (5.2 + stride * 0.27) * (0.65 + 0.35 * s.ground.up.z), 4.2, linen);
     const vector3 front = s.ground.forward * (4.8 + stride * 0.26);
-    m.add_limb(feet + front + s.ground.up * 3, waist + s.hips.forward * 3.9, 1.7, 1.5, primary_cloth, 1); // a stole down the robe
-    for (const side i : {right_side, left_side}) // wide sleeves
+    m.add_limb(
+        feet + front + s.ground.up * 3, waist + s.hips.forward * 3.9, 1.7, 1.5, primary_cloth, 1); // a stole down the robe
+    for (const side i : {right_side, left_side})                                                   // wide sleeves
         m.add_cone(s.hand[i] - (s.hand[i] - s.elbow[i]) * 0.1, s.elbow[i], 3.2, 2, linen);
     add_face(m, s, man);
     m.add_egg(s.head.moved({3.6, 0, -5}), {2.4, 2.9, 3.8}, linen, 3);
@@ -295,7 +301,8 @@ model make_healer(const pose &p)
     const placement &staff = s.held;
     m.add_cone(staff.point({-17, 0, 0}), staff.point({17, 0, 0}), 0.95, 0.95, wood);
     for (int i = 0; i < 8; ++i)
-        m.add_limb(staff.point({20 + 3.2 * cosine(i * 45), 0, 3.2 * sine(i * 45)}), staff.point({20 + 3.2 * cosine(i * 45 + 45), 0, 3.2 * sine(i * 45 + 45)}), 0.85, 0.85, gold, 1);
+        m.add_limb(staff.point({20 + 3.2 * cosine(i * 45), 0, 3.2 * sine(i * 45)}),
+            staff.point({20 + 3.2 * cosine(i * 45 + 45), 0, 3.2 * sine(i * 45 + 45)}), 0.85, 0.85, gold, 1);
     m.add_ball(staff.point({20, 0, 0}), 1.4 + 3 * std::max(0.0, p.held - 1), p.held > 1.05 ? fire : secondary_cloth, 4);
     m.key_point = staff.point({20, 0, 0});
     return m;
@@ -303,7 +310,10 @@ model make_healer(const pose &p)
 
 // Movements.
 
-struct moment { double frame; pose at; };
+struct moment {
+    double frame;
+    pose at;
+};
 
 // Eased, so that every movement starts and ends softly.
 pose get_pose(std::span<const moment> moments, double frame)
@@ -400,7 +410,8 @@ vector3 get_step(double part, double stride, double standing, double lift)
 pose get_walking_pose(figure_kind kind, const pose &rest, double turn) // of the step
 {
     const movement &walk = movements[figure_walks];
-    const double way = static_cast<double>(walking_speeds[kind] * walk.frame_count * walk.ticks_per_frame) / world_units_per_pixel;
+    const double way =
+        static_cast<double>(walking_speeds[kind] * walk.frame_count * walk.ticks_per_frame) / world_units_per_pixel;
     const double standing = kind == bomb_thrower ? 0.32 : kind == healer ? 0.38 : 0.42, stride = way * standing / 2;
     const double part = turn / 360, lift = kind == bomb_thrower ? 3.5 : 6.5;
     const double swing = cosine(turn - 180 * standing); // 1 when the right foot is furthest ahead
@@ -424,20 +435,20 @@ pose get_attacking_pose(figure_kind kind, const pose &rest, double frame)
     switch (kind) {
     case swordsman:
         moments.push_back({2, change(rest, [](pose &p) { // the blade behind the head
-            p.right_hand = {-4.5, -8, 8}, p.left_hand = {10, 5, -3};
-            p.raise = 150, p.swing = -10, p.turn = -38, p.lean = -8, p.hips = {-2.5, 0, -0.6};
-            p.right_foot = {-5, -1, 0}, p.left_foot = {4, 1, 0};
-        })});
+                               p.right_hand = {-4.5, -8, 8}, p.left_hand = {10, 5, -3};
+                               p.raise = 150, p.swing = -10, p.turn = -38, p.lean = -8, p.hips = {-2.5, 0, -0.6};
+                               p.right_foot = {-5, -1, 0}, p.left_foot = {4, 1, 0};
+                           })});
         moments.push_back({4, change(rest, [](pose &p) { // and through the enemy
-            p.right_hand = {13.5, -1, -1.5}, p.left_hand = {1, 9, -7};
-            p.raise = -14, p.swing = 12, p.turn = 36, p.lean = 22, p.hips = {3.5, 0, -2.6};
-            p.right_foot = {9, -0.5, 0}, p.left_foot = {-5, 0.5, 0};
-        })});
+                               p.right_hand = {13.5, -1, -1.5}, p.left_hand = {1, 9, -7};
+                               p.raise = -14, p.swing = 12, p.turn = 36, p.lean = 22, p.hips = {3.5, 0, -2.6};
+                               p.right_foot = {9, -0.5, 0}, p.left_foot = {-5, 0.5, 0};
+                           })});
         moments.push_back({5.5, change(rest, [](pose &p) {
-            p.right_hand = {8, 5, -9}, p.left_hand = {-1, 9, -7};
-            p.raise = -38, p.swing = 55, p.turn = 44, p.lean = 20, p.hips = {3.5, 0, -2.8};
-            p.right_foot = {9, -0.5, 0}, p.left_foot = {-5, 0.5, 0};
-        })});
+                               p.right_hand = {8, 5, -9}, p.left_hand = {-1, 9, -7};
+                               p.raise = -38, p.swing = 55, p.turn = 44, p.lean = 20, p.hips = {3.5, 0, -2.8};
+                               p.right_foot = {9, -0.5, 0}, p.left_foot = {-5, 0.5, 0};
+                           })});
         break;
     case bowman: {
         const pose aimed = change(rest, [](pose &p) {
@@ -454,27 +465,30 @@ pose get_attacking_pose(figure_kind kind, const pose &rest, double frame)
     }
     case bomb_thrower:
         moments.push_back({2.2, change(rest, [](pose &p) {
-            p.right_hand = {-8, -8, 4}, p.left_hand = {10, 5, 3};
-            p.raise = 110, p.turn = -42, p.lean = -16, p.hips = {-2, 0, -1};
-            p.right_foot = {-5, -1, 0}, p.left_foot = {5, 1, 1};
-        })});
+                               p.right_hand = {-8, -8, 4}, p.left_hand = {10, 5, 3};
+                               p.raise = 110, p.turn = -42, p.lean = -16, p.hips = {-2, 0, -1};
+                               p.right_foot = {-5, -1, 0}, p.left_foot = {5, 1, 1};
+                           })});
         moments.push_back({3.6, change(rest, [](pose &p) {
-            p.right_hand = {7, -5, 9}, p.left_hand = {-1, 9, -4};
-            p.raise = 60, p.turn = 26, p.lean = 14, p.hips = {2.5, 0, -0.6};
-            p.right_foot = {-5, -1, 1}, p.left_foot = {5, 1, 0};
-        })});
+                               p.right_hand = {7, -5, 9}, p.left_hand = {-1, 9, -4};
+                               p.raise = 60, p.turn = 26, p.lean = 14, p.hips = {2.5, 0, -0.6};
+                               p.right_foot = {-5, -1, 1}, p.left_foot = {5, 1, 0};
+                           })});
         moments.push_back({4, change(moments.back().at, [](pose &p) { p.held = 0, p.right_hand = {10, -3, 5}; })});
-        moments.push_back({5.4, change(moments.back().at, [](pose &p) { p.right_hand = {8, 2, -6}, p.turn = 38, p.lean = 24; })});
+        moments.push_back({5.4, change(moments.back().at, [](pose &p) {
+                               p.right_hand = {8, 2, -6}, p.turn = 38, p.lean = 24;
+                           })});
         moments.push_back({7.4, change(rest, [](pose &p) { p.held = 0, p.right_hand = {-2, -8, -8}; })});
         break;
     default:
         moments.push_back({3, change(rest, [](pose &p) {
-            p.right_hand = {5, -6, 7}, p.left_hand = {8, 7, 8};
-            p.raise = 84, p.lean = -8, p.nod = -12, p.held = 1.6;
-        })});
-        moments.push_back({4.2, change(moments.back().at, [](pose &p) {
-            p.right_hand = {10, -4, 2}, p.left_hand = {12, 4, 1}, p.raise = 52, p.lean = 12, p.nod = 4, p.held = 2.3;
-        })});
+                               p.right_hand = {5, -6, 7}, p.left_hand = {8, 7, 8};
+                               p.raise = 84, p.lean = -8, p.nod = -12, p.held = 1.6;
+                           })});
+        moments.push_back(
+            {4.2, change(moments.back().at, [](pose &p) {
+                 p.right_hand = {10, -4, 2}, p.left_hand = {12, 4, 1}, p.raise = 52, p.lean = 12, p.nod = 4, p.held = 2.3;
+             })});
         moments.push_back({6, change(moments.back().at, [](pose &p) { p.held = 1.2; })});
         break;
     }
@@ -519,7 +533,8 @@ pose get_dying_pose(figure_kind kind, const pose &rest, double frame)
     });
     const pose lying = change(falling, [&](pose &p) {
         p.place = {middle, 0, 4.2}, p.fall = 90, p.hips = {0, 0, -0.5}, p.lean = 0, p.turn = 8, p.nod = 4, p.look = 55;
-        p.right_hand = {-2.5, -13, 5}, p.left_hand = {-2.5, 12, -6}, p.raise = 35, p.swing = -90; // on the ground, beside the head
+        p.right_hand = {-2.5, -13, 5}, p.left_hand = {-2.5, 12, -6}, p.raise = 35,
+        p.swing = -90; // on the ground, beside the head
         p.right_foot = {-2, -2, -1}, p.left_foot = {-2, 2, kind == bomb_thrower ? 0.5 : 3.5}, p.splay = 1.4;
     });
     const pose bounced = change(lying, [](pose &p) { p.place.z += 1.4, p.nod = 14; });
@@ -560,7 +575,8 @@ pose get_pose(figure_kind kind, figure_sequence sequence, int32_t frame)
 
 model make_figure(figure_kind kind, figure_sequence sequence, int32_t frame)
 {
-    constexpr model (*makers[number_of_figure_kinds])(const pose &) = {make_swordsman, make_bowman, make_bomb_thrower, make_healer};
+    constexpr model (*makers[number_of_figure_kinds])(const pose &) = {
+        make_swordsman, make_bowman, make_bomb_thrower, make_healer};
     const pose shown = get_pose(kind, sequence, frame);
     model figure = makers[kind](shown);
     if (shown.fall > 0)
@@ -577,7 +593,8 @@ picture draw_portrait(figure_kind kind)
     figure.scale(magnification);
     const picture whole = draw_model(figure, camera(24, 8));
     const double face = (kind == bomb_thrower ? 25 : 37) * magnification;
-    picture result = cut_picture(whole, whole.origin_x - size / 2, whole.origin_y - static_cast<int32_t>(face) - size / 2, size, size);
+    picture result =
+        cut_picture(whole, whole.origin_x - size / 2, whole.origin_y - static_cast<int32_t>(face) - size / 2, size, size);
     result.origin_x = result.origin_y = size / 2;
     return result;
 }
@@ -605,7 +622,8 @@ collection_contents make_figure_collection(figure_kind kind)
                 instances.push_back(add_picture(contents, moves.name,
                     sequence == figure_portrait ? draw_portrait(kind) : draw_model(figure, camera(view * 360.0 / views))));
         }
-        sequence_header header = make_sequence_header(views, moves.frame_count, moves.ticks_per_frame, 8, kind == bomb_thrower ? 38 : 48);
+        sequence_header header =
+            make_sequence_header(views, moves.frame_count, moves.ticks_per_frame, 8, kind == bomb_thrower ? 38 : 48);
         header.key_frame = moves.key_frame;
         header.loop_frame = moves.loop_frame;
         add_collection_sequence(contents, moves.name, header, instances);

@@ -15,7 +15,8 @@ using namespace vask;
 
 namespace {
 
-constexpr rgb_color dim_letters = get_rgb({150, 136, 112}), red_letters = get_rgb({228, 108, 76}), dark_leather = get_rgb({96, 62, 36}), white = get_rgb({255, 250, 232});
+constexpr rgb_color dim_letters = get_rgb({150, 136, 112}), red_letters = get_rgb({228, 108, 76}),
+                    dark_leather = get_rgb({96, 62, 36}), white = get_rgb({255, 250, 232});
 
 canvas make_plate(int32_t width, int32_t height, bool is_pressed, int32_t seed = 0)
 {
@@ -88,9 +89,9 @@ canvas_view make_box(int32_t shade)
         return piece;
     };
     constexpr int32_t end = size - border;
-    return {cut({border, border, end, end}), cut({0, 0, border, border}), cut({end, 0, size, border}), cut({0, end, border, size}),
-        cut({end, end, size, size}), cut({border, 0, end, border}), cut({0, border, border, end}), cut({border, end, end, size}),
-        cut({end, border, size, end})};
+    return {cut({border, border, end, end}), cut({0, 0, border, border}), cut({end, 0, size, border}),
+        cut({0, end, border, size}), cut({end, end, size, size}), cut({border, 0, end, border}), cut({0, border, border, end}),
+        cut({border, end, end, size}), cut({end, border, size, end})};
 }
 
 namespace {
@@ -155,34 +156,14 @@ std::vector<canvas_view> make_waypoint(material m, bool is_crossed)
 
 std::vector<canvas_view> make_cursors()
 {
-    canvas arrow = draw_sketch({
-        "##          ",
-        "#p##        ",
-        "#pop#       ",
-        " #pon##     ",
-        " #ponnm#    ",
-        "  #onnml##  ",
-        "  #onmmlkk# ",
-        "   #nml###  ",
-        "   #nl#     ",
-        "   #mk#     ",
-        "    #k#     ",
-        "     #      "}, gold);
-    canvas sword = draw_sketch({
-        "###           ",
-        "#op#          ",
-        "#pop#         ",
-        " #pom#        ",
-        "  #pom#       ",
-        "   #pom#      ",
-        "    #pom#  #  ",
-        "     #pom##h# ",
-        "      #pm#h#  ",
-        "       ##h#   ",
-        "       #h##   ",
-        "      #h# #h# ",
-        "       #   #h#",
-        "            # "}, steel);
+    canvas arrow =
+        draw_sketch({"##          ", "#p##        ", "#pop#       ", " #pon##     ", " #ponnm#    ", "  #onnml##  ",
+                        "  #onmmlkk# ", "   #nml###  ", "   #nl#     ", "   #mk#     ", "    #k#     ", "     #      "},
+            gold);
+    canvas sword = draw_sketch({"###           ", "#op#          ", "#pop#         ", " #pom#        ", "  #pom#       ",
+                                   "   #pom#      ", "    #pom#  #  ", "     #pom##h# ", "      #pm#h#  ", "       ##h#   ",
+                                   "       #h##   ", "      #h# #h# ", "       #   #h#", "            # "},
+        steel);
     return {{arrow}, {arrow}, {sword}, {arrow}};
 }
 
@@ -238,7 +219,8 @@ canvas make_check_box(bool is_on, bool is_pressed, bool is_round)
 
 bool write_dialog_art()
 {
-    constexpr rgb_color colors[] = {parchment, white, parchment, parchment, dim_letters, dim_letters, dark_leather, gold_letters};
+    constexpr rgb_color colors[] = {
+        parchment, white, parchment, parchment, dim_letters, dim_letters, dark_leather, gold_letters};
     collection_contents contents = make_interface_collection(colors);
     const canvas up = make_arrow(-1), down = make_arrow(1);
     std::vector<canvas_view> bar;
@@ -286,7 +268,8 @@ bool write_dialog_art()
     for (canvas *it : {&tab, &back_tab})
         it->frame({0, 0, 86, 22}, gold, it == &tab ? 11 : 7, 5);
     add_canvas_sequence(contents, "tab", {{tab, back_tab}});
-    const canvas plus = draw_sketch({"   kk   ", "   kk   ", "   kk   ", "kkkkkkkk", "kkkkkkkk", "   kk   ", "   kk   ", "   kk   "}, linen);
+    const canvas plus =
+        draw_sketch({"   kk   ", "   kk   ", "   kk   ", "kkkkkkkk", "kkkkkkkk", "   kk   ", "   kk   ", "   kk   "}, linen);
     const canvas minus = draw_sketch({"kkkkkkkk", "kkkkkkkk"}, linen);
     add_canvas_sequence(contents, "add", {make_button(30, 22, &plus)});
     add_canvas_sequence(contents, "remove", {make_button(30, 22, &minus)});
@@ -301,27 +284,17 @@ bool write_status_bar(tag code, const char *name, int32_t width)
 {
     constexpr rgb_color colors[] = {gold_letters, parchment, white, red_letters};
     collection_contents contents = make_interface_collection(colors);
-    const canvas map_icon = draw_sketch({
-        "hhhhhhhhhhhhhh",
-        "hkkkkcckkkkkkh",
-        "hkkmkkcckkmkkh",
-        "hkmmmkkckkkkkh",
-        "hkkmkkkcckkkkh",
-        "hkkkkkkkcckmkh",
-        "hkkkmkkkkckkkh",
-        "hhhhhhhhhhhhhh"}, linen);
-    const canvas way_out = draw_sketch({
-        "mmmmmm        ",
-        "m        p    ",
-        "m        pp   ",
-        "m   ppppppppp ",
-        "m   ppppppppp ",
-        "m        pp   ",
-        "m        p    ",
-        "mmmmmm        "}, gold);
+    const canvas map_icon = draw_sketch({"hhhhhhhhhhhhhh", "hkkkkcckkkkkkh", "hkkmkkcckkmkkh", "hkmmmkkckkkkkh",
+                                            "hkkmkkkcckkkkh", "hkkkkkkkcckmkh", "hkkkmkkkkckkkh", "hhhhhhhhhhhhhh"},
+        linen);
+    const canvas way_out = draw_sketch({"mmmmmm        ", "m        p    ", "m        pp   ", "m   ppppppppp ",
+                                           "m   ppppppppp ", "m        pp   ", "m        p    ", "mmmmmm        "},
+        gold);
     const canvas question = draw_sketch({" kmmk ", "mm  mm", "    mm", "   mm ", "  mm  ", "      ", "  mm  "}, gold);
-    const canvas quill = draw_sketch({"        mm", "      mmk ", "    mmmk  ", "   mmkk   ", "  mkk     ", " kk       ", "k         "}, linen);
-    const canvas cross = draw_sketch({"mm    mm", " mm  mm ", "  mmmm  ", "   mm   ", "  mmmm  ", " mm  mm ", "mm    mm"}, tiles);
+    const canvas quill =
+        draw_sketch({"        mm", "      mmk ", "    mmmk  ", "   mmkk   ", "  mkk     ", " kk       ", "k         "}, linen);
+    const canvas cross =
+        draw_sketch({"mm    mm", " mm  mm ", "  mmmm  ", "   mm   ", "  mmmm  ", " mm  mm ", "mm    mm"}, tiles);
     const canvas figure = draw_sketch({" mm ", " mm ", "kkkk", "kkkk", " kk ", " hh "}, linen);
 
     add_canvas_sequence(contents, "map button", make_toggle(34, 22, map_icon));
@@ -378,7 +351,8 @@ std::vector<canvas> draw_formations()
     };
 }
 
-bool write_control_panel(tag code, const char *name, int32_t width, std::initializer_list<size_t> formations, int32_t button_width)
+bool write_control_panel(
+    tag code, const char *name, int32_t width, std::initializer_list<size_t> formations, int32_t button_width)
 {
     collection_contents contents = make_interface_collection();
     canvas panel = make_wood(width, 32, 3);

@@ -38,7 +38,9 @@ void add_mixing_tables(collection_contents &contents)
     const color_table &palette = contents.color_tables[0];
     color_finder find(palette);
     const auto find_between = [&](const rgb_color &a, const rgb_color &b, int32_t parts_of_b) {
-        const auto mix_channel = [parts_of_b](int32_t from, int32_t to) { return static_cast<uint8_t>((from * (4 - parts_of_b) + to * parts_of_b) >> 10); };
+        const auto mix_channel = [parts_of_b](int32_t from, int32_t to) {
+            return static_cast<uint8_t>((from * (4 - parts_of_b) + to * parts_of_b) >> 10);
+        };
         return find({mix_channel(a.red, b.red), mix_channel(a.green, b.green), mix_channel(a.blue, b.blue)});
     };
     constexpr rgb_color blood = {0x7000, 0x0C00, 0x0800, 0};
@@ -86,9 +88,11 @@ land::land(const land_plan &land_plan) : plan(land_plan)
 
 double land::get_height(double x, double y) const
 {
-    const int32_t ix = std::clamp(static_cast<int32_t>(x), 0, columns() - 1), iy = std::clamp(static_cast<int32_t>(y), 0, rows() - 1);
+    const int32_t ix = std::clamp(static_cast<int32_t>(x), 0, columns() - 1),
+                  iy = std::clamp(static_cast<int32_t>(y), 0, rows() - 1);
     const double fx = x - ix, fy = y - iy;
-    const double h00 = get_vertex(ix, iy), h10 = get_vertex(ix + 1, iy), h01 = get_vertex(ix, iy + 1), h11 = get_vertex(ix + 1, iy + 1);
+    const double h00 = get_vertex(ix, iy), h10 = get_vertex(ix + 1, iy), h01 = get_vertex(ix, iy + 1),
+                 h11 = get_vertex(ix + 1, iy + 1);
     if ((ix ^ iy) & 1)
         return fx + fy < 1 ? h00 + (h10 - h00) * fx + (h01 - h00) * fy : h11 + (h01 - h11) * (1 - fx) + (h10 - h11) * (1 - fy);
     return fy > fx ? h01 + (h11 - h01) * fx + (h00 - h01) * (1 - fy) : h10 + (h00 - h10) * (1 - fx) + (h11 - h10) * fy;
@@ -96,7 +100,8 @@ double land::get_height(double x, double y) const
 
 double land::get_smooth(const std::vector<double> &values, double x, double y) const
 {
-    const int32_t ix = std::clamp(static_cast<int32_t>(x), 0, columns() - 1), iy = std::clamp(static_cast<int32_t>(y), 0, rows() - 1);
+    const int32_t ix = std::clamp(static_cast<int32_t>(x), 0, columns() - 1),
+                  iy = std::clamp(static_cast<int32_t>(y), 0, rows() - 1);
     const auto get = [&](int32_t column, int32_t row) { return values[static_cast<size_t>(row * (columns() + 1) + column)]; };
     return blend(blend(get(ix, iy), get(ix + 1, iy), x - ix), blend(get(ix, iy + 1), get(ix + 1, iy + 1), x - ix), y - iy);
 }
@@ -107,9 +112,12 @@ void land::shine()
 {
     for (int32_t y = 0; y <= rows(); ++y)
         for (int32_t x = 0; x <= columns(); ++x) {
-            const int32_t west = std::max(x - 1, 0), east = std::min(x + 1, columns() - 1), north = std::max(y - 1, 0), south = std::min(y + 1, rows() - 1);
+            const int32_t west = std::max(x - 1, 0), east = std::min(x + 1, columns() - 1), north = std::max(y - 1, 0),
+                          south = std::min(y + 1, rows() - 1);
             const double height = std::max(get_vertex(std::min(x, columns() - 1), std::min(y, rows() - 1)), plan.water_level);
-            const auto surface = [&](int32_t column, int32_t row) { return std::max(get_vertex(column, row), plan.water_level); };
+            const auto surface = [&](int32_t column, int32_t row) {
+                return std::max(get_vertex(column, row), plan.water_level);
+            };
             const double east_fall = (surface(west, std::min(y, south)) - surface(east, std::min(y, south))) / (2 * cell_size);
             const double south_fall = (surface(std::min(x, east), north) - surface(std::min(x, east), south)) / (2 * cell_size);
             slopes.push_back(std::sqrt(east_fall * east_fall + south_fall * south_fall));
@@ -119,7 +127,8 @@ void land::shine()
             // Hills between here and the sun take its light, and those near the ray some of it.
             double clearance = 1;
             for (int32_t step = 1; step <= 12; ++step) {
-                const int32_t column = x + static_cast<int32_t>(std::floor(sun.x * step * 1.4 + 0.5)), row = y + static_cast<int32_t>(std::floor(sun.y * step * 1.4 + 0.5));
+                const int32_t column = x + static_cast<int32_t>(std::floor(sun.x * step * 1.4 + 0.5)),
+                              row = y + static_cast<int32_t>(std::floor(sun.y * step * 1.4 + 0.5));
                 if (column < 0 || row < 0 || column >= columns() || row >= rows())
                     break;
                 const double above = height + sun.z * step * 1.4 * cell_size - surface(column, row);
@@ -152,17 +161,24 @@ void land::shape_mesh(mesh_file &mesh) const
     const auto get_depth = [this](int32_t x, int32_t y) { return plan.water_level - get_vertex(x, y); };
     const auto get_ground_type = [this](double x, double y) -> int32_t {
         const double slope = get_slope(x, y);
-        return slope > 1.1 ? terrain_walking_impassable : slope > 0.62 ? terrain_steep : slope > 0.36 ? terrain_sloped : terrain_grass;
+        return slope > 1.1 ? terrain_walking_impassable
+            : slope > 0.62 ? terrain_steep
+            : slope > 0.36 ? terrain_sloped
+                           : terrain_grass;
     };
     const auto get_water_type = [](double depth) -> int32_t {
-        return depth < 90 ? terrain_dwarf_depth_media : depth < 150 ? terrain_human_depth_media : depth < 230 ? terrain_giant_depth_media : terrain_really_deep_media;
+        return depth < 90 ? terrain_dwarf_depth_media
+            : depth < 150 ? terrain_human_depth_media
+            : depth < 230 ? terrain_giant_depth_media
+                          : terrain_really_deep_media;
     };
     for (int32_t y = 0; y < rows(); ++y)
         for (int32_t x = 0; x < columns(); ++x) {
             mesh_cell &cell = mesh.cells[static_cast<size_t>(y * columns() + x)];
             cell.height = static_cast<int16_t>(get_vertex(x, y));
             cell.media_height = static_cast<int16_t>(plan.water_level);
-            const double d00 = get_depth(x, y), d10 = get_depth(x + 1, y), d01 = get_depth(x, y + 1), d11 = get_depth(x + 1, y + 1);
+            const double d00 = get_depth(x, y), d10 = get_depth(x + 1, y), d01 = get_depth(x, y + 1),
+                         d11 = get_depth(x + 1, y + 1);
             const bool is_odd = (x ^ y) & 1;
             const double triangles[2][3] = {{d00, d01, is_odd ? d10 : d11}, {d11, d10, is_odd ? d01 : d00}};
             int32_t types[2], flags = 0;
@@ -222,7 +238,8 @@ lit_paint land::look_at(double x, double y) const
 {
     const ground_cover cover = plan.get_cover(x, y);
     const double fine_x = x * texels_per_cell, fine_y = y * texels_per_cell;
-    const double speckle = noise(fine_x * 0.45, fine_y * 0.45, 2), patch = rough_noise(x * 0.22, y * 0.22, 3, 3), growth = noise(x * 0.7, y * 0.7, 8);
+    const double speckle = noise(fine_x * 0.45, fine_y * 0.45, 2), patch = rough_noise(x * 0.22, y * 0.22, 3, 3),
+                 growth = noise(x * 0.7, y * 0.7, 8);
 
     starter_game::paint color = mix(lush_grass, dry_grass, std::clamp(1.9 * patch - 0.45 + 0.3 * (speckle - 0.5), 0.0, 1.0));
     color = mix(color, leaf_litter, cover.forest * std::clamp(0.5 + speckle, 0.0, 1.0));
@@ -243,8 +260,10 @@ lit_paint land::look_at(double x, double y) const
 
     double light_here = get_smooth(light, x, y) * (0.95 + 0.1 * speckle) * (1 - 0.36 * cover.shade);
     if (depth > 0) {
-        const double ripple = rough_noise(x * 2.6, y * 1.1, 7, 3), murky = depth + 70 * (rough_noise(x * 0.5, y * 0.5, 9, 2) - 0.5);
-        color = mix(mix(wet_sand, shallow_water, 0.35), mix(shallow_water, deep_water, smooth_step(20, 190, murky)), smooth_step(0, 42, murky));
+        const double ripple = rough_noise(x * 2.6, y * 1.1, 7, 3),
+                     murky = depth + 70 * (rough_noise(x * 0.5, y * 0.5, 9, 2) - 0.5);
+        color = mix(mix(wet_sand, shallow_water, 0.35), mix(shallow_water, deep_water, smooth_step(20, 190, murky)),
+            smooth_step(0, 42, murky));
         color = mix(color, foam, 0.5 * smooth_step(9, 2, depth + 8 * (speckle - 0.5)) + 0.14 * smooth_step(0.55, 0.8, ripple));
         light_here = 0.86 + 0.12 * ripple;
     }
@@ -277,8 +296,9 @@ collection_contents land::paint() const
     std::vector<color_sample> samples;
     for (size_t i = 0; i < colors.size(); i += colors.size() / 40000)
         samples.push_back(colors[i]);
-    constexpr color_sample battle_colors[] = { // blood and soot, which are left on it
-        {36, 12, 10}, {48, 16, 13}, {60, 20, 16}, {72, 24, 19}, {84, 28, 22}, {18, 16, 12}, {32, 28, 21}, {46, 42, 30}, {60, 58, 38}, {72, 72, 46}};
+    constexpr color_sample battle_colors[] = {// blood and soot, which are left on it
+        {36, 12, 10}, {48, 16, 13}, {60, 20, 16}, {72, 24, 19}, {84, 28, 22}, {18, 16, 12}, {32, 28, 21}, {46, 42, 30},
+        {60, 58, 38}, {72, 72, 46}};
     constexpr size_t mixed_colors = maximum_colors - std::size(battle_colors);
     color_table &palette = contents.color_tables.emplace_back();
     fill_palette(samples, palette, 1, mixed_colors - 1);

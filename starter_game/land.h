@@ -5,9 +5,9 @@
 #pragma once
 
 #include "images/collection_encoder.h"
+#include "simulation/world/mesh_file.h"
 #include "starter_game/palettes.h"
 #include "starter_game/solids.h"
-#include "simulation/world/mesh_file.h"
 
 #include <vector>
 
@@ -21,12 +21,15 @@ struct ground_cover { // how much of each there is, 0 to 1; the rest is meadow
 
 struct land_plan {
     int16_t submesh_width, submesh_height;
-    double water_level; // in world units, as all heights
+    double water_level;                       // in world units, as all heights
     double (*get_height)(double x, double y); // at a point, in cells
     ground_cover (*get_cover)(double x, double y);
 };
 
-struct lit_paint { paint color; double light; };
+struct lit_paint {
+    paint color;
+    double light;
+};
 
 class land {
 public:

@@ -1,9 +1,9 @@
 #include "starter_game/landmarks.h"
 
-#include "starter_game/art.h"
-#include "starter_game/weapons.h"
 #include "simulation/world/media.h"
 #include "simulation/world/scenery.h"
+#include "starter_game/art.h"
+#include "starter_game/weapons.h"
 
 namespace starter_game {
 

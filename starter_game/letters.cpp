@@ -21,7 +21,11 @@ constexpr char letters[] =
 #include "starter_game/letters.inc"
     ;
 
-constexpr struct { const char *name; tag code; interface_font slot; } faces[] = {
+constexpr struct {
+    const char *name;
+    tag code;
+    interface_font slot;
+} faces[] = {
     {"dialogs", "dial"_tag, system_font},
     {"overlay", "over"_tag, high_resolution_font},
     {"small", "smal"_tag, low_resolution_font},

@@ -32,8 +32,9 @@ bool write_all_tags()
     using namespace starter_game;
     art_in_work art = start_drawing_art();
     std::future<panoramas> valley = std::async(std::launch::async, draw_valley);
-    return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_player_art() && write_dialogs() && write_landmark_tags() &&
-        write_effect_tags() && write_weapon_tags() && write_army_tags() && write_map_tags() && write_menu_art(valley.get()) && write_art_tags(art);
+    return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_player_art() &&
+        write_dialogs() && write_landmark_tags() && write_effect_tags() && write_weapon_tags() && write_army_tags() &&
+        write_map_tags() && write_menu_art(valley.get()) && write_art_tags(art);
 }
 
 bool build_data_files(const std::filesystem::path &workshop)

@@ -37,7 +37,8 @@ double get_river_x(double y)
 
 double get_river_width(double y) // to each side; narrow under the bridge, wide at the ford
 {
-    return 3 + 0.9 * noise(y * 0.2, 0, 13) - 1.5 * smooth_step(6, 2, std::abs(y - bridge_y)) + smooth_step(8, 2, std::abs(y - ford_y));
+    return 3 + 0.9 * noise(y * 0.2, 0, 13) - 1.5 * smooth_step(6, 2, std::abs(y - bridge_y)) +
+        smooth_step(8, 2, std::abs(y - ford_y));
 }
 
 // The road from camp to camp over the bridge, and the path through the ford.
@@ -48,7 +49,8 @@ double get_way_distance(double x, double y) { return std::min(std::abs(y - get_r
 double get_way(double x, double y)
 {
     const double edge = 0.35 * noise(x * 2.5, y * 2.5, 41);
-    return std::max(smooth_step(1.2, 0.8, std::abs(y - get_road_y(x)) + edge), 0.75 * smooth_step(0.95, 0.5, std::abs(y - get_path_y(x)) + edge));
+    return std::max(smooth_step(1.2, 0.8, std::abs(y - get_road_y(x)) + edge),
+        0.75 * smooth_step(0.95, 0.5, std::abs(y - get_path_y(x)) + edge));
 }
 
 double get_ruts(double x, double y) // of the carts, to both sides of the road's middle
@@ -58,10 +60,15 @@ double get_ruts(double x, double y) // of the carts, to both sides of the road's
 }
 
 // The village on the near bank, around a green.
-struct site { building_kind kind; double x, y; };
+struct site {
+    building_kind kind;
+    double x, y;
+};
+// clang-format off
 constexpr site sites[] = {
     {cottage, 47, 41}, {cottage, 52, 40}, {long_house, 50, 51}, {cottage, 44, 50}, {tower, 73, 41}, {cottage, 80, 51},
 };
+// clang-format on
 double get_village(double x, double y)
 {
     double near = 0;
@@ -73,14 +80,17 @@ double get_village(double x, double y)
 // How much of the sun the houses take.
 double get_house_shade(double x, double y)
 {
-    constexpr struct { double width, depth, height; } sizes[] = {{2, 2, 1.5}, {4, 2, 1.5}, {1.9, 1.9, 3.4}, {}};
+    constexpr struct {
+        double width, depth, height;
+    } sizes[] = {{2, 2, 1.5}, {4, 2, 1.5}, {1.9, 1.9, 3.4}, {}};
     double shade = 0;
     for (const site &it : sites) {
         const auto &size = sizes[it.kind];
         if (std::abs(x - it.x) > 7 || std::abs(y - it.y) > 7)
             continue;
         for (const double ray : {0.1, 0.3, 0.5, 0.7, 0.9}) { // from the foot to where the ray passes over the roof
-            const double up = ray * size.height, toward_x = x + sun.x / sun.z * up - it.x, toward_y = y + sun.y / sun.z * up - it.y;
+            const double up = ray * size.height, toward_x = x + sun.x / sun.z * up - it.x,
+                         toward_y = y + sun.y / sun.z * up - it.y;
             const double inside = std::min(size.width / 2 - std::abs(toward_x), size.depth / 2 - std::abs(toward_y));
             shade = std::max(shade, smooth_step(-0.25, 0.15, inside));
         }
@@ -105,8 +115,10 @@ double get_river_height(double x, double y)
     const double from_river = std::abs(x - get_river_x(y));
     const double hills = 1250 * smooth_step(0.47, 0.8, rough_noise(x * 0.05, y * 0.05, 11, 2));
     const double swells = 150 * rough_noise(x * 0.12, y * 0.12, 12, 3) - 50;
-    const double open = std::max({smooth_step(9, 3, get_way_distance(x, y)), get_village(x, y), smooth_step(26, 16, std::abs(y - 64)) * 0.6});
-    double height = bank_height + (swells + hills * (1 - open)) * smooth_step(5, 18, from_river) * (1 - 0.8 * get_village(x, y));
+    const double open =
+        std::max({smooth_step(9, 3, get_way_distance(x, y)), get_village(x, y), smooth_step(26, 16, std::abs(y - 64)) * 0.6});
+    double height =
+        bank_height + (swells + hills * (1 - open)) * smooth_step(5, 18, from_river) * (1 - 0.8 * get_village(x, y));
     height += 620 * get_mound(x, y, 43, 76, 9) + 760 * get_mound(x, y, 83, 75, 10) + 560 * get_mound(x, y, 30, 56, 8);
     height += get_rim(x, y, 128) * (1150 + 700 * noise(x * 0.5, y * 0.5, 14)) * smooth_step(4, 8, from_river);
 
@@ -117,7 +129,9 @@ double get_river_height(double x, double y)
 
 double get_camp(double x, double y) // where the armies gather, no tree stands
 {
-    const auto gather = [&](double camp_x, double camp_y) { return smooth_step(15, 11, std::abs(y - camp_y)) * smooth_step(10, 6, std::abs(x - camp_x)); };
+    const auto gather = [&](double camp_x, double camp_y) {
+        return smooth_step(15, 11, std::abs(y - camp_y)) * smooth_step(10, 6, std::abs(x - camp_x));
+    };
     return std::max(gather(42, 63), gather(87, 64));
 }
 
@@ -130,7 +144,8 @@ double get_forest(double x, double y)
 ground_cover get_river_cover(double x, double y)
 {
     ground_cover cover;
-    cover.road = std::max(get_way(x, y), 0.5 * smooth_step(0.75, 1, get_village(x, y) + 0.25 * (noise(x * 1.3, y * 1.3, 42) - 0.5)));
+    cover.road =
+        std::max(get_way(x, y), 0.5 * smooth_step(0.75, 1, get_village(x, y) + 0.25 * (noise(x * 1.3, y * 1.3, 42) - 0.5)));
     cover.ruts = get_ruts(x, y) * get_way(x, y);
     cover.forest = get_forest(x, y);
     cover.shade = get_house_shade(x, y);
@@ -161,13 +176,16 @@ constexpr tag get_overview(tag landscape) { return change_last_letter(landscape,
 // A map under construction.
 class map_maker {
 public:
-    map_maker(tag map_code, const char *map_name, const land &map_ground, tag landscape) : code(map_code), name(map_name), ground(map_ground)
+    map_maker(tag map_code, const char *map_name, const land &map_ground, tag landscape)
+        : code(map_code), name(map_name), ground(map_ground)
     {
-        build_new_mesh(mesh, landscape, "wate"_tag, static_cast<int16_t>(ground.columns() / submesh_cells), static_cast<int16_t>(ground.rows() / submesh_cells));
+        build_new_mesh(mesh, landscape, "wate"_tag, static_cast<int16_t>(ground.columns() / submesh_cells),
+            static_cast<int16_t>(ground.rows() / submesh_cells));
         mesh.header.overhead_map_collection_tag = get_overview(landscape);
         ground.shape_mesh(mesh);
         close_rim();
-        mesh.header.flags = map_is_single_player | map_is_complete | 1u << scoring_body_count | 1u << scoring_last_man_on_the_hill;
+        mesh.header.flags =
+            map_is_single_player | map_is_complete | 1u << scoring_body_count | 1u << scoring_last_man_on_the_hill;
         mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 34;
         mesh.header.narration_tag = mesh.header.picture_captions_tag = no_tag;
         mesh.header.team_count = 2;
@@ -185,28 +203,38 @@ public:
                 ++index;
             }
         if (entry == mesh.palette.end())
-            mesh.palette.push_back({.type = type, .team = team, .definition_tag = definition, .scoring_types = map_scoring_types_mask});
+            mesh.palette.push_back(
+                {.type = type, .team = team, .definition_tag = definition, .scoring_types = map_scoring_types_mask});
         marker_data &marker = mesh.markers.emplace_back();
         marker.type = type;
         marker.palette_index = index;
-        marker.location = {static_cast<int32_t>(x * 512), static_cast<int32_t>(y * 512), static_cast<int32_t>(ground.get_height(x, y))};
+        marker.location = {
+            static_cast<int32_t>(x * 512), static_cast<int32_t>(y * 512), static_cast<int32_t>(ground.get_height(x, y))};
         marker.facing = facing;
         marker.identifier = static_cast<uint16_t>(1000 + mesh.markers.size());
         return marker;
     }
 
     // Rows one behind the other, the first one in front.
-    struct row { figure_kind kind; int32_t count; double distance; };
+    struct row {
+        figure_kind kind;
+        int32_t count;
+        double distance;
+    };
     void add_army(int16_t team, double x, double y, angle facing, std::span<const row> rows)
     {
         const double forward = facing == facing_east ? 1 : -1;
         for (const row &it : rows)
             for (int32_t i = 0; i < it.count; ++i)
-                add(marker_unit, team, unit_tags[it.kind][team], x - forward * it.distance, y + (i - (it.count - 1) / 2.0) * 1.5, facing);
+                add(marker_unit, team, unit_tags[it.kind][team], x - forward * it.distance,
+                    y + (i - (it.count - 1) / 2.0) * 1.5, facing);
         add(marker_observer, team, no_tag, x - forward * 14, y, facing); // sees them all
     }
 
-    void add_scenery(landmark kind, double x, double y, angle facing = 0) { add(marker_scenery, 0, landmark_tags[kind], x, y, facing); }
+    void add_scenery(landmark kind, double x, double y, angle facing = 0)
+    {
+        add(marker_scenery, 0, landmark_tags[kind], x, y, facing);
+    }
     void set_story(tag story)
     {
         mesh.header.storyline_tags[0] = story;
@@ -230,9 +258,11 @@ public:
         for (int32_t team : {1, 0}) {
             const int32_t ending = map_script::get_identifier(script.count() + 2);
             script.add("geom"_tag, map_script::starts_with_map, map_script::stops_after_failure,
-                {{"team"_tag, map_script::integer, {team}}, {"insi"_tag, map_script::name, {"live"_tag}}, {"acof"_tag, map_script::action, {ending}}});
+                {{"team"_tag, map_script::integer, {team}}, {"insi"_tag, map_script::name, {"live"_tag}},
+                    {"acof"_tag, map_script::action, {ending}}});
             if (team)
-                script.add("endg"_tag, map_script::starts_when_called, map_script::stops_at_once, {{"ligh"_tag, map_script::flag, {1}}});
+                script.add("endg"_tag, map_script::starts_when_called, map_script::stops_at_once,
+                    {{"ligh"_tag, map_script::flag, {1}}});
             else
                 script.add("endg"_tag, map_script::starts_when_called, map_script::stops_at_once, {});
         }
@@ -256,7 +286,8 @@ public:
         set_loaded_mesh(std::move(mesh));
         recalculate_mesh_normals(0, 0, loaded_mesh.columns, loaded_mesh.rows);
         tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, code, name, mesh_version);
-        return mesh_tag != no_tag_identifier && write_mesh_file(mesh_tag, *get_loaded_mesh_file()) && write_string_list(code, name, texts);
+        return mesh_tag != no_tag_identifier && write_mesh_file(mesh_tag, *get_loaded_mesh_file()) &&
+            write_string_list(code, name, texts);
     }
 
 private:
@@ -307,8 +338,10 @@ void add_plants(map_maker &map)
         for (int32_t x = 9; x < 119; ++x) {
             const double here_x = x + roll(0.1, 0.9), here_y = y + roll(0.1, 0.9), chance = roll(0, 1), kind = roll(0, 1);
             const auto facing = static_cast<angle>(roll(0, 65535));
-            const double slope = map.get_land().get_slope(here_x, here_y), from_river = std::abs(here_x - get_river_x(here_y)) - get_river_width(here_y);
-            const double way = get_way(here_x, here_y), wood = get_forest(here_x, here_y), meadow = noise(here_x * 0.16, here_y * 0.16, 52);
+            const double slope = map.get_land().get_slope(here_x, here_y),
+                         from_river = std::abs(here_x - get_river_x(here_y)) - get_river_width(here_y);
+            const double way = get_way(here_x, here_y), wood = get_forest(here_x, here_y),
+                         meadow = noise(here_x * 0.16, here_y * 0.16, 52);
             if (from_river < 1.6 || way > 0.5 || slope > 0.6 || get_river_cover(here_x, here_y).field > 0.2)
                 continue;
             if (way > 0 || from_river < 2.4) {
@@ -316,13 +349,22 @@ void add_plants(map_maker &map)
                     map.add_scenery(kind < 0.5 ? pebbles : tall_grass, here_x, here_y, facing);
             } else if (wood > 0.3) {
                 if (chance < 0.11)
-                    map.add_scenery(kind < 0.6 ? fern : kind < 0.8 ? low_bush : kind < 0.87 ? fallen_log : kind < 0.93 ? stump : tall_grass, here_x, here_y, facing);
+                    map.add_scenery(kind < 0.6 ? fern
+                            : kind < 0.8       ? low_bush
+                            : kind < 0.87      ? fallen_log
+                            : kind < 0.93      ? stump
+                                               : tall_grass,
+                        here_x, here_y, facing);
             } else if (slope > 0.22 && meadow > 0.5) {
                 if (chance < 0.17)
                     map.add_scenery(kind < 0.6 ? heather : kind < 0.8 ? pebbles : grass, here_x, here_y, facing);
             } else if (chance < 0.1 + 0.18 * smooth_step(0.4, 0.75, meadow)) {
                 const landmark flower = noise(here_x * 0.3, here_y * 0.3, 53) > 0.5 ? daisies : buttercups;
-                map.add_scenery(kind < 0.5 ? grass : kind < 0.8 ? tall_grass : kind < 0.97 ? flower : low_bush, here_x, here_y, facing);
+                map.add_scenery(kind < 0.5 ? grass
+                        : kind < 0.8       ? tall_grass
+                        : kind < 0.97      ? flower
+                                           : low_bush,
+                    here_x, here_y, facing);
             }
         }
 }
@@ -334,14 +376,18 @@ void add_woods(map_maker &map)
         for (int32_t x = 9; x < 119; ++x) {
             const double here_x = x + roll(0.2, 0.8), here_y = y + roll(0.2, 0.8), chance = roll(0, 1);
             const auto facing = static_cast<angle>(roll(0, 65535));
-            const double slope = map.get_land().get_slope(here_x, here_y), from_river = std::abs(here_x - get_river_x(here_y)) - get_river_width(here_y);
-            if (slope > 0.6 || get_way(here_x, here_y) > 0 || std::max(get_village(here_x, here_y), get_camp(here_x, here_y)) > 0.3)
+            const double slope = map.get_land().get_slope(here_x, here_y),
+                         from_river = std::abs(here_x - get_river_x(here_y)) - get_river_width(here_y);
+            if (slope > 0.6 || get_way(here_x, here_y) > 0 ||
+                std::max(get_village(here_x, here_y), get_camp(here_x, here_y)) > 0.3)
                 continue;
             const double wood = get_forest(here_x, here_y);
             if (from_river > 0.3 && from_river < 1.3 && chance < 0.3 && std::abs(here_y - ford_y) > 6)
                 map.add_scenery(reeds, here_x, here_y, facing);
             else if (from_river > 3 && chance < 0.003 + 0.2 * wood)
-                map.add_scenery(choose_tree(here_x, here_y, map.get_land().get_height(here_x, here_y), from_river, facing / 65536.0), here_x, here_y, facing);
+                map.add_scenery(
+                    choose_tree(here_x, here_y, map.get_land().get_height(here_x, here_y), from_river, facing / 65536.0),
+                    here_x, here_y, facing);
             else if (from_river > 2 && chance > 0.992 - 0.03 * wood)
                 map.add_scenery(chance > 0.996 ? bush : slope > 0.3 ? boulders : rock, here_x, here_y, facing);
         }
@@ -349,9 +395,21 @@ void add_woods(map_maker &map)
 
 void add_household(map_maker &map)
 {
-    constexpr struct { landmark kind; double x, y; angle facing; } things[] = {
-        {barrel, 45.6, 42.6, 0}, {barrel, 46, 43.1, 9000}, {haystack, 41.5, 45, 0}, {haystack, 39.4, 44.6, 20000}, {barrel, 53.4, 48.9, 0},
-        {signpost, 57.5, 44.2, 49152}, {grave, 54.5, 36.5, 0}, {grave, 55.5, 36.6, 2000}, {grave, 56.5, 36.4, 64000}, {barrel, 74.8, 42.6, 0},
+    constexpr struct {
+        landmark kind;
+        double x, y;
+        angle facing;
+    } things[] = {
+        {barrel, 45.6, 42.6, 0},
+        {barrel, 46, 43.1, 9000},
+        {haystack, 41.5, 45, 0},
+        {haystack, 39.4, 44.6, 20000},
+        {barrel, 53.4, 48.9, 0},
+        {signpost, 57.5, 44.2, 49152},
+        {grave, 54.5, 36.5, 0},
+        {grave, 55.5, 36.6, 2000},
+        {grave, 56.5, 36.4, 64000},
+        {barrel, 74.8, 42.6, 0},
     };
     for (const auto &it : things)
         map.add_scenery(it.kind, it.x, it.y, it.facing);
@@ -370,8 +428,10 @@ bool write_landscape(tag code, const char *name, const land &ground, const colle
 
 constexpr tag river_landscape = "rive"_tag, plain_landscape = "plai"_tag;
 
-constexpr map_maker::row full_army[] = {{swordsman, 7, 0}, {swordsman, 7, 1.3}, {bowman, 9, 2.8}, {bomb_thrower, 4, 4.3}, {healer, 3, 5.6}};
-constexpr map_maker::row small_army[] = {{swordsman, 6, 0}, {swordsman, 5, 1.3}, {bowman, 5, 2.8}, {bomb_thrower, 2, 4.3}, {healer, 1, 5.6}};
+constexpr map_maker::row full_army[] = {
+    {swordsman, 7, 0}, {swordsman, 7, 1.3}, {bowman, 9, 2.8}, {bomb_thrower, 4, 4.3}, {healer, 3, 5.6}};
+constexpr map_maker::row small_army[] = {
+    {swordsman, 6, 0}, {swordsman, 5, 1.3}, {bowman, 5, 2.8}, {bomb_thrower, 2, 4.3}, {healer, 1, 5.6}};
 
 // The first battle of the campaign, and of the command line.
 bool write_river(tag code, const char *name, const land &ground, std::span<const map_maker::row> enemies, const char *texts)
@@ -399,14 +459,16 @@ bool write_training(const land &ground)
     add_household(map);
     add_woods(map);
     add_plants(map);
-    return map.write("Training\nSelect your men: click on one, or drag a box around them.\nLead them over the bridge: click on the far bank.\n"
+    return map.write("Training\nSelect your men: click on one, or drag a box around them.\nLead them over the bridge: click on "
+                     "the far bank.\n"
                      "Drive off the three who guard it: click on one of them.");
 }
 
 bool write_plain(const land &ground)
 {
     map_maker map(plain_landscape, "plain400", ground, plain_landscape);
-    constexpr map_maker::row rows[] = {{swordsman, 50, 0}, {swordsman, 50, 2}, {bowman, 50, 4}, {bomb_thrower, 25, 6}, {healer, 25, 8}};
+    constexpr map_maker::row rows[] = {
+        {swordsman, 50, 0}, {swordsman, 50, 2}, {bowman, 50, 4}, {bomb_thrower, 25, 6}, {healer, 25, 8}};
     map.add_army(0, 112, 128, facing_east, rows);
     map.add_army(1, 144, 128, facing_west, rows);
     return map.write("The Plain\nDefeat the other army.");
@@ -422,8 +484,10 @@ bool write_map_tags()
     const auto paint = [](const land &ground) { return std::async(std::launch::async, [&ground] { return ground.paint(); }); };
     std::future<collection_contents> painted_valley = paint(valley), painted_plain = paint(plain);
     return write_river("rive"_tag, "river", valley, full_army, "The River\nDefeat the army on the far bank.") &&
-        write_river("l1  "_tag, "l1", valley, small_army, "The Crossing\nDefeat the army on the far bank. A bridge and a ford lead there.") &&
-        write_training(valley) && write_plain(plain) && write_landscape(river_landscape, "river", valley, painted_valley.get()) &&
+        write_river("l1  "_tag, "l1", valley, small_army,
+            "The Crossing\nDefeat the army on the far bank. A bridge and a ford lead there.") &&
+        write_training(valley) && write_plain(plain) &&
+        write_landscape(river_landscape, "river", valley, painted_valley.get()) &&
         write_landscape(plain_landscape, "plain400", plain, painted_plain.get());
 }
 

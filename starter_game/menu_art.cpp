@@ -50,7 +50,8 @@ struct poster {
     {
         poster result = *this;
         for (color_sample &pixel : result.pixels)
-            pixel = {static_cast<uint8_t>(pixel[0] * factors.red), static_cast<uint8_t>(pixel[1] * factors.green), static_cast<uint8_t>(pixel[2] * factors.blue)};
+            pixel = {static_cast<uint8_t>(pixel[0] * factors.red), static_cast<uint8_t>(pixel[1] * factors.green),
+                static_cast<uint8_t>(pixel[2] * factors.blue)};
         return result;
     }
 
@@ -78,10 +79,12 @@ struct poster {
         constexpr paint dark = {24, 18, 30}, bright_gold = {255, 236, 160}, deep_gold = {190, 118, 34};
         for (int32_t y = -3; y <= 5; ++y)
             for (int32_t x = -3; x <= 5; ++x)
-                write(font, "Vask II", left + x, top + y, [&](int32_t px, int32_t py, double ink) { blend(px, py, dark, ink * 0.16); });
+                write(font, "Vask II", left + x, top + y,
+                    [&](int32_t px, int32_t py, double ink) { blend(px, py, dark, ink * 0.16); });
         write(font, "Vask II", left, top, [&](int32_t x, int32_t y, double ink) {
             const double down = (y - top - 18.0) / 62;
-            const paint metal = down < 0.5 ? mix(bright_gold, deep_gold, down * 1.7) : mix(bright_gold, deep_gold, (down - 0.42) * 1.5);
+            const paint metal =
+                down < 0.5 ? mix(bright_gold, deep_gold, down * 1.7) : mix(bright_gold, deep_gold, (down - 0.42) * 1.5);
             blend(x, y, metal * (0.94 + 0.12 * noise(x * 0.5, y * 0.12, 95)), ink);
         });
         write(font, "Vask II", left, top, [&](int32_t x, int32_t y, double ink) { // a lit upper edge
@@ -96,7 +99,8 @@ struct poster {
 // they are.
 class poster_wall {
 public:
-    poster_wall(collection_contents &collection, std::initializer_list<const poster *> shown) : contents(collection), find(contents.color_tables[0])
+    poster_wall(collection_contents &collection, std::initializer_list<const poster *> shown)
+        : contents(collection), find(contents.color_tables[0])
     {
         constexpr bool is_kept[number_of_materials] = {true, true, true, false, false, true, false, false, true, true};
         std::vector<color_sample> samples;
@@ -146,7 +150,8 @@ bool write_main_menu(const poster &evening)
     poster shown = evening;
     shown.write_emblem(34, 22);
     collection_contents contents = make_interface_collection();
-    constexpr const char *names[] = {"new game", "load game", "network game", "films", "tutorial", "prologue", "preferences", "quit"};
+    constexpr const char *names[] = {
+        "new game", "load game", "network game", "films", "tutorial", "prologue", "preferences", "quit"};
     for (const char *name : names)
         add_canvas_sequence(contents, name, {make_button(170, 28)});
     add_unused_sequences(contents, 9);
@@ -201,52 +206,25 @@ bool write_story(const poster &evening, const poster &morning, const poster &nig
     endings.add("won", {&morning});
     endings.add("lost", {&night});
     add_color_sequence(after);
-    return write_collection(before_battle_art, "before the battle", before) && write_collection(after_battle_art, "after the battle", after);
+    return write_collection(before_battle_art, "before the battle", before) &&
+        write_collection(after_battle_art, "after the battle", after);
 }
 
 // In a battle: leave, save, restart, load, go back.
 bool write_quit_dialog()
 {
-    const canvas book = draw_sketch({
-        " hhhhhh hhhhhh ",
-        "hkkkkkkhkkkkkkh",
-        "hkccckkhkccckkh",
-        "hkkkkkkhkkkkkkh",
-        "hkcccckhkcccckh",
-        "hkkkkkkhkkkkkkh",
-        "hkccckkhkccckkh",
-        "hkkkkkkhkkkkkkh",
-        " hhhhhh hhhhhh "}, linen);
-    const canvas quill = draw_sketch({
-        "          mm",
-        "        mmm ",
-        "      mmmk  ",
-        "    mmmkk   ",
-        "   mmkk     ",
-        "  mkk       ",
-        " hk         ",
-        "h           ",
-        "  eeeeeeee  "}, linen);
-    const canvas circle = draw_sketch({
-        "   kkkk  k  ",
-        "  kk  kkkk  ",
-        " kk    kkk  ",
-        " k    kkkk  ",
-        " k          ",
-        " k        k ",
-        " kk      kk ",
-        "  kk    kk  ",
-        "   kkkkkk   "}, gold);
-    const canvas glass = draw_sketch({
-        "kkkkkkkk",
-        " hmmmmh ",
-        " hmmmmh ",
-        "  hmmh  ",
-        "   hh   ",
-        "  h mh  ",
-        " h  m h ",
-        " hmmmmh ",
-        "kkkkkkkk"}, gold);
+    const canvas book =
+        draw_sketch({" hhhhhh hhhhhh ", "hkkkkkkhkkkkkkh", "hkccckkhkccckkh", "hkkkkkkhkkkkkkh", "hkcccckhkcccckh",
+                        "hkkkkkkhkkkkkkh", "hkccckkhkccckkh", "hkkkkkkhkkkkkkh", " hhhhhh hhhhhh "},
+            linen);
+    const canvas quill = draw_sketch({"          mm", "        mmm ", "      mmmk  ", "    mmmkk   ", "   mmkk     ",
+                                         "  mkk       ", " hk         ", "h           ", "  eeeeeeee  "},
+        linen);
+    const canvas circle = draw_sketch({"   kkkk  k  ", "  kk  kkkk  ", " kk    kkk  ", " k    kkkk  ", " k          ",
+                                          " k        k ", " kk      kk ", "  kk    kk  ", "   kkkkkk   "},
+        gold);
+    const canvas glass = draw_sketch(
+        {"kkkkkkkk", " hmmmmh ", " hmmmmh ", "  hmmh  ", "   hh   ", "  h mh  ", " h  m h ", " hmmmmh ", "kkkkkkkk"}, gold);
     collection_contents contents = make_interface_collection();
     add_canvas_sequence(contents, "background", {make_box(4)});
     const font_source letters = get_letters("titles");
@@ -255,8 +233,14 @@ bool write_quit_dialog()
         banner.cover(banner.whole(), leather, 4, 2, 3);
         banner.frame(banner.whole(), gold, 11, 5);
         const int32_t left = (banner.width - write(letters, text, 0, 0, [](int32_t, int32_t, double) {})) / 2;
-        write(letters, text, left + 1, 10, [&](int32_t x, int32_t y, double part) { if (part > 0.4) banner.set(x, y, get_color(ink, 2)); });
-        write(letters, text, left, 9, [&](int32_t x, int32_t y, double part) { if (part > 0.25) banner.set(x, y, get_color(gold, 4 + static_cast<int32_t>(part * 9))); });
+        write(letters, text, left + 1, 10, [&](int32_t x, int32_t y, double part) {
+            if (part > 0.4)
+                banner.set(x, y, get_color(ink, 2));
+        });
+        write(letters, text, left, 9, [&](int32_t x, int32_t y, double part) {
+            if (part > 0.25)
+                banner.set(x, y, get_color(gold, 4 + static_cast<int32_t>(part * 9)));
+        });
         add_canvas_sequence(contents, "banner", {{banner}});
     }
     for (const canvas *icon : {&quill, &circle, &book, &glass})
@@ -268,7 +252,14 @@ bool write_quit_dialog()
 // and dark fields under lists that have none of their own.
 bool write_boards()
 {
-    struct board { tag code; const char *name; int32_t width, height; std::vector<area> tracks, fields; material track = ink; int32_t shade = 3; };
+    struct board {
+        tag code;
+        const char *name;
+        int32_t width, height;
+        std::vector<area> tracks, fields;
+        material track = ink;
+        int32_t shade = 3;
+    };
     const board boards[] = {
         {"inmp"_tag, "preferences", 520, 400, {{104, 50, 246, 57}, {104, 70, 246, 77}}, {{20, 174, 250, 234}}},
         {"incp"_tag, "keys", 600, 440, {}, {{20, 30, 170, 104}}},
@@ -294,10 +285,12 @@ bool write_boards()
 
 bool write_backgrounds()
 {
+    // clang-format off
     constexpr struct { tag code; const char *name; int32_t shade; } backgrounds[] = {
         {"innb"_tag, "questions", 4}, {"insh"_tag, "file names", 4},
         {"inut"_tag, "unit trading 640", 3}, {"inuu"_tag, "unit trading 800", 3}, {"inuv"_tag, "unit trading 1024", 3},
     };
+    // clang-format on
     for (const auto &background : backgrounds) {
         collection_contents contents = make_interface_collection();
         add_canvas_sequence(contents, "background", {make_box(background.shade)});
@@ -313,7 +306,8 @@ panoramas draw_valley() { return draw_panoramas(land(get_valley()), screen_width
 
 bool write_menu_art(const panoramas &valley)
 {
-    const poster evening = {valley.pixels[evening_before]}, morning = {valley.pixels[morning_of_victory]}, night = {valley.pixels[night_of_defeat]};
+    const poster evening = {valley.pixels[evening_before]}, morning = {valley.pixels[morning_of_victory]},
+                 night = {valley.pixels[night_of_defeat]};
     return write_main_menu(evening) && write_end(morning) && write_story(evening, morning, night) && write_quit_dialog() &&
         write_boards() && write_backgrounds();
 }

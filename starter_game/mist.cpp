@@ -25,7 +25,8 @@ void mist::add_blot(double x, double y, double radius, const paint &color, doubl
 {
     for (int32_t row = static_cast<int32_t>(origin_y - y - radius) - 1; row <= origin_y - y + radius; ++row)
         for (int32_t column = static_cast<int32_t>(origin_x + x - radius) - 1; column <= origin_x + x + radius; ++column) {
-            const double dx = column + 0.5 - origin_x - x, dy = origin_y - row - 0.5 - y, part = 1 - (dx * dx + dy * dy) / (radius * radius);
+            const double dx = column + 0.5 - origin_x - x, dy = origin_y - row - 0.5 - y,
+                         part = 1 - (dx * dx + dy * dy) / (radius * radius);
             if (part > 0)
                 add(column, row, color, opacity * part * part * (3 - 2 * part));
         }
@@ -42,13 +43,15 @@ void mist::add_drop(double x, double y, double radius, const paint &color, doubl
 
 owned_bitmap mist::make_bitmap(color_finder &find) const
 {
-    constexpr int32_t levels = 15; // this one is invisible
+    constexpr int32_t levels = 15;   // this one is invisible
     constexpr int32_t thinnest = 13; // layers of still thinner paint only discolour what is behind them
-    owned_bitmap image = new_bitmap(static_cast<int16_t>(width), static_cast<int16_t>(height), 0, pixel_format_565, bitmap_has_alpha_index);
+    owned_bitmap image =
+        new_bitmap(static_cast<int16_t>(width), static_cast<int16_t>(height), 0, pixel_format_565, bitmap_has_alpha_index);
     for (int32_t row = 0; row < height; ++row)
         for (int32_t column = 0; column < width; ++column) {
             const layer &pixel = pixels[static_cast<size_t>(row * width + column)];
-            const auto exact = static_cast<int32_t>(levels * (1 - pixel.opacity) + 0.5), level = exact > thinnest ? levels : exact;
+            const auto exact = static_cast<int32_t>(levels * (1 - pixel.opacity) + 0.5),
+                       level = exact > thinnest ? levels : exact;
             reinterpret_cast<uint16_t *>(get_bitmap_row(image, row))[column] =
                 static_cast<uint16_t>(level << 8 | (level < levels ? find(to_sample(pixel.color)) : 0));
         }

@@ -18,12 +18,15 @@ public:
 
     int32_t width, height, origin_x, origin_y; // x runs to the right and y up from the origin
 
-    void add(int32_t column, int32_t row, const paint &color, double opacity); // over what is there
+    void add(int32_t column, int32_t row, const paint &color, double opacity);            // over what is there
     void add_blot(double x, double y, double radius, const paint &color, double opacity); // thinner toward its edge
     void add_drop(double x, double y, double radius, const paint &color, double opacity); // sharp
 
     // Calls get(x, y) for every pixel: the paint and opacity there.
-    struct layer { paint color; double opacity; };
+    struct layer {
+        paint color;
+        double opacity;
+    };
     template <class source> void cover(source &&get)
     {
         for (int32_t row = 0; row < height; ++row)

@@ -8,7 +8,9 @@ using namespace vask;
 
 namespace {
 
-struct color_box { size_t first, end; };
+struct color_box {
+    size_t first, end;
+};
 
 } // namespace
 
@@ -49,9 +51,10 @@ void fill_palette(std::vector<color_sample> &samples, color_table &palette, size
         color_box &box = boxes[chosen];
         const size_t middle = (box.first + box.end) / 2;
         const auto begin = samples.begin() + static_cast<ptrdiff_t>(box.first);
-        std::sort(begin, samples.begin() + static_cast<ptrdiff_t>(box.end), [channel](const color_sample &a, const color_sample &b) {
-            return a[channel] != b[channel] ? a[channel] < b[channel] : a < b;
-        });
+        std::sort(
+            begin, samples.begin() + static_cast<ptrdiff_t>(box.end), [channel](const color_sample &a, const color_sample &b) {
+                return a[channel] != b[channel] ? a[channel] < b[channel] : a < b;
+            });
         boxes.push_back({middle, box.end});
         boxes[chosen].end = middle;
     }
@@ -76,7 +79,8 @@ uint8_t color_finder::operator()(const color_sample &color)
         int32_t nearest = INT32_MAX;
         for (int32_t i = 1; i < maximum_colors; ++i) {
             const rgb_color &entry = palette.colors[i];
-            const int32_t dr = (entry.red >> 8) - (red | 4), dg = (entry.green >> 8) - (green | 4), db = (entry.blue >> 8) - (blue | 4);
+            const int32_t dr = (entry.red >> 8) - (red | 4), dg = (entry.green >> 8) - (green | 4),
+                          db = (entry.blue >> 8) - (blue | 4);
             const int32_t distance = 3 * dr * dr + 4 * dg * dg + 2 * db * db;
             if (distance < nearest) {
                 nearest = distance;

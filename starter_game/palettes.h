@@ -10,7 +10,9 @@
 
 namespace starter_game {
 
-struct paint { double red, green, blue; };
+struct paint {
+    double red, green, blue;
+};
 constexpr paint operator+(const paint &a, const paint &b) { return {a.red + b.red, a.green + b.green, a.blue + b.blue}; }
 constexpr paint operator*(const paint &a, double s) { return {a.red * s, a.green * s, a.blue * s}; }
 constexpr paint mix(const paint &a, const paint &b, double t) { return a * (1 - t) + b * t; }
@@ -25,7 +27,8 @@ constexpr paint get_paint(const color_sample &color) { return {double(color[0]),
 constexpr paint get_paint(const vask::rgb_color &color) { return {color.red / 257.0, color.green / 257.0, color.blue / 257.0}; }
 constexpr vask::rgb_color get_rgb(const color_sample &color)
 {
-    return {static_cast<uint16_t>(color[0] * 257), static_cast<uint16_t>(color[1] * 257), static_cast<uint16_t>(color[2] * 257), 0};
+    return {
+        static_cast<uint16_t>(color[0] * 257), static_cast<uint16_t>(color[1] * 257), static_cast<uint16_t>(color[2] * 257), 0};
 }
 
 // Fills entries of the palette so that each serves about as many of the samples, which are reordered.

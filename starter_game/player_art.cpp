@@ -39,7 +39,10 @@ constexpr shape charges[] = {
     [](double x, double y) { return std::abs(y) < 0.4 && std::abs(x) < 0.4 * (y + 0.45); },
 };
 
-bool is_on_shield(double x, double y) { return y < 0.1 ? std::abs(x) <= 1 : std::abs(x) <= std::sqrt(std::max(0.0, 1.01 - (y - 0.1) * (y - 0.1) / 0.81)); }
+bool is_on_shield(double x, double y)
+{
+    return y < 0.1 ? std::abs(x) <= 1 : std::abs(x) <= std::sqrt(std::max(0.0, 1.01 - (y - 0.1) * (y - 0.1) / 0.81));
+}
 
 canvas draw_shield(shape division, shape charge)
 {
@@ -52,7 +55,10 @@ canvas draw_shield(shape division, shape charge)
             const bool is_edge = !is_on_shield(across * 1.13, down * 1.13) || y == 0;
             const int32_t light = static_cast<int32_t>(std::lround(9 - 2 * across - 2 * down));
             const material field = division(across, down) ? secondary_cloth : primary_cloth;
-            shield.set(x, y, is_edge ? get_color(gold, light) : charge(across, down) ? get_color(linen, light + 3) : get_color(field, light));
+            shield.set(x, y,
+                is_edge                    ? get_color(gold, light)
+                    : charge(across, down) ? get_color(linen, light + 3)
+                                           : get_color(field, light));
         }
     shield.put_origin_in_the_middle();
     return shield;

@@ -1,7 +1,7 @@
 #include "starter_game/rules.h"
 
-#include "starter_game/art.h"
 #include "simulation/units/formations.h"
+#include "starter_game/art.h"
 
 namespace starter_game {
 
@@ -9,8 +9,15 @@ using namespace vask;
 
 namespace {
 
-constexpr uint32_t camera_axes[7][3] = {// greatest speed, acceleration, braking; the same both ways
-    {42, 4, 4}, {42, 4, 4}, {68, 4, 4}, {546, 78, 91}, {8, 2, 2}, {34, 34, 34}, {10922, 1560, 1560},
+constexpr uint32_t camera_axes[7][3] = {
+    // greatest speed, acceleration, braking; the same both ways
+    {42, 4, 4},
+    {42, 4, 4},
+    {68, 4, 4},
+    {546, 78, 91},
+    {8, 2, 2},
+    {34, 34, 34},
+    {10922, 1560, 1560},
 };
 
 bool write_camera()
@@ -38,7 +45,8 @@ bool write_formations()
 
 bool write_rule_tags()
 {
-    return write_camera() && write_formations() && write_tag("soli"_tag, "inns"_tag, "announcements", 1, std::vector<uint8_t>(256));
+    return write_camera() && write_formations() &&
+        write_tag("soli"_tag, "inns"_tag, "announcements", 1, std::vector<uint8_t>(256));
 }
 
 } // namespace starter_game

@@ -13,7 +13,11 @@ namespace starter_game {
 class map_script {
 public:
     enum value_type : uint16_t { flag = 0, action = 3, integer = 5, name = 7 };
-    struct parameter { vask::tag code; value_type type; std::initializer_list<int32_t> values; };
+    struct parameter {
+        vask::tag code;
+        value_type type;
+        std::initializer_list<int32_t> values;
+    };
 
     enum start : uint32_t { starts_when_called = 0x6, starts_with_map = 0x5 }; // once, without delay
     enum stop : uint16_t { stops_at_once = 0, stops_after_failure = 4 };

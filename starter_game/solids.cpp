@@ -40,11 +40,14 @@ const vector3 light = normalize({-0.55, 0.75, 0.65}); // right, up, toward the c
 
 struct sample {
     double depth = -std::numeric_limits<double>::infinity(); // toward the camera
-    vector3 normal; // not of length 1
+    vector3 normal;                                          // not of length 1
     const solid *shown = nullptr;
 };
 
-struct hit { double distance = 0; vector3 normal; };
+struct hit {
+    double distance = 0;
+    vector3 normal;
+};
 
 // All shapes are met in their own space, in which they fill the cube from -1 to 1. The ray's
 // parameter is the same in both spaces; the nearest hit is the largest one, as it runs to the camera.
@@ -150,8 +153,11 @@ struct sample_grid {
     // How far the shape itself reaches from its centre, which is less than its corners span.
     static double get_reach(const solid &s, const vector3 &side)
     {
-        const double a = std::abs(dot(s.half_axes[0], side)), b = std::abs(dot(s.half_axes[1], side)), c = std::abs(dot(s.half_axes[2], side));
-        return s.shape == solid::ball ? std::sqrt(a * a + b * b + c * c) : s.shape == solid::cone ? std::sqrt(a * a + b * b) + c : a + b + c;
+        const double a = std::abs(dot(s.half_axes[0], side)), b = std::abs(dot(s.half_axes[1], side)),
+                     c = std::abs(dot(s.half_axes[2], side));
+        return s.shape == solid::ball ? std::sqrt(a * a + b * b + c * c)
+            : s.shape == solid::cone  ? std::sqrt(a * a + b * b) + c
+                                      : a + b + c;
     }
 
     double get_front(const solid &s) const // no point of it is nearer to the camera
@@ -167,25 +173,33 @@ struct sample_grid {
         vector3 to_local[3];
         for (int i = 0; i < 3; ++i)
             to_local[i] = s.half_axes[i] * (1 / dot(s.half_axes[i], s.half_axes[i]));
-        const auto localize = [&](const vector3 &v) { return vector3{dot(v, to_local[0]), dot(v, to_local[1]), dot(v, to_local[2])}; };
+        const auto localize = [&](const vector3 &v) {
+            return vector3{dot(v, to_local[0]), dot(v, to_local[1]), dot(v, to_local[2])};
+        };
         const vector3 direction = localize(from.toward);
 
         const vector3 extent = {get_reach(s, from.right), get_reach(s, from.up)};
         const double front = get_front(s), center_depth = dot(s.center, from.toward);
-        const double center_x = (dot(s.center, from.right) - left) * samples, center_y = (-dot(s.center, from.up) - top) * samples;
-        const auto first = [](double center, double size) { return std::max(0, static_cast<int32_t>(std::floor(center - size * samples))); };
-        const auto last = [](double center, double size, int32_t limit) { return std::min(limit * samples - 1, static_cast<int32_t>(std::ceil(center + size * samples))); };
+        const double center_x = (dot(s.center, from.right) - left) * samples,
+                     center_y = (-dot(s.center, from.up) - top) * samples;
+        const auto first = [](double center, double size) {
+            return std::max(0, static_cast<int32_t>(std::floor(center - size * samples)));
+        };
+        const auto last = [](double center, double size, int32_t limit) {
+            return std::min(limit * samples - 1, static_cast<int32_t>(std::ceil(center + size * samples)));
+        };
         for (int32_t y = first(center_y, extent.y); y <= last(center_y, extent.y, height); ++y)
             for (int32_t x = first(center_x, extent.x); x <= last(center_x, extent.x, width); ++x) {
                 sample &seen = at(x, y);
                 if (seen.depth > front)
                     continue;
-                const vector3 start = from.right * ((x + 0.5 - center_x) / samples) - from.up * ((y + 0.5 - center_y) / samples);
+                const vector3 start =
+                    from.right * ((x + 0.5 - center_x) / samples) - from.up * ((y + 0.5 - center_y) / samples);
                 const vector3 origin = localize(start);
                 hit found;
                 const bool is_met = s.shape == solid::ball ? meet_ball(origin, direction, found)
-                    : s.shape == solid::box ? meet_box(origin, direction, found)
-                                            : meet_cone(origin, direction, s.taper, found);
+                    : s.shape == solid::box                ? meet_box(origin, direction, found)
+                                                           : meet_cone(origin, direction, s.taper, found);
                 const double depth = found.distance + center_depth;
                 // Of parts that meet in one surface the first one of the model is seen.
                 if (!is_met || depth < seen.depth || (depth == seen.depth && &s > seen.shown))
@@ -229,7 +243,8 @@ pixel get_pixel(sample_grid &drawn, int32_t x, int32_t y)
     result.is_covered = true;
     result.made_of = static_cast<uint8_t>(std::max_element(counts.begin(), counts.end()) - counts.begin());
     for (int32_t i = 0; i < samples * samples; ++i)
-        if (const sample &s = drawn.at(x * samples + i % samples, y * samples + i / samples); s.shown && s.shown->made_of == result.made_of) {
+        if (const sample &s = drawn.at(x * samples + i % samples, y * samples + i / samples);
+            s.shown && s.shown->made_of == result.made_of) {
             result.shade += drawn.get_shade(s) / counts[result.made_of];
             result.depth += s.depth / counts[result.made_of];
         }
@@ -241,7 +256,10 @@ double get_edge_shade(const std::vector<pixel> &pixels, int32_t width, int32_t h
 {
     constexpr double overlap = 3;
     const pixel &self = pixels[static_cast<size_t>(y * width + x)];
-    const struct { int32_t dx, dy; double outline; } sides[] = {{-1, 0, 1.5}, {0, -1, 1}, {1, 0, 3.5}, {0, 1, 4}};
+    const struct {
+        int32_t dx, dy;
+        double outline;
+    } sides[] = {{-1, 0, 1.5}, {0, -1, 1}, {1, 0, 3.5}, {0, 1, 4}};
     double darkest = 0;
     for (const auto &side : sides) {
         const int32_t nx = x + side.dx, ny = y + side.dy;
@@ -315,15 +333,18 @@ void model::add_ball(const vector3 &center, double radius, material m, int brigh
 
 void model::add_egg(const placement &at, const vector3 &radii, material m, int brightness)
 {
-    solids.push_back({solid::ball, m, static_cast<int8_t>(brightness), at.origin, {at.forward * radii.x, at.left * radii.y, at.up * radii.z}, 1});
+    solids.push_back({solid::ball, m, static_cast<int8_t>(brightness), at.origin,
+        {at.forward * radii.x, at.left * radii.y, at.up * radii.z}, 1});
 }
 
 void model::add_box(const placement &at, const vector3 &half_sizes, material m, int brightness)
 {
-    solids.push_back({solid::box, m, static_cast<int8_t>(brightness), at.origin, {at.forward * half_sizes.x, at.left * half_sizes.y, at.up * half_sizes.z}, 1});
+    solids.push_back({solid::box, m, static_cast<int8_t>(brightness), at.origin,
+        {at.forward * half_sizes.x, at.left * half_sizes.y, at.up * half_sizes.z}, 1});
 }
 
-void model::add_cone(const vector3 &start, const vector3 &end, double start_radius, double end_radius, material m, int brightness)
+void model::add_cone(
+    const vector3 &start, const vector3 &end, double start_radius, double end_radius, material m, int brightness)
 {
     if (start_radius < end_radius)
         return add_cone(end, start, end_radius, start_radius, m, brightness);
@@ -332,10 +353,12 @@ void model::add_cone(const vector3 &start, const vector3 &end, double start_radi
         return;
     const vector3 other = std::abs(along.z) > std::abs(along.x) ? vector3{1, 0, 0} : vector3{0, 0, 1};
     const vector3 side = normalize(cross(along, other)), second = normalize(cross(along, side));
-    solids.push_back({solid::cone, m, static_cast<int8_t>(brightness), start + along, {side * start_radius, second * start_radius, along}, end_radius / start_radius});
+    solids.push_back({solid::cone, m, static_cast<int8_t>(brightness), start + along,
+        {side * start_radius, second * start_radius, along}, end_radius / start_radius});
 }
 
-void model::add_limb(const vector3 &start, const vector3 &end, double start_radius, double end_radius, material m, int brightness)
+void model::add_limb(
+    const vector3 &start, const vector3 &end, double start_radius, double end_radius, material m, int brightness)
 {
     add_ball(start, start_radius, m, brightness);
     add_ball(end, end_radius, m, brightness);
@@ -387,13 +410,15 @@ picture cut_picture(const picture &whole, int32_t left, int32_t top, int32_t wid
     result.pixels.assign(static_cast<size_t>(width * height), 0);
     for (int32_t y = std::max(0, top); y < std::min(top + height, whole.height); ++y)
         for (int32_t x = std::max(0, left); x < std::min(left + width, whole.width); ++x)
-            result.pixels[static_cast<size_t>((y - top) * width + x - left)] = whole.pixels[static_cast<size_t>(y * whole.width + x)];
+            result.pixels[static_cast<size_t>((y - top) * width + x - left)] =
+                whole.pixels[static_cast<size_t>(y * whole.width + x)];
     return result;
 }
 
 camera::camera(double angle, double elevation)
-    : toward{cosine(angle) * cosine(elevation), sine(angle) * cosine(elevation), sine(elevation)},
-      right{-sine(angle), cosine(angle), 0}, up(cross(toward, right))
+    : toward{cosine(angle) * cosine(elevation), sine(angle) * cosine(elevation), sine(elevation)}, right{-sine(angle),
+                                                                                                       cosine(angle), 0},
+      up(cross(toward, right))
 {
 }
 

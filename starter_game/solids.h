@@ -15,7 +15,9 @@
 
 namespace starter_game {
 
-struct vector3 { double x = 0, y = 0, z = 0; };
+struct vector3 {
+    double x = 0, y = 0, z = 0;
+};
 constexpr vector3 operator+(const vector3 &a, const vector3 &b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
 constexpr vector3 operator-(const vector3 &a, const vector3 &b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
 constexpr vector3 operator*(const vector3 &a, double s) { return {a.x * s, a.y * s, a.z * s}; }
@@ -84,18 +86,20 @@ struct model {
     void add_ball(const vector3 &center, double radius, material m, int brightness = 0);
     void add_egg(const placement &at, const vector3 &radii, material m, int brightness = 0);
     void add_box(const placement &at, const vector3 &half_sizes, material m, int brightness = 0);
-    void add_cone(const vector3 &start, const vector3 &end, double start_radius, double end_radius, material m, int brightness = 0);
-    void add_limb(const vector3 &start, const vector3 &end, double start_radius, double end_radius, material m, int brightness = 0);
+    void add_cone(
+        const vector3 &start, const vector3 &end, double start_radius, double end_radius, material m, int brightness = 0);
+    void add_limb(
+        const vector3 &start, const vector3 &end, double start_radius, double end_radius, material m, int brightness = 0);
     void scale(double factor);
     void place(const placement &at); // as a whole, from the origin
-    void sink_down(double height); // of what it was; each part by itself, and none into the ground
+    void sink_down(double height);   // of what it was; each part by itself, and none into the ground
 };
 
 struct picture {
     int32_t width = 0, height = 0;
     int32_t origin_x = 0, origin_y = 0; // the pixel at the model's origin
     int32_t key_point_x = 0, key_point_y = 0;
-    std::vector<uint8_t> pixels;        // palette indexes; 0 is transparent
+    std::vector<uint8_t> pixels; // palette indexes; 0 is transparent
 };
 
 // The camera looks down on the model as the player does, from the given angle to the left of forward.

@@ -28,7 +28,8 @@ void add_hue_change(collection_contents &contents, const char *name, material cl
 
 owned_bitmap make_bitmap(const picture &drawn)
 {
-    owned_bitmap image = new_bitmap(static_cast<int16_t>(drawn.width), static_cast<int16_t>(drawn.height), 0, pixel_format_8_bit);
+    owned_bitmap image =
+        new_bitmap(static_cast<int16_t>(drawn.width), static_cast<int16_t>(drawn.height), 0, pixel_format_8_bit);
     std::copy(drawn.pixels.begin(), drawn.pixels.end(), image.pixels);
     return image;
 }
@@ -69,7 +70,8 @@ int16_t add_texture(collection_contents &contents, const char *name, const pictu
 int16_t add_picture(collection_contents &contents, const char *name, const picture &drawn)
 {
     const int16_t bitmap = add_collection_bitmap(contents, name, run_length_encode_bitmap(make_bitmap(drawn)));
-    const int16_t instance = add_bitmap_instance(contents, bitmap, static_cast<int16_t>(drawn.origin_x), static_cast<int16_t>(drawn.origin_y));
+    const int16_t instance =
+        add_bitmap_instance(contents, bitmap, static_cast<int16_t>(drawn.origin_x), static_cast<int16_t>(drawn.origin_y));
     contents.instances.back().key_point_x = static_cast<int16_t>(drawn.key_point_x);
     contents.instances.back().key_point_y = static_cast<int16_t>(drawn.key_point_y);
     return instance;

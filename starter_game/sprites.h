@@ -21,6 +21,7 @@ int16_t add_picture(vask::collection_contents &contents, const char *name, const
 int16_t add_texture(vask::collection_contents &contents, const char *name, const picture &drawn);
 
 // The common part of every header; the sizes are pixels.
-vask::sequence_header make_sequence_header(int32_t views, int32_t frames, int32_t ticks_per_frame, int32_t radius, int32_t height);
+vask::sequence_header make_sequence_header(
+    int32_t views, int32_t frames, int32_t ticks_per_frame, int32_t radius, int32_t height);
 
 } // namespace starter_game

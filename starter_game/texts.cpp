@@ -11,31 +11,44 @@ using namespace vask;
 namespace {
 
 // One text a line; its number is what the game asks for. A line with one blank is never shown.
-struct string_list { tag code; const char *name, *lines; };
+struct string_list {
+    tag code;
+    const char *name, *lines;
+};
 constexpr string_list lists[] = {
     {"in#1"_tag, "language", "0\n...\n .,;:-\n -/\n \n \n0"},
     {"inrf"_tag, "file names", "last battle\nSaved Game\nFilm"},
     {"ings"_tag, "announcements",
-        "Five minutes left.\nOne minute left.\nThirty seconds left.\nOne capture is missing.\n \nSudden death!\nThe battle is over.\n"
-        "You have lost a unit.\nYou are losing units.\nA player has been defeated.\nA team has been defeated.\nA flag has been taken.\n"
-        "A flag is contested.\nYour flag has been lost.\nA ball has been taken.\nA ball is contested.\nYour ball has been lost.\n \n \n"
-        "A unit has left you.\nA unit has joined you.\n \n \nYou have scored.\nAnother team has scored.\nThe battle begins!\nYou have an ally.\n"
+        "Five minutes left.\nOne minute left.\nThirty seconds left.\nOne capture is missing.\n \nSudden death!\nThe battle is "
+        "over.\n"
+        "You have lost a unit.\nYou are losing units.\nA player has been defeated.\nA team has been defeated.\nA flag has been "
+        "taken.\n"
+        "A flag is contested.\nYour flag has been lost.\nA ball has been taken.\nA ball is contested.\nYour ball has been "
+        "lost.\n \n \n"
+        "A unit has left you.\nA unit has joined you.\n \n \nYou have scored.\nAnother team has scored.\nThe battle "
+        "begins!\nYou have an ally.\n"
         "Your alliance has ended."},
     {"ince"_tag, "connection errors", "The game is out of step with the other players.\nThe connection was lost."},
     {"infn"_tag, "formations",
-        "Short Line\nLong Line\nLoose Line\nStaggered Line\nBox\nMob\nShallow Encirclement\nDeep Encirclement\nVanguard\nCircle"},
+        "Short Line\nLong Line\nLoose Line\nStaggered Line\nBox\nMob\nShallow Encirclement\nDeep "
+        "Encirclement\nVanguard\nCircle"},
     {"innn"_tag, "game types",
-        "Body Count\nSteal the Bacon\nLast Man on the Hill\nScavenger Hunt\nFlag Rally\nCapture the Flag\nBalls on Parade\nTerritories\n"
+        "Body Count\nSteal the Bacon\nLast Man on the Hill\nScavenger Hunt\nFlag Rally\nCapture the Flag\nBalls on "
+        "Parade\nTerritories\n"
         "Captures\nKing of the Hill\nStampede\nAssassination\nHunting\nBattle"},
     {"innr"_tag, "game rules",
-        "Destroy more than you lose.\nHold the ball when time runs out.\nHold the hill when time runs out.\nTouch every ball first.\n"
+        "Destroy more than you lose.\nHold the ball when time runs out.\nHold the hill when time runs out.\nTouch every ball "
+        "first.\n"
         "Touch every flag first.\nTake the flags of the others and keep your own.\nHold the most balls when time runs out.\n"
-        "Hold the most flags when time runs out.\nTake the most flags.\nHold the hill for the longest time.\nBring your herd across the map.\n"
+        "Hold the most flags when time runs out.\nTake the most flags.\nHold the hill for the longest time.\nBring your herd "
+        "across the map.\n"
         "Slay the captain of each other team.\nHunt the most game.\nDefeat the enemy."},
     {"inne"_tag, "game phases", " \n \nSudden Death\nGame Over\nPlanning Time"},
     {"insm"_tag, "command modes",
-        "Group\nPress a number to store or select one.\nFormation\nPress a number to choose one.\nAttack Ground\nClick on a place.\n"
-        "Special Ability\nClick on a unit or a place.\nRename\nType a new name.\nChat\nTo your team\nChat\nTo everybody\nGive Units\n"
+        "Group\nPress a number to store or select one.\nFormation\nPress a number to choose one.\nAttack Ground\nClick on a "
+        "place.\n"
+        "Special Ability\nClick on a unit or a place.\nRename\nType a new name.\nChat\nTo your team\nChat\nTo everybody\nGive "
+        "Units\n"
         "Click on a player's unit.\nAlliance\nClick on a player's unit."},
     {"insp"_tag, "stored groups", "Group Stored"},
     {"ingt"_tag, "tips",
@@ -57,17 +70,26 @@ constexpr string_list lists[] = {
     {"moni"_tag, "overhead map captions", "Overhead Map\nPlayer Colors\nFriend and Foe"},
     {"inal"_tag, "alliance messages", "%s and %s are allied now.\n%s and %s are no longer allied.\nyour team"},
     {"inkn"_tag, "key names",
-        "Escape\nF1\nF2\nF3\nF4\nF5\nF6\nF7\nF8\nF9\nF10\nF11\nF12\nF13\nF14\nF15\n`\n1\n2\n3\n4\n5\n6\n7\n8\n9\n0\n-\n=\nBackspace\nTab\n"
-        "Q\nW\nE\nR\nT\nY\nU\nI\nO\nP\n[\n]\n\\\nCaps Lock\nA\nS\nD\nF\nG\nH\nJ\nK\nL\n;\n'\nEnter\nShift\nZ\nX\nC\nV\nB\nN\nM\n,\n.\n/\n"
-        "Control\nWindows\nAlt\nSpace\nUp\nDown\nLeft\nRight\nInsert\nHome\nPage Up\nDelete\nEnd\nPage Down\nNum Lock\nKeypad =\n"
-        "Keypad /\nKeypad *\nKeypad 0\nKeypad 1\nKeypad 2\nKeypad 3\nKeypad 4\nKeypad 5\nKeypad 6\nKeypad 7\nKeypad 8\nKeypad 9\n"
+        "Escape\nF1\nF2\nF3\nF4\nF5\nF6\nF7\nF8\nF9\nF10\nF11\nF12\nF13\nF14\nF15\n`\n1\n2\n3\n4\n5\n6\n7\n8\n9\n0\n-\n="
+        "\nBackspace\nTab\n"
+        "Q\nW\nE\nR\nT\nY\nU\nI\nO\nP\n[\n]\n\\\nCaps "
+        "Lock\nA\nS\nD\nF\nG\nH\nJ\nK\nL\n;\n'\nEnter\nShift\nZ\nX\nC\nV\nB\nN\nM\n,\n.\n/\n"
+        "Control\nWindows\nAlt\nSpace\nUp\nDown\nLeft\nRight\nInsert\nHome\nPage Up\nDelete\nEnd\nPage Down\nNum Lock\nKeypad "
+        "=\n"
+        "Keypad /\nKeypad *\nKeypad 0\nKeypad 1\nKeypad 2\nKeypad 3\nKeypad 4\nKeypad 5\nKeypad 6\nKeypad 7\nKeypad 8\nKeypad "
+        "9\n"
         "Keypad -\nKeypad +\nKeypad Enter\nKeypad ."},
     {"inan"_tag, "action names",
-        "Orbit Left\nOrbit Right\nMove Forward\nMove Backward\nTurn Left\nTurn Right\nSlide Left\nSlide Right\nZoom In\nZoom Out\n"
-        "Deselect All\nNext Group\nStop\nSelect All Visible\nClear Group\nGroup\nShow Selection\nScatter\nRetreat\nAttack Ground\n"
-        "Special Ability\nRename Unit\nChat\nGive Units\nStand Ground\nNumber\n \n \n \n \nOverhead Map\nQuit\nAlliance\nMinus\n"
-        "Left Button\nLeft Press\nLeft Double Click\nRight Button\nRight Press\nRight Double Click\nAlt\nOption\nControl\nShift\n"
-        "Number Press\nGroup Press\nAttack Press\nFirst Sample\nOther Camera\nMiddle Button\nTaunt\nTurn Selection Right\nTurn Selection Left"},
+        "Orbit Left\nOrbit Right\nMove Forward\nMove Backward\nTurn Left\nTurn Right\nSlide Left\nSlide Right\nZoom In\nZoom "
+        "Out\n"
+        "Deselect All\nNext Group\nStop\nSelect All Visible\nClear Group\nGroup\nShow Selection\nScatter\nRetreat\nAttack "
+        "Ground\n"
+        "Special Ability\nRename Unit\nChat\nGive Units\nStand Ground\nNumber\n \n \n \n \nOverhead "
+        "Map\nQuit\nAlliance\nMinus\n"
+        "Left Button\nLeft Press\nLeft Double Click\nRight Button\nRight Press\nRight Double "
+        "Click\nAlt\nOption\nControl\nShift\n"
+        "Number Press\nGroup Press\nAttack Press\nFirst Sample\nOther Camera\nMiddle Button\nTaunt\nTurn Selection Right\nTurn "
+        "Selection Left"},
     {"inps"_tag, "key conflicts", "%s is used for both %s and %s."},
     {"indl"_tag, "difficulties", "Timid\nSimple\nNormal\nHeroic\nLegendary"},
     {"in04"_tag, "difficulty descriptions",
@@ -77,7 +99,8 @@ constexpr string_list lists[] = {
     {"in05"_tag, "progress", "Preparing %s...\nRestoring %s...\nCopying..."},
     {"inut"_tag, "unit trading", "%d points left"},
     {"in03"_tag, "battle report",
-        "One of yours has survived\n%d of yours have survived\n \nDamage\nKills\nLost\nThe enemy has lost %d\nUnit\nLost\nVeterans\nName\nBattles\n"
+        "One of yours has survived\n%d of yours have survived\n \nDamage\nKills\nLost\nThe enemy has lost "
+        "%d\nUnit\nLost\nVeterans\nName\nBattles\n"
         "Experience\nDamage done for each point taken: %.1f\nKills for each loss: %.1f\n \n%s, %s\n%.0f%%\n%s\n%d\n%d of %d\n"
         "You have taken no damage.\nYou have lost nobody."},
     {"in01"_tag, "team statistics", "Player\nPoints\nKills\nDamage\nLost\nFirst\nSecond\nThird"},
@@ -85,17 +108,25 @@ constexpr string_list lists[] = {
     {"ingn"_tag, "graphs", "Score\nKills\nDamage\n \nLosses"},
 };
 
-constexpr struct { tag code; const char *name, *text; } texts[] = {
+constexpr struct {
+    tag code;
+    const char *name, *text;
+} texts[] = {
     {crossing_story, "the crossing",
-        "For eleven years the river was enough.\r\rThey kept to their bank and we to ours, and the only thing that crossed the bridge was cheese.\r\r"
+        "For eleven years the river was enough.\r\rThey kept to their bank and we to ours, and the only thing that crossed the "
+        "bridge was cheese.\r\r"
         "Then the winter took their herds, and in spring we saw their fires between the trees: first three, then thirty.\r\r"
-        "This morning the miller's boy came running. They stand on the far bank in good order, and they have not come for cheese.\r\r"
-        "The bridge is narrow and the ford is shallow. Whoever is first across with his line unbroken will sleep in his own bed tonight.\r\r"
-        "You have fourteen swords, nine bows, a few men who laugh when things explode, and three who will try to mend what is left.\r\r"
+        "This morning the miller's boy came running. They stand on the far bank in good order, and they have not come for "
+        "cheese.\r\r"
+        "The bridge is narrow and the ford is shallow. Whoever is first across with his line unbroken will sleep in his own "
+        "bed tonight.\r\r"
+        "You have fourteen swords, nine bows, a few men who laugh when things explode, and three who will try to mend what is "
+        "left.\r\r"
         "I have seen battles won with less. I have also seen them lost with more."},
     {"epil"_tag, "end of the campaign",
         "The river runs as it ran before.\r\rThe bridge has new planks, and on market days there is cheese again.\r\r"
-        "Those who fell on either bank lie side by side behind the village, where it is quiet.\r\rThe others went home.\r\r\rVask II"},
+        "Those who fell on either bank lie side by side behind the village, where it is quiet.\r\rThe others went "
+        "home.\r\r\rVask II"},
 };
 
 } // namespace

@@ -18,7 +18,11 @@ constexpr material light_leaves = primary_cloth, needles = secondary_cloth, blos
 
 void add_plant_colors(color_table &palette)
 {
-    const struct { material row; paint colors[4]; } rows[] = { // at shades 0, 5, 10 and 15
+    const struct {
+        material row;
+        paint colors[4];
+    } rows[] = {
+        // at shades 0, 5, 10 and 15
         {light_leaves, {{44, 58, 22}, {92, 112, 40}, {146, 162, 64}, {212, 212, 116}}},
         {needles, {{14, 26, 26}, {30, 54, 46}, {56, 86, 66}, {112, 138, 100}}},
         {blossoms, {{66, 40, 66}, {124, 80, 120}, {176, 128, 166}, {228, 196, 216}}},
@@ -45,7 +49,8 @@ vector3 get_direction(dice &roll)
 void add_branches(model &m, dice &roll, double height, int count, material made_of, int brightness)
 {
     for (int i = 0; i < count; ++i) {
-        const double angle = 360.0 * i / count + roll(-20, 20), start = height * roll(0.45, 0.8), reach = height * roll(0.18, 0.3);
+        const double angle = 360.0 * i / count + roll(-20, 20), start = height * roll(0.45, 0.8),
+                     reach = height * roll(0.18, 0.3);
         const vector3 end = {reach * cosine(angle), reach * sine(angle), start + height * roll(0.12, 0.25)};
         m.add_limb({0, 0, start}, end, 2.2, 0.9, made_of, brightness);
     }
@@ -56,11 +61,13 @@ void add_trunk(model &m, double height, double radius, material made_of, int bri
     m.add_cone({0, 0, -1}, {0, 0, height * 0.2}, radius * 1.8, radius, made_of, brightness);
     m.add_limb({0, 0, height * 0.2}, {0.8, 0.5, height}, radius, radius * 0.45, made_of, brightness);
     for (int i = 0; i < 5; ++i) // roots
-        m.add_limb({0, 0, 3}, {radius * 2.5 * cosine(i * 72 + 20), radius * 2.5 * sine(i * 72 + 20), -0.5}, radius * 0.6, radius * 0.3, made_of, brightness);
+        m.add_limb({0, 0, 3}, {radius * 2.5 * cosine(i * 72 + 20), radius * 2.5 * sine(i * 72 + 20), -0.5}, radius * 0.6,
+            radius * 0.3, made_of, brightness);
 }
 
 // A crown is lumps of leaves, each lump many small ones: lighter above and outside.
-void add_leaves(model &m, dice &roll, const vector3 &center, double radius, int count, int brightness, material made_of = leaves)
+void add_leaves(
+    model &m, dice &roll, const vector3 &center, double radius, int count, int brightness, material made_of = leaves)
 {
     m.add_ball(center, radius * 0.86, made_of, brightness - 4);
     for (int i = 0; i < count; ++i) {
@@ -68,7 +75,8 @@ void add_leaves(model &m, dice &roll, const vector3 &center, double radius, int 
         const double size = roll(1.5, 2.7);
         const int shade = static_cast<int>(roll(-2.9, 1.9) + out.z * 1.6);
         const double distance = radius * roll(0.84, 1.02), yaw = roll(0, 180), pitch = roll(-50, 50);
-        m.add_egg(placement{center + out * distance}.turned(yaw, pitch, 0), {size * 1.3, size * 0.8, size * 0.8}, made_of, brightness + shade);
+        m.add_egg(placement{center + out * distance}.turned(yaw, pitch, 0), {size * 1.3, size * 0.8, size * 0.8}, made_of,
+            brightness + shade);
     }
 }
 
@@ -132,10 +140,12 @@ model make_birch()
     m.add_limb({2.5, 1, 44}, {1, 2, 84}, 2.2, 0.8, linen, -1);
     for (int i = 0; i < 11; ++i) { // its bark is torn
         const double height = roll(2, 44), angle = roll(0, 360);
-        m.add_egg(placement{{2.5 * height / 44 + 1.7 * cosine(angle), height / 44 + 1.7 * sine(angle), height}}, {1.6, 1.6, 0.7}, ink, 1);
+        m.add_egg(placement{{2.5 * height / 44 + 1.7 * cosine(angle), height / 44 + 1.7 * sine(angle), height}},
+            {1.6, 1.6, 0.7}, ink, 1);
     }
     for (int i = 0; i < 13; ++i) {
-        const double part = i / 12.0, angle = i * 137.5, out = (4 + 9 * sine(180 * part)) * roll(0.8, 1.2), size = 6.5 + 5 * sine(30 + 140 * part);
+        const double part = i / 12.0, angle = i * 137.5, out = (4 + 9 * sine(180 * part)) * roll(0.8, 1.2),
+                     size = 6.5 + 5 * sine(30 + 140 * part);
         add_leaves(m, roll, {1 + out * cosine(angle), 1 + out * sine(angle), 36 + 52 * part}, size, 62, -(i % 2), light_leaves);
     }
     return m;
@@ -148,11 +158,13 @@ model make_spruce(double height, double reach, int levels)
     model m;
     m.add_cone({0, 0, -1}, {0, 0, height * 0.9}, 2.6, 0.8, bark);
     for (int level = 0; level < levels; ++level) {
-        const double part = static_cast<double>(level) / levels, z = 6 + (height - 12) * part, own_reach = reach * (1 - part) + 2.5;
+        const double part = static_cast<double>(level) / levels, z = 6 + (height - 12) * part,
+                     own_reach = reach * (1 - part) + 2.5;
         m.add_cone({0, 0, z}, {0, 0, z + 15}, own_reach * 0.74, 1, needles, -5);
         const int twigs = 9 + static_cast<int>(own_reach * 0.55);
         for (int i = 0; i < twigs; ++i) {
-            const double angle = 360.0 * i / twigs + level * 23 + roll(-7, 7), length = own_reach * roll(0.82, 1.12), shade = roll(-3, 1.5);
+            const double angle = 360.0 * i / twigs + level * 23 + roll(-7, 7), length = own_reach * roll(0.82, 1.12),
+                         shade = roll(-3, 1.5);
             const vector3 end = {length * cosine(angle), length * sine(angle), z - length * 0.16}, start = {0, 0, z + 8};
             m.add_limb(start, end, 2.4, 1.1, needles, static_cast<int>(shade) - 1);
             m.add_ball(end, 1.6, needles, static_cast<int>(shade) + 2);
@@ -216,7 +228,8 @@ void add_rock(model &m, dice &roll, const vector3 &at, double size, int brightne
     for (int i = 0; i < 5; ++i) {
         const vector3 off = {roll(-0.4, 0.4), roll(-0.4, 0.4), 0.1 * i};
         const double yaw = roll(0, 90), pitch = roll(-25, 25), side = roll(-25, 25);
-        m.add_box(placement{at + off * size}.turned(yaw, pitch, side), {size * roll(0.4, 0.7), size * roll(0.4, 0.7), size * roll(0.3, 0.6)}, stone, brightness);
+        m.add_box(placement{at + off * size}.turned(yaw, pitch, side),
+            {size * roll(0.4, 0.7), size * roll(0.4, 0.7), size * roll(0.3, 0.6)}, stone, brightness);
     }
 }
 
@@ -244,8 +257,10 @@ model make_reeds()
     dice roll{14};
     model m;
     for (int i = 0; i < 40; ++i) {
-        const double angle = roll(0, 360), out = roll(0, 15), height = roll(18, 40), lean = roll(0.05, 0.3), shade = roll(-3, 2);
-        const vector3 root = {out * cosine(angle), out * sine(angle), -1}, aside = {cosine(angle) * lean * height, sine(angle) * lean * height, 0};
+        const double angle = roll(0, 360), out = roll(0, 15), height = roll(18, 40), lean = roll(0.05, 0.3),
+                     shade = roll(-3, 2);
+        const vector3 root = {out * cosine(angle), out * sine(angle), -1},
+                      aside = {cosine(angle) * lean * height, sine(angle) * lean * height, 0};
         const vector3 middle = root + aside * 0.3 + vector3{0, 0, height * 0.6}, tip = root + aside + vector3{0, 0, height};
         m.add_cone(root, middle, 1, 0.8, i % 3 ? leaves : light_leaves, static_cast<int>(shade));
         m.add_cone(middle, tip, 0.8, 0.3, i % 3 ? leaves : light_leaves, static_cast<int>(shade) + 2);
@@ -270,7 +285,8 @@ void add_planks(model &m, int count, double spread, material made_of, int bright
 {
     dice roll{31};
     for (int i = 0; i < count; ++i) {
-        const double x = roll(-spread, spread), y = roll(-spread, spread), yaw = roll(0, 180), pitch = roll(-9, 9), size = roll(5, 9), shade = roll(-2, 2);
+        const double x = roll(-spread, spread), y = roll(-spread, spread), yaw = roll(0, 180), pitch = roll(-9, 9),
+                     size = roll(5, 9), shade = roll(-2, 2);
         m.add_box(placement{{x, y, 1}}.turned(yaw, pitch, 0), {size, 1.4, 0.6}, made_of, brightness + static_cast<int>(shade));
     }
 }
@@ -282,9 +298,11 @@ model make_haystack(material straw, double height, int brightness)
     m.add_cone({0, 0, 0}, {0, 0, height * 0.4}, 17, 16, straw, brightness);
     m.add_cone({0, 0, height * 0.4}, {0, 0, height}, 16, 3, straw, brightness);
     for (int i = 0; i < 130; ++i) {
-        const double angle = roll(0, 360), z = roll(0, height * 0.95), out = z < height * 0.4 ? 16.6 : 17 * (height - z) / (height * 0.6) * 0.93 + 1.5;
+        const double angle = roll(0, 360), z = roll(0, height * 0.95),
+                     out = z < height * 0.4 ? 16.6 : 17 * (height - z) / (height * 0.6) * 0.93 + 1.5;
         const vector3 top = {out * cosine(angle), out * sine(angle), z};
-        m.add_cone(top, top + vector3{cosine(angle) * 1.2, sine(angle) * 1.2, -6}, 0.8, 0.5, straw, brightness + static_cast<int>(roll(-3, 3.9)));
+        m.add_cone(top, top + vector3{cosine(angle) * 1.2, sine(angle) * 1.2, -6}, 0.8, 0.5, straw,
+            brightness + static_cast<int>(roll(-3, 3.9)));
     }
     return m;
 }
@@ -339,9 +357,12 @@ model make_grass(uint32_t seed, int count, double height, double spread, materia
     dice roll{seed};
     model m;
     for (int i = 0; i < count; ++i) {
-        const double angle = roll(0, 360), out = spread * roll(0, 1), lean = roll(0.15, 0.6), own_height = height * roll(0.5, 1), shade = roll(-2, 3);
-        const vector3 foot = {out * cosine(angle), out * sine(angle), -0.5}, aside = {cosine(angle) * lean * own_height, sine(angle) * lean * own_height, 0};
-        const vector3 middle = foot + aside * 0.35 + vector3{0, 0, own_height * 0.62}, tip = foot + aside + vector3{0, 0, own_height};
+        const double angle = roll(0, 360), out = spread * roll(0, 1), lean = roll(0.15, 0.6),
+                     own_height = height * roll(0.5, 1), shade = roll(-2, 3);
+        const vector3 foot = {out * cosine(angle), out * sine(angle), -0.5},
+                      aside = {cosine(angle) * lean * own_height, sine(angle) * lean * own_height, 0};
+        const vector3 middle = foot + aside * 0.35 + vector3{0, 0, own_height * 0.62},
+                      tip = foot + aside + vector3{0, 0, own_height};
         m.add_cone(foot, middle, 0.9, 0.75, made_of, brightness + static_cast<int>(shade) - 2);
         m.add_cone(middle, tip, 0.75, 0.3, made_of, brightness + static_cast<int>(shade));
     }
@@ -353,12 +374,15 @@ model make_fern()
     model m;
     for (int i = 0; i < 9; ++i) {
         const double angle = i * 40 + 9 * (i % 3), length = 13 + 2 * (i % 4);
-        const auto get_point = [=](double part) { return vector3{length * part * cosine(angle), length * part * sine(angle), 13 * sine(150 * part)}; };
+        const auto get_point = [=](double part) {
+            return vector3{length * part * cosine(angle), length * part * sine(angle), 13 * sine(150 * part)};
+        };
         const vector3 aside = {-sine(angle), cosine(angle), -0.25};
         for (int leaf = 2; leaf < 12; ++leaf)
             for (const double side : {-1.0, 1.0}) {
                 const double part = leaf / 12.0;
-                m.add_cone(get_point(part), get_point(part + 0.06) + aside * (side * 4.4 * (1.1 - part)), 0.9, 0.3, leaves, 1 + leaf % 2 + i % 2);
+                m.add_cone(get_point(part), get_point(part + 0.06) + aside * (side * 4.4 * (1.1 - part)), 0.9, 0.3, leaves,
+                    1 + leaf % 2 + i % 2);
             }
     }
     return m;
@@ -383,7 +407,8 @@ model make_heather()
     model m;
     for (int i = 0; i < 60; ++i) {
         const double angle = roll(0, 360), out = roll(0, 12), height = roll(7, 13) * (1 - out / 22), shade = roll(-3, 3);
-        const vector3 foot = {out * 0.7 * cosine(angle), out * 0.7 * sine(angle), 0}, tip = {out * cosine(angle), out * sine(angle), height};
+        const vector3 foot = {out * 0.7 * cosine(angle), out * 0.7 * sine(angle), 0},
+                      tip = {out * cosine(angle), out * sine(angle), height};
         m.add_cone(foot, mix(foot, tip, 0.6), 0.9, 0.8, leaves, -2);
         m.add_cone(mix(foot, tip, 0.5), tip, 1.2, 0.6, blossoms, static_cast<int>(shade));
     }
@@ -396,7 +421,8 @@ model make_pebbles()
     model m;
     for (int i = 0; i < 9; ++i) {
         const double x = roll(-13, 13), y = roll(-13, 13), size = roll(1, 3.4), yaw = roll(0, 180), shade = roll(-2, 2);
-        m.add_egg(placement{{x, y, size * 0.3}}.turned(yaw, 0, 0), {size * 1.3, size, size * 0.8}, stone, static_cast<int>(shade));
+        m.add_egg(
+            placement{{x, y, size * 0.3}}.turned(yaw, 0, 0), {size * 1.3, size, size * 0.8}, stone, static_cast<int>(shade));
     }
     return m;
 }
@@ -448,7 +474,8 @@ const subject subjects[number_of_scenery_sequences] = {
     {"pine", 1, 5, 118, [](int32_t) { return make_pine(); }},
     {"pine falls", falling_frames, 5, 60, [](int32_t frame) { return make_fallen_tree(make_pine(), get_fall(frame)); }},
     {"spruce", 1, 5, 112, [](int32_t) { return make_spruce(114, 25, 13); }},
-    {"spruce falls", falling_frames, 5, 60, [](int32_t frame) { return make_fallen_tree(make_spruce(114, 25, 13), get_fall(frame)); }},
+    {"spruce falls", falling_frames, 5, 60,
+        [](int32_t frame) { return make_fallen_tree(make_spruce(114, 25, 13), get_fall(frame)); }},
     {"young tree", 1, 4, 46, [](int32_t) { return make_young_tree(); }},
     {"young spruce", 1, 4, 46, [](int32_t) { return make_spruce(48, 14, 6); }},
     {"bush", 1, 14, 18, [](int32_t) { return make_bush(); }},
@@ -457,7 +484,12 @@ const subject subjects[number_of_scenery_sequences] = {
     {"boulders", 1, 20, 22, [](int32_t) { return make_boulders(); }},
     {"reeds", 1, 10, 28, [](int32_t) { return make_reeds(); }, 1.35},
     {"barrel", 1, 7, 18, [](int32_t) { return make_barrel(); }},
-    {"broken barrel", 1, 7, 4, [](int32_t) { model m; add_planks(m, 9, 7, wood, 0); return m; }},
+    {"broken barrel", 1, 7, 4,
+        [](int32_t) {
+            model m;
+            add_planks(m, 9, 7, wood, 0);
+            return m;
+        }},
     {"haystack", 1, 17, 38, [](int32_t) { return make_haystack(wood, 38, 3); }},
     {"burnt haystack", 1, 17, 9, [](int32_t) { return make_haystack(ink, 9, 2); }},
     {"fence", 1, 26, 18, [](int32_t) { return make_fence(); }},
@@ -512,7 +544,9 @@ collection_contents make_scenery_collection()
         header.loop_frame = static_cast<int16_t>(shown.frame_count - 1);
         add_collection_sequence(contents, shown.name, header, instances);
         for (sequence_frame &frame : contents.sequences.back().frames)
-            frame.shadow_map = shown.fineness > 1 && shown.height < 20 ? faint_shadow : shown.height > 30 && shown.frame_count == 1 ? wide_shadow : int16_t{0};
+            frame.shadow_map = shown.fineness > 1 && shown.height < 20 ? faint_shadow
+                : shown.height > 30 && shown.frame_count == 1          ? wide_shadow
+                                                                       : int16_t{0};
     }
     return contents;
 }

@@ -1,9 +1,9 @@
 #include "starter_game/weapons.h"
 
 #include "simulation/combat/projectile_definitions.h"
+#include "simulation/world/objects.h"
 #include "starter_game/art.h"
 #include "starter_game/effect_tags.h"
-#include "simulation/world/objects.h"
 
 #include <string>
 
@@ -14,7 +14,8 @@ using namespace vask;
 namespace {
 
 // How projectiles move.
-constexpr tag thrown_body = "thro"_tag, floating_body = "floa"_tag, rising_body = "risi"_tag, small_rising_body = "puff"_tag, heavy_body = "heav"_tag, touchy_body = "touc"_tag;
+constexpr tag thrown_body = "thro"_tag, floating_body = "floa"_tag, rising_body = "risi"_tag, small_rising_body = "puff"_tag,
+              heavy_body = "heav"_tag, touchy_body = "touc"_tag;
 
 bool write_projectile(tag code, const char *name, const projectile_definition &projectile)
 {
@@ -44,7 +45,8 @@ bool write_group(tag code, const char *name, std::initializer_list<group_part> p
 
 bool write_bodies()
 {
-    object_definition thrown = default_object_definition, floating = default_object_definition, rising = default_object_definition;
+    object_definition thrown = default_object_definition, floating = default_object_definition,
+                      rising = default_object_definition;
     thrown.elasticity = 90;
     floating.gravity = 0;
     rising.gravity = 1;
@@ -118,18 +120,24 @@ bool write_sights()
         write_projectile("fire"_tag, "fireball", make_sight(explosion_bursts, floating_body, 0)) &&
         write_projectile("wave"_tag, "splash", make_sight(water_splashes, floating_body, 0)) &&
         write_projectile("glow"_tag, "healing light", make_sight(healing_light_shines, floating_body, 2)) &&
-        write_projectile("spli"_tag, "splinter", splinter) && write_projectile("ston"_tag, "stone", stone) && write_projectile("stuc"_tag, "stuck arrow", stuck);
+        write_projectile("spli"_tag, "splinter", splinter) && write_projectile("ston"_tag, "stone", stone) &&
+        write_projectile("stuc"_tag, "stuck arrow", stuck);
 }
 
 constexpr uint32_t central = projectile_group_element_is_central, on_ground = projectile_group_element_is_on_ground;
 
 bool write_sight_groups()
 {
-    return write_group(wound_group, "wound", {{"bloo"_tag, 1, 2}, {"drop"_tag, 1, 2}}) && write_group(parry_group, "parry", {{"spar"_tag, 2, 3}}) &&
+    return write_group(wound_group, "wound", {{"bloo"_tag, 1, 2}, {"drop"_tag, 1, 2}}) &&
+        write_group(parry_group, "parry", {{"spar"_tag, 2, 3}}) &&
         write_group("gore"_tag, "body bursts", {{"bloo"_tag, 4, 4}, {"drop"_tag, 6, 6}, {"dust"_tag, 1, 2}}) &&
-        write_group(splash_group, "splash", {{"wave"_tag, 1, 0, central}}) && write_group("stuc"_tag, "arrow lands", {{"stuc"_tag, 1, 0, central, 0.6}}) &&
-        write_group("spli"_tag, "wood breaks", {{"spli"_tag, 3, 4}, {"dust"_tag, 2, 2}}) && write_group("heal"_tag, "wound closes", {{"glow"_tag, 1, 0, central}}) &&
-        write_group(burst_group, "explosion", {{"fire"_tag, 1, 0, central}, {"smok"_tag, 3, 3, central}, {"ston"_tag, 4, 5, central}}, spark_burst, explosion_wave) &&
+        write_group(splash_group, "splash", {{"wave"_tag, 1, 0, central}}) &&
+        write_group("stuc"_tag, "arrow lands", {{"stuc"_tag, 1, 0, central, 0.6}}) &&
+        write_group("spli"_tag, "wood breaks", {{"spli"_tag, 3, 4}, {"dust"_tag, 2, 2}}) &&
+        write_group("heal"_tag, "wound closes", {{"glow"_tag, 1, 0, central}}) &&
+        write_group(burst_group, "explosion",
+            {{"fire"_tag, 1, 0, central}, {"smok"_tag, 3, 3, central}, {"ston"_tag, 4, 5, central}}, spark_burst,
+            explosion_wave) &&
         write_group("zapp"_tag, "lightning strikes", {{"smok"_tag, 2, 2, central}}, spark_burst);
 }
 
@@ -139,11 +147,25 @@ bool write_weapons()
     blow.flags = projectile_is_melee_attack;
     blow.object_tag = floating_body;
     blow.splash_type = NONE;
-    blow.damage = {.type = damage_slashing_metal, .flags = 0, .damage = 76, .damage_range = 70, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
+    blow.damage = {.type = damage_slashing_metal,
+        .flags = 0,
+        .damage = 76,
+        .damage_range = 70,
+        .radius = 0,
+        .radius_range = 0,
+        .rate_of_expansion = 0,
+        .damage_to_velocity = 0};
 
     projectile_definition arrow = make_flying(arrow_flies);
     arrow.detonation_tag = "stuc"_tag;
-    arrow.damage = {.type = damage_slashing_metal, .flags = 0, .damage = 84, .damage_range = 60, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
+    arrow.damage = {.type = damage_slashing_metal,
+        .flags = 0,
+        .damage = 84,
+        .damage_range = 60,
+        .radius = 0,
+        .radius_range = 0,
+        .rate_of_expansion = 0,
+        .damage_to_velocity = 0};
 
     projectile_definition bomb = make_flying(bomb_flies);
     bomb.flags = projectile_can_set_landscape_on_fire;
@@ -153,8 +175,14 @@ bool write_weapons()
     bomb.contrail_tag = "puff"_tag;
     bomb.ticks_between_contrails = 5;
     bomb.splash_type = 1;
-    bomb.damage = {.type = damage_explosion, .flags = damage_has_area | damage_can_stun | damage_detonates_explosives, .damage = 330,
-        .damage_range = 120, .radius = 900, .radius_range = 200, .rate_of_expansion = 90, .damage_to_velocity = 620};
+    bomb.damage = {.type = damage_explosion,
+        .flags = damage_has_area | damage_can_stun | damage_detonates_explosives,
+        .damage = 330,
+        .damage_range = 120,
+        .radius = 900,
+        .radius_range = 200,
+        .rate_of_expansion = 90,
+        .damage_to_velocity = 620};
 
     // What a dead thrower leaves behind lies in wait for the next explosion.
     projectile_definition satchel = bomb;
@@ -169,15 +197,28 @@ bool write_weapons()
     healing.flags = projectile_is_centered_on_target | projectile_is_melee_attack;
     healing.splash_type = NONE;
     healing.detonation_tag = "heal"_tag;
-    healing.damage = {.type = damage_healing, .flags = 0, .damage = 256, .damage_range = 0, .radius = 0, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
+    healing.damage = {.type = damage_healing,
+        .flags = 0,
+        .damage = 256,
+        .damage_range = 0,
+        .radius = 0,
+        .radius_range = 0,
+        .rate_of_expansion = 0,
+        .damage_to_velocity = 0};
 
     projectile_definition bolt = get_default_projectile_definition();
     bolt.flags = projectile_is_lightning;
     bolt.lightning_tag = lightning_strike;
     bolt.object_tag = floating_body;
     bolt.detonation_tag = "zapp"_tag;
-    bolt.damage = {.type = damage_explosive_electricity, .flags = damage_has_area | damage_is_instantaneous | damage_spares_owner, .damage = 150, .damage_range = 90,
-        .radius = 320, .radius_range = 0, .rate_of_expansion = 0, .damage_to_velocity = 0};
+    bolt.damage = {.type = damage_explosive_electricity,
+        .flags = damage_has_area | damage_is_instantaneous | damage_spares_owner,
+        .damage = 150,
+        .damage_range = 90,
+        .radius = 320,
+        .radius_range = 0,
+        .rate_of_expansion = 0,
+        .damage_to_velocity = 0};
     return write_projectile(called_lightning, "lightning", bolt) && write_projectile(carried_bomb, "carried bomb", satchel) &&
         write_projectile(sword_blow, "sword blow", blow) && write_projectile(flying_arrow, "arrow", arrow) &&
         write_projectile(thrown_bomb, "bomb", bomb) && write_projectile(healing_touch, "healing touch", healing);
@@ -202,7 +243,8 @@ bool write_death(figure_kind kind)
     corpse.detonation_frequency = corpse.media_detonation_frequency = 0;
 
     projectile_definition fall = corpse;
-    fall.flags = projectile_uses_owner_colors | projectile_detonates_when_animation_loops | projectile_animates_at_rest | projectile_cannot_be_accelerated;
+    fall.flags = projectile_uses_owner_colors | projectile_detonates_when_animation_loops | projectile_animates_at_rest |
+        projectile_cannot_be_accelerated;
     fall.flight_sequence = figure_dies;
     fall.promotion_fraction = 65535;
     fall.promotion_projectile_tag = lying;
@@ -210,10 +252,13 @@ bool write_death(figure_kind kind)
     projectile_definition flight = corpse; // away from what killed it
     flight.inertia = {-330, 120};
     flight.random_initial_velocity = 14;
-    return write_projectile(lying, (name + " lying").c_str(), corpse) && write_projectile(falling, (name + " falling").c_str(), fall) &&
+    return write_projectile(lying, (name + " lying").c_str(), corpse) &&
+        write_projectile(falling, (name + " falling").c_str(), fall) &&
         write_projectile(flung, (name + " flung").c_str(), flight) &&
-        write_group(violent_death_groups[kind], (name + " is torn away").c_str(), {{flung, 1, 0}, {"bloo"_tag, 2, 3}, {"drop"_tag, 4, 4}, {"dust"_tag, 1, 1}}) &&
-        write_group(death_groups[kind], (name + " dies").c_str(), {{falling, 1, 0, central | on_ground}, {"drop"_tag, 2, 3}, {"dust"_tag, 1, 1, on_ground}});
+        write_group(violent_death_groups[kind], (name + " is torn away").c_str(),
+            {{flung, 1, 0}, {"bloo"_tag, 2, 3}, {"drop"_tag, 4, 4}, {"dust"_tag, 1, 1}}) &&
+        write_group(death_groups[kind], (name + " dies").c_str(),
+            {{falling, 1, 0, central | on_ground}, {"drop"_tag, 2, 3}, {"dust"_tag, 1, 1, on_ground}});
 }
 
 // Effects that the game itself starts; it looks for each of them.
@@ -222,18 +267,32 @@ bool write_built_in_effects()
     projectile_definition mark = get_default_projectile_definition();
     mark.object_tag = floating_body;
     mark.lifespan = {30, 0};
-    if (!write_projectile("indc"_tag, "first indicator trail", mark) || !write_projectile("inst"_tag, "second indicator trail", mark))
+    if (!write_projectile("indc"_tag, "first indicator trail", mark) ||
+        !write_projectile("inst"_tag, "second indicator trail", mark))
         return false;
-    struct effect { tag code; const char *name; tag projectile; };
+    struct effect {
+        tag code;
+        const char *name;
+        tag projectile;
+    };
     constexpr effect groups[] = {
-        {"inhs"_tag, "healing begins", "glow"_tag}, {"inhe"_tag, "being healed", no_tag}, {"inps"_tag, "paralysis begins", "spar"_tag},
-        {"inpe"_tag, "being paralysed", no_tag}, {"inpd"_tag, "paralysed death", no_tag}, {"inss"_tag, "stoning begins", "dust"_tag},
-        {"inse"_tag, "turning to stone", no_tag}, {"insi"_tag, "stone is hit", "ston"_tag}, {"insd"_tag, "stone breaks", "ston"_tag},
-        {"inti"_tag, "brought in", "glow"_tag}, {"into"_tag, "taken out", "glow"_tag}, {"inte"_tag, "brought in slowly", "glow"_tag},
+        {"inhs"_tag, "healing begins", "glow"_tag},
+        {"inhe"_tag, "being healed", no_tag},
+        {"inps"_tag, "paralysis begins", "spar"_tag},
+        {"inpe"_tag, "being paralysed", no_tag},
+        {"inpd"_tag, "paralysed death", no_tag},
+        {"inss"_tag, "stoning begins", "dust"_tag},
+        {"inse"_tag, "turning to stone", no_tag},
+        {"insi"_tag, "stone is hit", "ston"_tag},
+        {"insd"_tag, "stone breaks", "ston"_tag},
+        {"inti"_tag, "brought in", "glow"_tag},
+        {"into"_tag, "taken out", "glow"_tag},
+        {"inte"_tag, "brought in slowly", "glow"_tag},
         {"in01"_tag, "being held", no_tag},
     };
     for (const effect &it : groups)
-        if (!(it.projectile == no_tag ? write_group(it.code, it.name, {}) : write_group(it.code, it.name, {{it.projectile, 1, 1, central}})))
+        if (!(it.projectile == no_tag ? write_group(it.code, it.name, {})
+                                      : write_group(it.code, it.name, {{it.projectile, 1, 1, central}})))
             return false;
     return true;
 }

@@ -37,8 +37,7 @@ struct button_data : control_data {
 button_data *get_button(dialog *owner, uint16_t item) { return get_control_data<button_data>(owner, item); }
 
 // Changes the item's button and redraws it.
-template <class change_procedure>
-void change_button(dialog *owner, uint16_t item, change_procedure change)
+template <class change_procedure> void change_button(dialog *owner, uint16_t item, change_procedure change)
 {
     if (button_data *data = get_button(owner, item)) {
         change(*data);
@@ -64,7 +63,11 @@ void step_state(button_data &data, bool backwards)
     data.state = static_cast<int16_t>((data.state + (backwards ? data.view_count - 1 : 1)) % data.view_count);
 }
 
-struct button_layout { uint32_t image_placement; int16_t image_offset; uint32_t label_flags; };
+struct button_layout {
+    uint32_t image_placement;
+    int16_t image_offset;
+    uint32_t label_flags;
+};
 
 button_layout get_layout(const button_data &data)
 {
@@ -93,11 +96,11 @@ void draw_button(const control_event &event, const button_data &data)
         colors.shading_table = get_collection_shading_table(data.collection, data.shading_table, data.shade_level);
         shape_flags |= shape_has_shading_table;
     }
-    draw_shape(destination, data.collection, data.sequence, is_enabled ? data.state : int16_t{0}, event.item->hilite != 0, area, nullptr,
-        colors, transparency, plain_transparency, shape_flags, offset);
+    draw_shape(destination, data.collection, data.sequence, is_enabled ? data.state : int16_t{0}, event.item->hilite != 0, area,
+        nullptr, colors, transparency, plain_transparency, shape_flags, offset);
     if (data.icon_sequence != NONE)
-        draw_shape(destination, data.icon_collection, data.icon_sequence, 0, 0, area, nullptr, {}, transparency, plain_transparency,
-            placement, offset);
+        draw_shape(destination, data.icon_collection, data.icon_sequence, 0, 0, area, nullptr, {}, transparency,
+            plain_transparency, placement, offset);
     draw_text(destination, nullptr, data.label_area, nullptr, get_interface_font(system_font), plain_text, data.label_color,
         data.label, label_flags, transparency);
 }
@@ -105,7 +108,9 @@ void draw_button(const control_event &event, const button_data &data)
 void choose_button_images(const control_event &event)
 {
     const int16_t width = rect_width(event.item->bounds);
-    const int16_t sequence = width < button_width ? small_button_sequence : width < wide_button_width ? button_sequence : wide_button_sequence;
+    const int16_t sequence = width < button_width ? small_button_sequence
+        : width < wide_button_width               ? button_sequence
+                                                  : wide_button_sequence;
     button_set_shape(event.owner, event.item->id, load_dialog_collection(), sequence);
 }
 
@@ -167,7 +172,8 @@ void button_set_shape(dialog *owner, uint16_t item, int16_t collection, int16_t 
         data.shading_table = NONE;
         data.view_count = static_cast<int16_t>(get_sequence_frame_count(data.collection, sequence, count_views));
         dialog_item *found = find_dialog_item(owner, item);
-        found->flags = static_cast<uint16_t>(data.view_count == 1 ? found->flags | item_flashes_when_hit : found->flags & ~item_flashes_when_hit);
+        found->flags = static_cast<uint16_t>(
+            data.view_count == 1 ? found->flags | item_flashes_when_hit : found->flags & ~item_flashes_when_hit);
         if (data.view_count > 0)
             place_label(owner, item, data);
     });

@@ -31,14 +31,16 @@ rectangle include_shapes(const rectangle &bounds, int16_t collection, int16_t se
     for (int32_t i = 0; i < count; ++i) {
         point2d origin;
         if (const bitmap *image = get_sequence_bitmap(collection, sequence, -1, i, &origin))
-            include_rect(shapes, {static_cast<int16_t>(-origin.y), static_cast<int16_t>(-origin.x),
-                static_cast<int16_t>(image->height - origin.y), static_cast<int16_t>(image->width - origin.x)});
+            include_rect(shapes,
+                {static_cast<int16_t>(-origin.y), static_cast<int16_t>(-origin.x),
+                    static_cast<int16_t>(image->height - origin.y), static_cast<int16_t>(image->width - origin.x)});
     }
     if (rect_is_empty(shapes))
         return bounds;
     rectangle result = bounds;
     const int16_t width = rect_width(shapes), height = rect_height(shapes);
-    include_rect(result, offset_rect(shapes, static_cast<int16_t>(bounds.left + width / 2), static_cast<int16_t>(bounds.top + height / 2)));
+    include_rect(result,
+        offset_rect(shapes, static_cast<int16_t>(bounds.left + width / 2), static_cast<int16_t>(bounds.top + height / 2)));
     return result;
 }
 

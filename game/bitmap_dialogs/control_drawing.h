@@ -11,7 +11,7 @@ constexpr int16_t focus_frame_width = 4;
 
 int16_t load_dialog_collection(); // the pictures and colours of all dialogs
 
-void draw_dark_field(bitmap &destination, const rectangle &r); // a frame, and the background shining through
+void draw_dark_field(bitmap &destination, const rectangle &r);          // a frame, and the background shining through
 void draw_focus_frame(bitmap &destination, const control_event &event); // around the item
 
 // The bounds, grown to hold every picture of the sequence in their middle.

@@ -20,10 +20,11 @@ struct dialog_header { // stored
 static_assert(sizeof(dialog_header) == 12);
 
 constexpr int16_t dialog_header_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _end_bs_array};
-constexpr int16_t control_definition_codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte,
-    _2byte, _2byte, _2byte, _2byte, _end_bs_array};
+constexpr int16_t control_definition_codes[] = {
+    _begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _end_bs_array};
 const registered_byte_swap_definition header_byte_order("dialog header", sizeof(dialog_header), dialog_header_codes);
-const registered_byte_swap_definition control_byte_order("control definition", sizeof(control_definition), control_definition_codes);
+const registered_byte_swap_definition control_byte_order(
+    "control definition", sizeof(control_definition), control_definition_codes);
 
 // The text at the position, which moves behind it. A text without an end has the area's end.
 const char *take_text(const std::vector<char> &texts, size_t &position)
@@ -52,15 +53,16 @@ void load_dialog_definition(dialog *owner, tag layout, rectangle *bounds, int16_
         *bounds = header.bounds;
 
     const int32_t count = header.control_count, size = get_tag_size(found);
-    const int32_t text_offset = static_cast<int32_t>(sizeof(header) + sizeof(control_definition) * static_cast<size_t>(std::max(count, 0)));
+    const int32_t text_offset =
+        static_cast<int32_t>(sizeof(header) + sizeof(control_definition) * static_cast<size_t>(std::max(count, 0)));
     if (count < 0 || text_offset > size) {
         log_message(__FILE__, __LINE__, "dialog '%s' is damaged", tag_to_string(layout));
         return;
     }
     std::vector<control_definition> definitions(static_cast<size_t>(count));
     std::vector<char> texts(static_cast<size_t>(size - text_offset) + 1); // ends the last one
-    if (!tag_file_read(found, sizeof(header), static_cast<uint32_t>(text_offset) - sizeof(header), definitions.data())
-        || !tag_file_read(found, static_cast<uint32_t>(text_offset), static_cast<uint32_t>(size - text_offset), texts.data()))
+    if (!tag_file_read(found, sizeof(header), static_cast<uint32_t>(text_offset) - sizeof(header), definitions.data()) ||
+        !tag_file_read(found, static_cast<uint32_t>(text_offset), static_cast<uint32_t>(size - text_offset), texts.data()))
         return;
     byte_swap_data(control_byte_order, definitions.data(), count);
 

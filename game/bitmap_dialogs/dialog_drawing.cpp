@@ -47,10 +47,7 @@ void add_dialog_dirty_area(dialog *owner, const rectangle &area)
     owner->dirty_area = move_rect(grown, owner->bounds.left, owner->bounds.top);
 }
 
-bool needs_drawing(const dialog &it)
-{
-    return !rect_is_empty(it.dirty_area) || it.state & dialog_has_flagged_items;
-}
+bool needs_drawing(const dialog &it) { return !rect_is_empty(it.dirty_area) || it.state & dialog_has_flagged_items; }
 
 bool is_redrawn_now(const dialog &it) { return it.flags & dialog_is_always_redrawn && !get_modal_dialog(); }
 
@@ -132,7 +129,10 @@ size_t find_open_dialog(const dialog *owner)
 
 } // namespace
 
-void invalidate_dialogs_from(const dialog *first, const rectangle &area) { invalidate_dialogs_after(find_open_dialog(first), area); }
+void invalidate_dialogs_from(const dialog *first, const rectangle &area)
+{
+    invalidate_dialogs_after(find_open_dialog(first), area);
+}
 void invalidate_dialogs_area(const rectangle &area) { invalidate_dialogs_after(0, area); }
 
 void invalidate_dialog(dialog *owner)
@@ -232,16 +232,16 @@ void draw_dialog(bitmap &destination, dialog *owner)
 
 bool rectangle_touches_dialogs(const rectangle &area)
 {
-    return std::any_of(open_dialogs.dialogs.begin(), open_dialogs.dialogs.end(), [&area](const std::unique_ptr<dialog> &it) {
-        return it->state & dialog_is_visible && rects_meet(it->bounds, area);
-    });
+    return std::any_of(open_dialogs.dialogs.begin(), open_dialogs.dialogs.end(),
+        [&area](const std::unique_ptr<dialog> &it) { return it->state & dialog_is_visible && rects_meet(it->bounds, area); });
 }
 
 rectangle get_dialog_overlap(const rectangle &area)
 {
     for (const std::unique_ptr<dialog> &it : open_dialogs.dialogs) {
         rectangle common;
-        if (it->state & dialog_is_visible && !(it->flags & dialog_is_always_redrawn) && intersect_rect(area, it->bounds, common))
+        if (it->state & dialog_is_visible && !(it->flags & dialog_is_always_redrawn) &&
+            intersect_rect(area, it->bounds, common))
             return move_rect(common, -area.left, -area.top);
     }
     return {};
@@ -259,7 +259,8 @@ void render_dialog_image(dialog *owner)
     if (!owner->image)
         return;
     if (owner->flags & dialog_is_always_redrawn)
-        std::memset(owner->image.pixels, 0, static_cast<size_t>(owner->image.bytes_per_row) * static_cast<size_t>(owner->image.height));
+        std::memset(
+            owner->image.pixels, 0, static_cast<size_t>(owner->image.bytes_per_row) * static_cast<size_t>(owner->image.height));
     draw_dialog(owner->image, owner);
 }
 

@@ -1,11 +1,11 @@
 // The player's input in dialogs, and modal runs.
 
+#include "bitmap_dialogs/main_loop_pass.h"
 #include "bitmap_dialogs/open_dialogs.h"
 #include "hardware/screen_windows.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
 #include "simulation/match/game_data.h"
-#include "bitmap_dialogs/main_loop_pass.h"
 
 #include <algorithm>
 #include <array>
@@ -68,19 +68,22 @@ bool step_flash(dialog *owner) // false: none is in progress
     return true;
 }
 
-int16_t to_upper_case(int16_t character) { return character >= 'a' && character <= 'z' ? static_cast<int16_t>(character - 32) : character; }
+int16_t to_upper_case(int16_t character)
+{
+    return character >= 'a' && character <= 'z' ? static_cast<int16_t>(character - 32) : character;
+}
 
 bool is_key_equivalent(const dialog *owner, const dialog_item &item, const input_sample &sample)
 {
     if (item.id == owner->default_item && (sample.typed_key == key_enter || sample.typed_key == keypad_enter))
         return true;
-    const bool is_cancel = sample.typed_key == key_escape
-        || (sample.typed_character == '.' && test_action_flag(sample, action_command_key));
+    const bool is_cancel =
+        sample.typed_key == key_escape || (sample.typed_character == '.' && test_action_flag(sample, action_command_key));
     if (item.id == owner->cancel_item && is_cancel)
         return true;
-    return item.key_character != NONE && sample.typed_character != NONE
-        && to_upper_case(item.key_character) == to_upper_case(sample.typed_character)
-        && (item.key_action_flag == NONE || test_action_flag(sample, item.key_action_flag));
+    return item.key_character != NONE && sample.typed_character != NONE &&
+        to_upper_case(item.key_character) == to_upper_case(sample.typed_character) &&
+        (item.key_action_flag == NONE || test_action_flag(sample, item.key_action_flag));
 }
 
 bool press_key_equivalent(dialog *owner, const input_sample &sample)
@@ -182,9 +185,12 @@ bool hit_dialog_item(dialog *owner, const input_sample *sample, uint16_t item)
     if (!found || (owner->item_filter && !owner->item_filter(owner, item)) || owner->is_closed)
         return false;
     const rectangle &bounds = found->bounds;
-    const input_sample click = {.time = game_data->real_time_ticks, .flags = {},
+    const input_sample click = {.time = game_data->real_time_ticks,
+        .flags = {},
         .mouse_x = static_cast<int16_t>(bounds.left + rect_width(bounds) / 2),
-        .mouse_y = static_cast<int16_t>(bounds.top + rect_height(bounds) / 2), .typed_character = NONE, .typed_key = NONE};
+        .mouse_y = static_cast<int16_t>(bounds.top + rect_height(bounds) / 2),
+        .typed_character = NONE,
+        .typed_key = NONE};
     if (!send_control_message(owner, found, control_track_click, {.sample = sample ? sample : &click}))
         return false;
     flash_item(owner, *found);

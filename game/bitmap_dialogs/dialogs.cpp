@@ -162,7 +162,8 @@ void instantiate_dialog_item(dialog *owner, const control_definition &definition
 
 // Dialogs.
 
-dialog *new_dialog(tag layout, item_hit_procedure item_hit, item_filter_procedure item_filter, int16_t idle_period, uint16_t flags)
+dialog *new_dialog(
+    tag layout, item_hit_procedure item_hit, item_filter_procedure item_filter, int16_t idle_period, uint16_t flags)
 {
     auto made = std::make_unique<dialog>();
     dialog *owner = made.get();

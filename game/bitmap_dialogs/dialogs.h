@@ -57,12 +57,12 @@ static_assert(sizeof(control_definition) == 24 && offsetof(control_definition, b
 // Controls.
 
 enum control_message : int16_t {
-    control_create,        // make item->data from the definition and the text
-    control_initialize,    // the item's flags are its own from now on
-    control_dispose,       // the data is deleted afterwards
-    control_track_click,   // each sample while the mouse is held, and its release. Not 0: the item was hit
-    control_key,           // not 0: the key was used
-    control_change_focus,  // has_focus is what it becomes. Not 0: the item accepts it
+    control_create,       // make item->data from the definition and the text
+    control_initialize,   // the item's flags are its own from now on
+    control_dispose,      // the data is deleted afterwards
+    control_track_click,  // each sample while the mouse is held, and its release. Not 0: the item was hit
+    control_key,          // not 0: the key was used
+    control_change_focus, // has_focus is what it becomes. Not 0: the item accepts it
     control_draw,
     control_state_changed, // enabled or visible
     control_wants_idle,    // not 0: control_idle comes with each frame
@@ -107,13 +107,13 @@ enum dialog_item_flags : uint16_t {
 struct dialog_item {
     control_handler handler;
     uint16_t id;
-    uint16_t flags; // dialog_item_flags
-    uint16_t hilite; // not 0: drawn pressed
+    uint16_t flags;   // dialog_item_flags
+    uint16_t hilite;  // not 0: drawn pressed
     rectangle bounds; // in the dialog
     std::unique_ptr<control_data> data;
-    int16_t key_character = NONE; // keyboard equivalent, any case
+    int16_t key_character = NONE;   // keyboard equivalent, any case
     int16_t key_action_flag = NONE; // that must be set with it
-    uint32_t user_data = 0; // the owner's
+    uint32_t user_data = 0;         // the owner's
 
     bool is_enabled() const { return !(flags & item_is_disabled); }
     bool is_visible() const { return !(flags & item_is_hidden); }
@@ -127,7 +127,7 @@ void register_game_control_types(); // the standard ones and the game's own, at 
 
 // Dialogs.
 
-using item_hit_procedure = void (*)(dialog *owner, int16_t item); // NONE: the idle period is over
+using item_hit_procedure = void (*)(dialog *owner, int16_t item);     // NONE: the idle period is over
 using item_filter_procedure = bool (*)(dialog *owner, uint16_t item); // false refuses a hit
 
 enum dialog_state : uint16_t {
@@ -140,27 +140,27 @@ struct dialog {
     int16_t background_collection = NONE; // NONE: none
     int16_t background_sequence = 0;
     rgb_color fill_color{};
-    rectangle bounds{}; // on the screen
+    rectangle bounds{};     // on the screen
     rectangle dirty_area{}; // on the screen
-    uint16_t flags = 0; // dialog_flags
-    uint16_t state = 0; // dialog_state
+    uint16_t flags = 0;     // dialog_flags
+    uint16_t state = 0;     // dialog_state
     bool is_closed = false; // disposed, and still in use by somebody up the call chain
     uint16_t tracked_item = no_item, focus_item = no_item;
     uint16_t default_item = no_item, cancel_item = no_item; // hit by Return and Escape
-    uint16_t pending_hit_item = no_item; // flashes, and is reported then
+    uint16_t pending_hit_item = no_item;                    // flashes, and is reported then
     int32_t flash_countdown = 0;
     int16_t idle_period = no_idle_period, idle_countdown = no_idle_period; // input samples
     item_hit_procedure item_hit = nullptr;
     item_filter_procedure item_filter = nullptr;
     std::vector<std::unique_ptr<dialog_item>> items; // newest first
-    owned_bitmap image; // on hardware devices
-    bool image_has_changed = false; // whoever shows it clears this
+    owned_bitmap image;                              // on hardware devices
+    bool image_has_changed = false;                  // whoever shows it clears this
 };
 
 // In a modal run the idle period is a time-out, in passes of the main loop: 0 returns after one.
 dialog *new_dialog(tag layout, item_hit_procedure item_hit, item_filter_procedure item_filter, int16_t idle_period,
-    uint16_t flags); // null: no memory
-void dispose_dialog(dialog *owner); // null does nothing
+    uint16_t flags);                                      // null: no memory
+void dispose_dialog(dialog *owner);                       // null does nothing
 void append_dialog_definition(dialog *owner, tag layout); // its items' ids follow those that are there
 void add_dialog_control(dialog *owner, tag type, uint16_t item, const rectangle &bounds, const char *text);
 void remove_dialog_items_after(dialog *owner, int16_t item); // all with greater ids
@@ -201,8 +201,7 @@ dialog_item *get_dialog_item_at_index(dialog *owner, int32_t index);
 control_data *get_control_data(dialog *owner, uint16_t item);
 
 // Null when the item is missing or of another type.
-template <class data_type>
-data_type *get_control_data(dialog *owner, uint16_t item)
+template <class data_type> data_type *get_control_data(dialog *owner, uint16_t item)
 {
     return dynamic_cast<data_type *>(get_control_data(owner, item));
 }
@@ -216,7 +215,7 @@ bool dialog_item_enabled(dialog *owner, uint16_t item);
 bool dialog_item_visible(dialog *owner, uint16_t item);
 void set_dialog_item_enabled(dialog *owner, uint16_t item, bool is_enabled);
 void set_dialog_item_visible(dialog *owner, uint16_t item, bool is_visible);
-dialog_item *bring_dialog_item_to_front(dialog *owner, uint16_t item); // for the mouse; it is drawn first
+dialog_item *bring_dialog_item_to_front(dialog *owner, uint16_t item);          // for the mouse; it is drawn first
 bool hit_dialog_item(dialog *owner, const input_sample *sample, uint16_t item); // null: a click on its middle
 void redraw_control(dialog *owner, uint16_t item);
 
@@ -229,10 +228,10 @@ bool advance_dialog_focus(dialog *owner, bool forward); // false: no item accept
 
 // Drawing. What is invalid is drawn with the next frame.
 
-void idle_dialogs(); // before each frame
+void idle_dialogs();                                                   // before each frame
 bool get_dialogs_dirty_bounds(rectangle &bounds, bool &clears_behind); // false: nothing to draw
-bool draw_dialogs(bitmap &screen); // false: nothing was
-void draw_dialog(bitmap &destination, dialog *owner); // whose origin is the dialog's corner
+bool draw_dialogs(bitmap &screen);                                     // false: nothing was
+void draw_dialog(bitmap &destination, dialog *owner);                  // whose origin is the dialog's corner
 
 void invalidate_dialog(dialog *owner);
 void invalidate_all_dialogs();

@@ -30,8 +30,7 @@ list_engine *get_list(dialog *owner, uint16_t item)
     return data ? &data->list : nullptr;
 }
 
-template <class change_procedure>
-void change_list(dialog *owner, uint16_t item, change_procedure change)
+template <class change_procedure> void change_list(dialog *owner, uint16_t item, change_procedure change)
 {
     if (list_engine *list = get_list(owner, item)) {
         change(*list);
@@ -115,12 +114,8 @@ bool handle_key(list_engine &list, const input_sample &sample)
     int32_t row = NONE;
     switch (sample.typed_key) {
     case key_page_up:
-    case key_page_down:
-        list_scroll_by_part(list, sample.typed_key == key_page_up ? list_page_up : list_page_down);
-        return true;
-    case key_up:
-        row = selected == NONE ? find_selectable_row(list, 0, 1) : find_selectable_row(list, selected - 1, -1);
-        break;
+    case key_page_down: list_scroll_by_part(list, sample.typed_key == key_page_up ? list_page_up : list_page_down); return true;
+    case key_up: row = selected == NONE ? find_selectable_row(list, 0, 1) : find_selectable_row(list, selected - 1, -1); break;
     case key_down:
         row = selected == NONE ? find_selectable_row(list, last, -1) : find_selectable_row(list, selected + 1, 1);
         break;
@@ -170,8 +165,8 @@ int32_t list_control_handler(const control_event &event)
     }
 }
 
-void draw_text_row(bitmap &destination, const rectangle &row, const rectangle &clip, int16_t font, uint16_t state, int16_t color,
-    const char *text, uint16_t fill_transparency)
+void draw_text_row(bitmap &destination, const rectangle &row, const rectangle &clip, int16_t font, uint16_t state,
+    int16_t color, const char *text, uint16_t fill_transparency)
 {
     if (state & row_is_selected)
         fill_rect(destination, get_dialog_color(selected_row_fill_color), row, &clip, fill_transparency);

@@ -23,8 +23,8 @@ struct list_control_data : control_data {
 int32_t list_control_handler(const control_event &event);
 
 // For draw procedures: a row of one text, in a colour of dialog_color.
-void draw_text_row(bitmap &destination, const rectangle &row, const rectangle &clip, int16_t font, uint16_t state, int16_t color,
-    const char *text, uint16_t fill_transparency = 16384);
+void draw_text_row(bitmap &destination, const rectangle &row, const rectangle &clip, int16_t font, uint16_t state,
+    int16_t color, const char *text, uint16_t fill_transparency = 16384);
 
 // Rows. NONE, null or false when there is no such row.
 int16_t list_control_add_row(dialog *owner, uint16_t item, const void *data, int32_t size, int16_t row_height, bool selectable);
@@ -49,7 +49,7 @@ const record *list_control_get_record(dialog *owner, uint16_t item, int32_t row)
 }
 
 // Selection.
-int32_t list_control_get_selection(dialog *owner, uint16_t item); // NONE
+int32_t list_control_get_selection(dialog *owner, uint16_t item);                        // NONE
 int32_t list_control_get_next_selected(dialog *owner, uint16_t item, int32_t first_row); // NONE
 void list_control_select_row(dialog *owner, uint16_t item, int32_t row);
 void list_control_deselect_all(dialog *owner, uint16_t item);
@@ -73,8 +73,7 @@ int16_t list_control_get_row_height(dialog *owner, uint16_t item);
 int16_t list_control_get_width(dialog *owner, uint16_t item);
 int16_t list_control_get_font(dialog *owner, uint16_t item);
 
-template <class value>
-value *list_control_get_user_value(dialog *owner, uint16_t item)
+template <class value> value *list_control_get_user_value(dialog *owner, uint16_t item)
 {
     auto *data = get_control_data<list_control_data>(owner, item);
     return data ? static_cast<value *>(data->user_value.get()) : nullptr;

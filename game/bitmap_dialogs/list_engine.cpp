@@ -20,7 +20,10 @@ constexpr int32_t maximum_row_size = 65535;
 enum scroll_bar_view : int16_t { plain_part, held_part, part_is_not_needed };
 
 int32_t get_row_count(const list_engine &list) { return static_cast<int32_t>(list.rows.size()); }
-int32_t get_scroll_limit(const list_engine &list) { return std::max(0, get_list_rows_height(list) - get_list_view_height(list)); }
+int32_t get_scroll_limit(const list_engine &list)
+{
+    return std::max(0, get_list_rows_height(list) - get_list_view_height(list));
+}
 
 // Above rows that don't fill the view and are aligned to its bottom.
 int32_t get_free_height(const list_engine &list)
@@ -33,13 +36,16 @@ int32_t get_row_width(const list_engine &list) { return rect_width(list.bounds) 
 // From a row on: those before it stand as they stood.
 void lay_out_rows(list_engine &list, int32_t first_row)
 {
-    int32_t top = first_row > 0 ? list.rows[static_cast<size_t>(first_row - 1)].top + list.rows[static_cast<size_t>(first_row - 1)].height : 0;
+    int32_t top = first_row > 0
+        ? list.rows[static_cast<size_t>(first_row - 1)].top + list.rows[static_cast<size_t>(first_row - 1)].height
+        : 0;
     for (int32_t row = first_row; row < get_row_count(list); ++row) {
         list.rows[static_cast<size_t>(row)].top = top;
         top += list.rows[static_cast<size_t>(row)].height;
     }
     const bool overflows = get_scroll_limit(list) > 0;
-    list.options = static_cast<uint16_t>(overflows ? list.options | list_needs_scroll_bar : list.options & ~list_needs_scroll_bar);
+    list.options =
+        static_cast<uint16_t>(overflows ? list.options | list_needs_scroll_bar : list.options & ~list_needs_scroll_bar);
     list_scroll_to(list, list.scroll_position);
 }
 
@@ -58,8 +64,8 @@ int32_t find_place(const list_engine &list, const void *data, uint16_t size)
 // The first row that isn't wholly above the position.
 int32_t find_row_at(const list_engine &list, int32_t position)
 {
-    auto place = std::partition_point(list.rows.begin(), list.rows.end(),
-        [position](const list_row &row) { return row.top + row.height <= position; });
+    auto place = std::partition_point(
+        list.rows.begin(), list.rows.end(), [position](const list_row &row) { return row.top + row.height <= position; });
     return static_cast<int32_t>(place - list.rows.begin());
 }
 
@@ -122,11 +128,12 @@ void draw_scroll_bar(const list_engine &list, bitmap &destination)
     const int16_t collection = load_dialog_collection();
     scroll_bar bar = get_scroll_bar(list);
     if (list.options & list_has_scroll_bar_background)
-        draw_tiled_shape_box(destination, collection, scroll_bar_background_sequence, is_needed ? plain_part : part_is_not_needed,
-            bar.area, nullptr, {});
+        draw_tiled_shape_box(destination, collection, scroll_bar_background_sequence,
+            is_needed ? plain_part : part_is_not_needed, bar.area, nullptr, {});
     auto draw_part = [&](list_part part, rectangle &area, uint32_t placement) {
         const scroll_bar_view view = !is_needed ? part_is_not_needed : list.tracked_part == part ? held_part : plain_part;
-        draw_shape(destination, collection, scroll_bar_sequence, view, part, area, nullptr, {}, 0, plain_transparency, placement);
+        draw_shape(
+            destination, collection, scroll_bar_sequence, view, part, area, nullptr, {}, 0, plain_transparency, placement);
     };
     draw_part(list_up_arrow, bar.area, shape_at_top);
     draw_part(list_down_arrow, bar.area, shape_at_bottom);
@@ -194,7 +201,8 @@ int16_t list_add_row(list_engine &list, const void *data, int32_t size, int16_t 
 
 void list_remove_rows(list_engine &list, int32_t first_row, int32_t count)
 {
-    const int32_t first = std::clamp(first_row, 0, get_row_count(list)), end = std::clamp(first_row + count, first, get_row_count(list));
+    const int32_t first = std::clamp(first_row, 0, get_row_count(list)),
+                  end = std::clamp(first_row + count, first, get_row_count(list));
     list.rows.erase(list.rows.begin() + first, list.rows.begin() + end);
     lay_out_rows(list, first);
 }
@@ -216,8 +224,9 @@ int32_t list_find_row(const list_engine &list, const void *data, int32_t size, l
 {
     for (int32_t row = 0; row < get_row_count(list); ++row) {
         const std::vector<uint8_t> &bytes = list.rows[static_cast<size_t>(row)].data;
-        const bool is_equal = match ? match(bytes.data(), data, static_cast<uint16_t>(bytes.size()), static_cast<uint16_t>(size))
-                                    : bytes.size() <= static_cast<size_t>(size) && !std::memcmp(bytes.data(), data, bytes.size());
+        const bool is_equal = match
+            ? match(bytes.data(), data, static_cast<uint16_t>(bytes.size()), static_cast<uint16_t>(size))
+            : bytes.size() <= static_cast<size_t>(size) && !std::memcmp(bytes.data(), data, bytes.size());
         if (is_equal)
             return row;
     }
@@ -241,8 +250,10 @@ void list_sort(list_engine &list)
     for (size_t i = 0; i < order.size(); ++i)
         order[i] = static_cast<int32_t>(i);
     heapsort(order.data(), static_cast<uint32_t>(order.size()), [&list](int32_t a, int32_t b) {
-        const std::vector<uint8_t> &first = list.rows[static_cast<size_t>(a)].data, &second = list.rows[static_cast<size_t>(b)].data;
-        return list.compare(first.data(), static_cast<uint16_t>(first.size()), second.data(), static_cast<uint16_t>(second.size()));
+        const std::vector<uint8_t> &first = list.rows[static_cast<size_t>(a)].data,
+                                   &second = list.rows[static_cast<size_t>(b)].data;
+        return list.compare(
+            first.data(), static_cast<uint16_t>(first.size()), second.data(), static_cast<uint16_t>(second.size()));
     });
     std::vector<list_row> sorted;
     sorted.reserve(order.size());
@@ -292,7 +303,10 @@ int32_t list_next_selected_row(const list_engine &list, int32_t first_row)
 // Scrolling.
 
 int32_t get_list_view_height(const list_engine &list) { return rect_height(list.bounds) - 2 * list.vertical_margin; }
-int32_t get_list_rows_height(const list_engine &list) { return list.rows.empty() ? 0 : list.rows.back().top + list.rows.back().height; }
+int32_t get_list_rows_height(const list_engine &list)
+{
+    return list.rows.empty() ? 0 : list.rows.back().top + list.rows.back().height;
+}
 
 void list_scroll_to(list_engine &list, int32_t position)
 {
@@ -341,7 +355,8 @@ void draw_list(const list_engine &list, bitmap &destination, bool is_enabled)
         const list_row &it = list.rows[static_cast<size_t>(row)];
         if (it.top >= view_end)
             break;
-        const rectangle area = {static_cast<int16_t>(it.top + to_dialog), left, static_cast<int16_t>(it.top + it.height + to_dialog), right};
+        const rectangle area = {
+            static_cast<int16_t>(it.top + to_dialog), left, static_cast<int16_t>(it.top + it.height + to_dialog), right};
         const rectangle clip = {static_cast<int16_t>(std::max(it.top, list.scroll_position) + to_dialog), left,
             static_cast<int16_t>(std::min(it.top + it.height, view_end) + to_dialog), right};
         uint16_t state = it.state;

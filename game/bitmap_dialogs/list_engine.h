@@ -81,7 +81,7 @@ list_engine new_list_engine(const rectangle &bounds, uint16_t options);
 
 int16_t list_add_row(list_engine &list, const void *data, int32_t size, int16_t row_height, bool selectable);
 void list_remove_rows(list_engine &list, int32_t first_row, int32_t count);
-const list_row *list_get_row(const list_engine &list, int32_t row); // null when there is none
+const list_row *list_get_row(const list_engine &list, int32_t row);                // null when there is none
 void list_set_row(list_engine &list, int32_t row, const void *data, int32_t size); // as many bytes as the row has
 int32_t list_find_row(const list_engine &list, const void *data, int32_t size, list_match_procedure match); // NONE
 void list_set_row_height(list_engine &list, int16_t height);

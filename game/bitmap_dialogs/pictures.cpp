@@ -27,8 +27,7 @@ struct picture_data : control_data {
     std::optional<uint32_t> fade_start; // real-time ticks
 };
 
-template <class change_procedure>
-void change_picture(dialog *owner, uint16_t item, change_procedure change)
+template <class change_procedure> void change_picture(dialog *owner, uint16_t item, change_procedure change)
 {
     if (auto *data = get_control_data<picture_data>(owner, item)) {
         change(*data);
@@ -57,8 +56,8 @@ void draw_frame(const control_event &event, picture_data &data, rectangle &area)
 {
     auto draw = [&](int32_t frame, uint16_t transparency) {
         area = event.item->bounds;
-        draw_shape(*event.destination, data.collection, data.sequence, -1, static_cast<int16_t>(frame), area, nullptr, {data.hue_values},
-            transparency, plain_transparency, (data.placement & ~picture_fades_over) | shape_returns_area);
+        draw_shape(*event.destination, data.collection, data.sequence, -1, static_cast<int16_t>(frame), area, nullptr,
+            {data.hue_values}, transparency, plain_transparency, (data.placement & ~picture_fades_over) | shape_returns_area);
     };
     const uint16_t transparency = data.fade_start ? step_fade(event, data) : data.transparency;
     if (data.fade_start)
@@ -74,8 +73,8 @@ void draw_picture(const control_event &event, picture_data &data)
     else if (data.fill_color)
         fill_rect(*event.destination, *data.fill_color, area, nullptr, data.transparency);
     if (!data.caption.empty())
-        draw_text(*event.destination, nullptr, {area.bottom, area.left, event.item->bounds.bottom, area.right}, nullptr, data.caption_font,
-            plain_text, data.caption_color, data.caption.c_str(), data.caption_flags, data.transparency);
+        draw_text(*event.destination, nullptr, {area.bottom, area.left, event.item->bounds.bottom, area.right}, nullptr,
+            data.caption_font, plain_text, data.caption_color, data.caption.c_str(), data.caption_flags, data.transparency);
 }
 
 } // namespace
@@ -138,7 +137,8 @@ void bitmap_control_set_transparency(dialog *owner, uint16_t item, uint16_t tran
     change_picture(owner, item, [=](picture_data &data) { data.transparency = transparency; });
 }
 
-void bitmap_control_set_text(dialog *owner, uint16_t item, int16_t font, const rgb_color &color, uint32_t flags, const char *text)
+void bitmap_control_set_text(
+    dialog *owner, uint16_t item, int16_t font, const rgb_color &color, uint32_t flags, const char *text)
 {
     if (auto *data = get_control_data<picture_data>(owner, item)) {
         data->caption_font = font;

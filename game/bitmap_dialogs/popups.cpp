@@ -51,7 +51,8 @@ void draw_popup_entry(bitmap &destination, const rectangle &entry, const void *d
     draw_popup_text(destination, entry, std::string(text, strnlen(text, static_cast<size_t>(size))).c_str(), font, state);
 }
 
-void draw_popup_menu_entry(bitmap &destination, const rectangle &entry, const void *data, int16_t size, int16_t font, uint16_t state)
+void draw_popup_menu_entry(
+    bitmap &destination, const rectangle &entry, const void *data, int16_t size, int16_t font, uint16_t state)
 {
     if (size == sizeof(popup_menu_entry))
         draw_popup_text(destination, entry, static_cast<const popup_menu_entry *>(data)->text, font, state & entry_is_hovered);
@@ -60,10 +61,12 @@ void draw_popup_menu_entry(bitmap &destination, const rectangle &entry, const vo
 void draw_triangle(bitmap &destination, const rectangle &line, bool points_up)
 {
     constexpr int16_t lines = 6;
-    const int16_t top = static_cast<int16_t>(line.top + (rect_height(line) - lines) / 2), left = static_cast<int16_t>(line.right - 18);
+    const int16_t top = static_cast<int16_t>(line.top + (rect_height(line) - lines) / 2),
+                  left = static_cast<int16_t>(line.right - 18);
     for (int16_t i = 0; i < lines; ++i) {
         const int16_t y = static_cast<int16_t>(top + (points_up ? lines - 1 - i : i));
-        draw_line(destination, black_color, {static_cast<int16_t>(left + i), y}, {static_cast<int16_t>(left + 10 - i), y}, nullptr);
+        draw_line(
+            destination, black_color, {static_cast<int16_t>(left + i), y}, {static_cast<int16_t>(left + 10 - i), y}, nullptr);
     }
 }
 
@@ -86,7 +89,8 @@ void draw_popup(const control_event &event, const popup_data &data)
     const rectangle &bounds = event.item->bounds;
     draw_box(destination, bounds);
     const int32_t first = std::max(data.first_shown, 0), last = std::min(data.last_shown, data.get_count() - 1);
-    rectangle line = {bounds.top, bounds.left, static_cast<int16_t>(bounds.top + data.entry_height), static_cast<int16_t>(bounds.right - shadow_size)};
+    rectangle line = {bounds.top, bounds.left, static_cast<int16_t>(bounds.top + data.entry_height),
+        static_cast<int16_t>(bounds.right - shadow_size)};
     for (int32_t entry = first; entry <= last; ++entry) {
         const popup_entry &it = data.entries[static_cast<size_t>(entry)];
         const bool is_hovered = data.is_open && entry == data.current;
@@ -135,8 +139,9 @@ void hover(const control_event &event, popup_data &data)
 {
     const int32_t line = (event.sample->mouse_y - event.item->bounds.top) / std::max<int32_t>(data.entry_height, 1);
     data.current = std::clamp(line + data.first_shown, data.first_shown, data.last_shown);
-    const int32_t shift = data.current == data.first_shown && data.first_shown > 0 ? -1
-        : data.current == data.last_shown && data.last_shown < data.get_count() - 1 ? 1 : 0;
+    const int32_t shift = data.current == data.first_shown && data.first_shown > 0  ? -1
+        : data.current == data.last_shown && data.last_shown < data.get_count() - 1 ? 1
+                                                                                    : 0;
     data.first_shown += shift;
     data.last_shown += shift;
 }
@@ -282,7 +287,8 @@ void popup_set_draw_proc(dialog *owner, uint16_t item, popup_draw_procedure draw
 const popup_menu_entry *popup_menu_get_selected(dialog *owner, uint16_t item)
 {
     const std::vector<uint8_t> *data = popup_get_entry(owner, item, popup_get_selection(owner, item));
-    return data && data->size() == sizeof(popup_menu_entry) ? reinterpret_cast<const popup_menu_entry *>(data->data()) : nullptr;
+    return data && data->size() == sizeof(popup_menu_entry) ? reinterpret_cast<const popup_menu_entry *>(data->data())
+                                                            : nullptr;
 }
 
 } // namespace vask

@@ -17,8 +17,8 @@ enum popup_entry_state : uint16_t {
     entry_is_disabled = 1,
     entry_is_hovered = 2, // while the popup is open
 };
-using popup_draw_procedure = void (*)(bitmap &destination, const rectangle &entry, const void *data, int16_t size, int16_t font,
-    uint16_t state);
+using popup_draw_procedure = void (*)(
+    bitmap &destination, const rectangle &entry, const void *data, int16_t size, int16_t font, uint16_t state);
 
 int32_t popup_control_handler(const control_event &event);
 int32_t popup_menu_handler(const control_event &event);
@@ -29,7 +29,7 @@ void popup_add_strings(dialog *owner, uint16_t item, tag strings, uint32_t enabl
 void popup_add_all_strings(dialog *owner, uint16_t item, tag strings);
 void popup_set_entry_enabled(dialog *owner, uint16_t item, int32_t entry, bool is_enabled);
 void popup_remove_all(dialog *owner, uint16_t item);
-int32_t popup_get_count(dialog *owner, uint16_t item); // NONE without the item
+int32_t popup_get_count(dialog *owner, uint16_t item);                                    // NONE without the item
 const std::vector<uint8_t> *popup_get_entry(dialog *owner, uint16_t item, int32_t entry); // null when there is none
 void popup_select(dialog *owner, uint16_t item, int32_t entry);
 int32_t popup_get_selection(dialog *owner, uint16_t item); // NONE

@@ -1,12 +1,12 @@
 // The dialog of definitions/loading_progress.h.
 
 #include "bitmap_dialogs/dialogs.h"
+#include "bitmap_dialogs/main_loop_pass.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/value_controls.h"
 #include "cseries/system_services.h"
 #include "definitions/loading_progress.h"
 #include "hardware/screen_windows.h"
-#include "bitmap_dialogs/main_loop_pass.h"
 #include "input/application.h"
 
 namespace vask {

@@ -35,8 +35,7 @@ int32_t get_row_opacity(const scrolling_text_data &data, int32_t row, int32_t he
     return opacity * data.opacity / 256;
 }
 
-template <int16_t format>
-void draw_rows(const control_event &event, const scrolling_text_data &data)
+template <int16_t format> void draw_rows(const control_event &event, const scrolling_text_data &data)
 {
     using pixel = pixel_of<format>;
     const rectangle &bounds = event.item->bounds;
@@ -91,7 +90,8 @@ int32_t scrolling_text_handler(const control_event &event)
     }
 }
 
-void scrolling_text_set_text(dialog *owner, uint16_t item, uint16_t parameter, const rgb_color &color, int16_t font, const char *text)
+void scrolling_text_set_text(
+    dialog *owner, uint16_t item, uint16_t parameter, const rgb_color &color, int16_t font, const char *text)
 {
     auto *data = get_control_data<scrolling_text_data>(owner, item);
     if (!data)

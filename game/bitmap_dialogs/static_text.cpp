@@ -30,8 +30,8 @@ int32_t static_text_handler(const control_event &event)
     const auto *data = dynamic_cast<const static_text_data *>(event.item->data.get());
     if (event.message != control_draw || !data)
         return default_control_handler(event);
-    draw_text(*event.destination, nullptr, event.item->bounds, &event.item->bounds, data->font, data->style, data->color, data->text,
-        data->flags, event.item->is_enabled() ? 0 : half_transparency);
+    draw_text(*event.destination, nullptr, event.item->bounds, &event.item->bounds, data->font, data->style, data->color,
+        data->text, data->flags, event.item->is_enabled() ? 0 : half_transparency);
     return 0;
 }
 

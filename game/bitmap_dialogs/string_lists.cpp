@@ -15,11 +15,12 @@ int32_t compare_string_rows(const void *a, uint16_t, const void *b, uint16_t)
     return compare_strings_ignoring_case(static_cast<const string_row *>(a)->text, static_cast<const string_row *>(b)->text);
 }
 
-void draw_string_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font,
-    uint16_t state)
+void draw_string_row(
+    bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
 {
     const int16_t color = state & row_is_selected ? selected_row_text_color
-        : state & row_is_selectable ? selectable_row_color : other_row_color;
+        : state & row_is_selectable               ? selectable_row_color
+                                                  : other_row_color;
     draw_text_row(destination, row, clip, font, state, color, static_cast<const string_row *>(data)->text);
 }
 
@@ -41,7 +42,8 @@ int32_t string_list_handler(const control_event &event)
         list_control_set_compare_proc(event.owner, item, compare_string_rows);
         list_control_set_text_offset(event.owner, item, offsetof(string_row, text));
         list_control_set_row_height(event.owner, item, get_font_line_height(get_interface_font(system_font)));
-        list_control_set_flags(event.owner, item, list_has_dark_background | list_has_scroll_bar_background | list_keeps_selection, true);
+        list_control_set_flags(
+            event.owner, item, list_has_dark_background | list_has_scroll_bar_background | list_keeps_selection, true);
     }
     return list_control_handler(event);
 }

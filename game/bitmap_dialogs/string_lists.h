@@ -17,7 +17,7 @@ int32_t string_list_handler(const control_event &event);
 void string_list_add_strings(dialog *owner, uint16_t item, tag strings, uint32_t selectable_mask, bool add_all);
 int16_t string_list_add_string(dialog *owner, uint16_t item, const char *text, int32_t value, bool selectable);
 
-int32_t string_list_get_selected_value(dialog *owner, uint16_t item); // NONE
+int32_t string_list_get_selected_value(dialog *owner, uint16_t item);       // NONE
 bool string_list_select_value(dialog *owner, uint16_t item, int32_t value); // false: there is none to select
 void string_list_select_first(dialog *owner, uint16_t item);
 bool string_list_set_string(dialog *owner, uint16_t item, int32_t value, const char *text);

@@ -18,10 +18,12 @@ int32_t compare_tag_rows(const void *a, uint16_t, const void *b, uint16_t)
     return compare_strings_ignoring_case(static_cast<const tag_row *>(a)->name, static_cast<const tag_row *>(b)->name);
 }
 
-void draw_tag_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
+void draw_tag_row(
+    bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
 {
     const int16_t color = state & row_is_selected ? selected_row_text_color
-        : state & row_is_selectable ? selectable_row_color : other_row_color;
+        : state & row_is_selectable               ? selectable_row_color
+                                                  : other_row_color;
     draw_text_row(destination, row, clip, font, state, color, static_cast<const tag_row *>(data)->name, 0);
 }
 

@@ -148,7 +148,8 @@ void draw_field(const control_event &event, const text_edit &edit)
 void create_field(const control_event &event)
 {
     auto data = std::make_unique<text_field_data>();
-    data->edit = new_text_edit(event.definition->bounds, static_cast<uint16_t>(event.definition->control_flags | edit_has_focus_frame));
+    data->edit =
+        new_text_edit(event.definition->bounds, static_cast<uint16_t>(event.definition->control_flags | edit_has_focus_frame));
     text_edit_set_text(data->edit, event.text);
     data->edit.user_value = machine_tick_count();
     event.item->data = std::move(data);
@@ -205,10 +206,7 @@ void text_edit_set_style(text_edit &edit, int16_t font, uint32_t text_flags, con
     edit.color = color;
 }
 
-void text_edit_set_flags(text_edit &edit, uint16_t flags, bool on)
-{
-    set_flags(edit.flags, flags, on);
-}
+void text_edit_set_flags(text_edit &edit, uint16_t flags, bool on) { set_flags(edit.flags, flags, on); }
 
 bool text_edit_handle_key(text_edit &edit, const input_sample &sample)
 {
@@ -246,8 +244,8 @@ void text_edit_draw(const text_edit &edit, bitmap &destination, bool with_caret)
     const bool shows_caret = with_caret && !(edit.flags & edit_hides_selection);
     if (shows_caret && !selected.empty()) {
         const int16_t width = get_text_width(edit.font, plain_text, selected.c_str());
-        const rectangle highlight = {area.top, left, area.bottom,
-            after.empty() ? area.right : std::min(area.right, static_cast<int16_t>(left + width))};
+        const rectangle highlight = {
+            area.top, left, area.bottom, after.empty() ? area.right : std::min(area.right, static_cast<int16_t>(left + width))};
         fill_rect(destination, white_color, highlight, nullptr, selection_transparency);
         draw_part(selected, black_color, edit.text_flags & ~uint32_t{text_has_shadow});
     } else {
@@ -255,7 +253,8 @@ void text_edit_draw(const text_edit &edit, bitmap &destination, bool with_caret)
     }
     if (shows_caret && selected.empty() && edit.flags & edit_caret_is_lit) {
         const int16_t height = get_font_line_height(edit.font);
-        const int16_t indent = edit.text_flags & text_is_centered_vertically ? static_cast<int16_t>((rect_height(area) - height) / 2) : int16_t{0};
+        const int16_t indent =
+            edit.text_flags & text_is_centered_vertically ? static_cast<int16_t>((rect_height(area) - height) / 2) : int16_t{0};
         const int16_t top = static_cast<int16_t>(area.top + pen.y + indent);
         draw_line(destination, edit.color, {left, top}, {left, static_cast<int16_t>(top + height - 1)}, &area);
     }
@@ -275,23 +274,13 @@ int32_t edit_control_handler(const control_event &event)
         return 0;
     edit->bounds = event.item->bounds;
     switch (event.message) {
-    case control_track_click:
-        track_press(event, *edit);
-        return 0; // a field is never hit
-    case control_key:
-        edit->user_value = machine_tick_count();
-        return text_edit_handle_key(*edit, *event.sample);
-    case control_change_focus:
-        return change_focus(event, *edit);
-    case control_draw:
-        draw_field(event, *edit);
-        return 0;
-    case control_wants_idle:
-        return 1;
-    case control_idle:
-        return blink_caret(event, *edit);
-    default:
-        return 0;
+    case control_track_click: track_press(event, *edit); return 0; // a field is never hit
+    case control_key: edit->user_value = machine_tick_count(); return text_edit_handle_key(*edit, *event.sample);
+    case control_change_focus: return change_focus(event, *edit);
+    case control_draw: draw_field(event, *edit); return 0;
+    case control_wants_idle: return 1;
+    case control_idle: return blink_caret(event, *edit);
+    default: return 0;
     }
 }
 
@@ -310,9 +299,7 @@ int32_t key_field_handler(const control_event &event)
 {
     text_edit *edit = get_edit(*event.item);
     switch (event.message) {
-    case control_initialize:
-        event.item->user_data = static_cast<uint32_t>(load_string_list("inkn"_tag));
-        return 0;
+    case control_initialize: event.item->user_data = static_cast<uint32_t>(load_string_list("inkn"_tag)); return 0;
     case control_track_click:
         if (edit && !test_action_flag(*event.sample, action_left_button)) {
             edit->mouse_state = mouse_is_up;
@@ -325,8 +312,7 @@ int32_t key_field_handler(const control_event &event)
         key_field_set_key(event.owner, event.item->id, event.sample->typed_key);
         advance_dialog_focus(event.owner, true);
         return 1;
-    default:
-        return edit_control_handler(event);
+    default: return edit_control_handler(event);
     }
 }
 

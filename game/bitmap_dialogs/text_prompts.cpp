@@ -18,7 +18,9 @@ enum prompt_item : uint16_t { accept_item = 1, cancel_item, name_item, tags_item
 enum choice_item : uint16_t { choice_title_item = 3, choice_tags_item };
 constexpr uint16_t question_item = 3;
 
-struct question_texts { int16_t saved_game, film; };
+struct question_texts {
+    int16_t saved_game, film;
+};
 constexpr question_texts replace_question = {string_replace_saved_game, string_replace_film};
 constexpr question_texts delete_question = {string_delete_saved_game, string_delete_film};
 
@@ -42,7 +44,8 @@ bool run_prompt(dialog *prompt)
 bool ask(tag layout, const question_texts &question, tag group, const char *name)
 {
     dialog *prompt = open_prompt(layout, "innb"_tag);
-    const char *text = find_resource_string(first_resource_string_list, group == saved_game_group ? question.saved_game : question.film);
+    const char *text =
+        find_resource_string(first_resource_string_list, group == saved_game_group ? question.saved_game : question.film);
     static_text_set_text(prompt, question_item, fill_text(text, {name}).c_str());
     const bool is_agreed = run_prompt(prompt);
     dispose_dialog(prompt);
@@ -65,7 +68,8 @@ std::vector<tag_identifier> find_tags_with_name(tag group, const char *name, tag
     std::vector<tag_identifier> found = search_tags(criteria);
     const std::string stored_name = get_stored_name(name);
     std::erase_if(found, [&](tag_identifier it) {
-        return get_tag_subgroup(it) == get_tag_subgroup(except) || compare_strings_ignoring_case(get_tag_name(it), stored_name.c_str());
+        return get_tag_subgroup(it) == get_tag_subgroup(except) ||
+            compare_strings_ignoring_case(get_tag_name(it), stored_name.c_str());
     });
     return found;
 }

@@ -18,8 +18,7 @@ namespace {
 constexpr int16_t slider_sequence = 14, number_arrows_sequence = 15;
 constexpr rgb_color blue_color = {0, 0, 65535, 0};
 
-template <class data_type>
-data_type *get_data(const control_event &event)
+template <class data_type> data_type *get_data(const control_event &event)
 {
     return dynamic_cast<data_type *>(event.item->data.get());
 }
@@ -64,8 +63,9 @@ void step_value(number_field_data &data, bool up, bool to_the_limit)
 void hold_arrow(const control_event &event, number_field_data &data)
 {
     const point2d point = get_point(event);
-    data.arrow = !point_in_rect(data.bounds, point) ? no_arrow
-        : point.y < data.bounds.top + rect_height(data.bounds) / 2 ? up_arrow : down_arrow;
+    data.arrow = !point_in_rect(data.bounds, point)                ? no_arrow
+        : point.y < data.bounds.top + rect_height(data.bounds) / 2 ? up_arrow
+                                                                   : down_arrow;
     const uint32_t now = game_data->real_time_ticks;
     if (data.arrow == no_arrow || (data.has_stepped && now - data.last_step_time <= ticks_between_steps))
         return;
@@ -127,8 +127,10 @@ int32_t track_slider(const control_event &event, slider_data &data)
     if (!is_held(event)) {
         data.is_dragged = false;
     } else if (data.is_dragged && length > 0) {
-        const int64_t range = int64_t{data.maximum} - data.minimum, moved = event.sample->mouse_x - bounds.left - thumb_width / 2;
-        data.value = static_cast<int32_t>(std::clamp<int64_t>(moved * range / length + data.minimum, data.minimum, std::max(data.minimum, data.maximum)));
+        const int64_t range = int64_t{data.maximum} - data.minimum,
+                      moved = event.sample->mouse_x - bounds.left - thumb_width / 2;
+        data.value = static_cast<int32_t>(
+            std::clamp<int64_t>(moved * range / length + data.minimum, data.minimum, std::max(data.minimum, data.maximum)));
     } else if (point_in_rect(get_thumb(bounds, data), get_point(event))) {
         data.is_dragged = true;
     } else {
@@ -142,10 +144,17 @@ int32_t track_slider(const control_event &event, slider_data &data)
 
 constexpr int16_t full_bar = 256;
 
-struct progress_bar_data : control_data { int16_t value = 0; };
-struct gauge_data : control_data { int16_t first_value = 0, second_value = 0; };
+struct progress_bar_data : control_data {
+    int16_t value = 0;
+};
+struct gauge_data : control_data {
+    int16_t first_value = 0, second_value = 0;
+};
 
-int16_t get_filled_width(const rectangle &bounds, int16_t value) { return static_cast<int16_t>(value * rect_width(bounds) / full_bar); }
+int16_t get_filled_width(const rectangle &bounds, int16_t value)
+{
+    return static_cast<int16_t>(value * rect_width(bounds) / full_bar);
+}
 
 void draw_bar(const control_event &event, int16_t value)
 {
@@ -154,8 +163,7 @@ void draw_bar(const control_event &event, int16_t value)
     fill_rect(*event.destination, blue_color, bar, nullptr, half_transparency);
 }
 
-template <class data_type>
-void set_bar_value(dialog *owner, uint16_t item, int16_t data_type::*field, int16_t value)
+template <class data_type> void set_bar_value(dialog *owner, uint16_t item, int16_t data_type::*field, int16_t value)
 {
     auto *data = get_control_data<data_type>(owner, item);
     const int16_t held = std::clamp<int16_t>(value, 0, full_bar);
@@ -174,7 +182,10 @@ struct color_control_data : control_data {
     int32_t wheel_value = NONE;
 };
 
-struct wheel_place { bool is_inside; uint16_t hue, saturation; };
+struct wheel_place {
+    bool is_inside;
+    uint16_t hue, saturation;
+};
 
 wheel_place get_wheel_place(const rectangle &wheel, int32_t x, int32_t y)
 {
@@ -197,7 +208,8 @@ void create_color_control(const control_event &event)
     auto data = std::make_unique<color_control_data>();
     const rectangle &bounds = event.definition->bounds;
     const int16_t part = static_cast<int16_t>((std::max(rect_width(bounds), rect_height(bounds)) - 3) / 4);
-    const int16_t wheel_end = static_cast<int16_t>(3 * part), bar_start = static_cast<int16_t>(wheel_end + 3), end = static_cast<int16_t>(4 * part + 3);
+    const int16_t wheel_end = static_cast<int16_t>(3 * part), bar_start = static_cast<int16_t>(wheel_end + 3),
+                  end = static_cast<int16_t>(4 * part + 3);
     data->wheel = {0, 0, wheel_end, wheel_end};
     data->bar = {0, bar_start, wheel_end, end};
     data->sample = {bar_start, 0, end, end};
@@ -218,8 +230,8 @@ void draw_color_wheel(bitmap &destination, color_control_data &data, uint16_t va
             for (int32_t x = 0; x < size; ++x) {
                 const wheel_place place = get_wheel_place(data.wheel, x, y);
                 if (place.is_inside)
-                    data.wheel_pixels[static_cast<size_t>(y * size + x)] = static_cast<uint16_t>(
-                        std::max<uint32_t>(encode_pixel(to_rgb(place.hue, place.saturation, value), destination.pixel_format), 1));
+                    data.wheel_pixels[static_cast<size_t>(y * size + x)] = static_cast<uint16_t>(std::max<uint32_t>(
+                        encode_pixel(to_rgb(place.hue, place.saturation, value), destination.pixel_format), 1));
             }
     }
     if (destination.bits_per_pixel != 16 || destination.flags & bitmap_undrawable_flags)
@@ -286,7 +298,8 @@ int32_t number_field_handler(const control_event &event)
     switch (event.message) {
     case control_initialize:
         data->bounds = event.item->bounds;
-        set_dialog_item_bounds(event.owner, event.item->id, include_shapes(data->bounds, load_dialog_collection(), number_arrows_sequence));
+        set_dialog_item_bounds(
+            event.owner, event.item->id, include_shapes(data->bounds, load_dialog_collection(), number_arrows_sequence));
         return 0;
     case control_track_click: return track_number(event, *data);
     case control_draw: draw_number(event, *data); return 0;
@@ -382,7 +395,10 @@ int32_t progress_bar_handler(const control_event &event)
     return 0;
 }
 
-void progress_bar_set_value(dialog *owner, uint16_t item, int16_t value) { set_bar_value(owner, item, &progress_bar_data::value, value); }
+void progress_bar_set_value(dialog *owner, uint16_t item, int16_t value)
+{
+    set_bar_value(owner, item, &progress_bar_data::value, value);
+}
 
 int32_t gauge_handler(const control_event &event)
 {
@@ -399,8 +415,14 @@ int32_t gauge_handler(const control_event &event)
     return 0;
 }
 
-void gauge_set_first_value(dialog *owner, uint16_t item, int16_t value) { set_bar_value(owner, item, &gauge_data::first_value, value); }
-void gauge_set_second_value(dialog *owner, uint16_t item, int16_t value) { set_bar_value(owner, item, &gauge_data::second_value, value); }
+void gauge_set_first_value(dialog *owner, uint16_t item, int16_t value)
+{
+    set_bar_value(owner, item, &gauge_data::first_value, value);
+}
+void gauge_set_second_value(dialog *owner, uint16_t item, int16_t value)
+{
+    set_bar_value(owner, item, &gauge_data::second_value, value);
+}
 
 // Colours.
 

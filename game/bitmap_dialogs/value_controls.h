@@ -8,7 +8,9 @@
 namespace vask {
 
 // 'numb': a number with arrows that step while they are held, with Shift to the limit.
-struct number_step { int32_t threshold, step; }; // the step for values below the threshold
+struct number_step {
+    int32_t threshold, step;
+}; // the step for values below the threshold
 using number_formatter = void (*)(char (&text)[256], int32_t value);
 int32_t number_field_handler(const control_event &event);
 void number_field_set(dialog *owner, uint16_t item, int32_t minimum, int32_t maximum, int32_t value); // NONE keeps one

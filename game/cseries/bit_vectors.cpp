@@ -15,8 +15,7 @@ uint32_t word_of(uint32_t index) { return index / 32; }
 uint32_t mask_of(uint32_t index) { return 0x80000000u >> index % 32; }
 
 // Calls visit(word, mask) for each word that the range touches, until it answers false.
-template <class visitor>
-void for_each_word(uint32_t first, uint32_t last, visitor visit)
+template <class visitor> void for_each_word(uint32_t first, uint32_t last, visitor visit)
 {
     for (uint32_t word = word_of(first); word <= word_of(last); ++word) {
         uint32_t mask = all_bits;
@@ -30,8 +29,7 @@ void for_each_word(uint32_t first, uint32_t last, visitor visit)
 }
 
 // The bits behind the last one keep their values.
-template <class operation>
-void combine(const uint32_t *source, uint32_t *destination, uint32_t last, operation combined)
+template <class operation> void combine(const uint32_t *source, uint32_t *destination, uint32_t last, operation combined)
 {
     for_each_word(0, last, [&](uint32_t word, uint32_t mask) {
         destination[word] = (destination[word] & ~mask) | (combined(destination[word], source[word]) & mask);
@@ -64,23 +62,29 @@ bool test_bit_range(const uint32_t *vector, uint32_t first, uint32_t last)
 
 void set_bit_range(uint32_t *vector, uint32_t first, uint32_t last)
 {
-    for_each_word(first, last, [=](uint32_t word, uint32_t mask) { vector[word] |= mask; return true; });
+    for_each_word(first, last, [=](uint32_t word, uint32_t mask) {
+        vector[word] |= mask;
+        return true;
+    });
 }
 
 void clear_bit_range(uint32_t *vector, uint32_t first, uint32_t last)
 {
-    for_each_word(first, last, [=](uint32_t word, uint32_t mask) { vector[word] &= ~mask; return true; });
+    for_each_word(first, last, [=](uint32_t word, uint32_t mask) {
+        vector[word] &= ~mask;
+        return true;
+    });
 }
 
 void toggle_bit_range(uint32_t *vector, uint32_t first, uint32_t last)
 {
-    for_each_word(first, last, [=](uint32_t word, uint32_t mask) { vector[word] ^= mask; return true; });
+    for_each_word(first, last, [=](uint32_t word, uint32_t mask) {
+        vector[word] ^= mask;
+        return true;
+    });
 }
 
-int32_t first_set_bit_in_word(uint32_t word)
-{
-    return std::countl_zero(word);
-}
+int32_t first_set_bit_in_word(uint32_t word) { return std::countl_zero(word); }
 
 int32_t find_first_set_bit(const uint32_t *vector, uint32_t first, uint32_t last)
 {

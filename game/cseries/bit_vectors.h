@@ -6,8 +6,7 @@
 namespace vask {
 
 // Flags in a single word.
-template <class word>
-constexpr void set_flags(word &flags, uint32_t changed, bool are_set)
+template <class word> constexpr void set_flags(word &flags, uint32_t changed, bool are_set)
 {
     flags = static_cast<word>(are_set ? flags | changed : flags & ~changed);
 }

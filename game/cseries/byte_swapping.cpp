@@ -8,19 +8,14 @@ namespace vask {
 
 namespace {
 
-template <class value>
-value load(const uint8_t *bytes)
+template <class value> value load(const uint8_t *bytes)
 {
     value result;
     std::memcpy(&result, bytes, sizeof(result));
     return result;
 }
 
-template <class value>
-void store(uint8_t *bytes, value stored)
-{
-    std::memcpy(bytes, &stored, sizeof(stored));
-}
+template <class value> void store(uint8_t *bytes, value stored) { std::memcpy(bytes, &stored, sizeof(stored)); }
 
 void swap_2bytes(uint8_t *bytes) { store(bytes, swap_bytes(load<uint16_t>(bytes))); }
 void swap_4bytes(uint8_t *bytes) { store(bytes, swap_bytes(load<uint32_t>(bytes))); }
@@ -77,8 +72,7 @@ struct field_list {
 };
 
 // Calls swap_field(offset, width) for each field from the bracket at codes to its end.
-template <class swap_procedure>
-byte_swap_extent walk(int32_t start, const int16_t *codes, swap_procedure &swap_field)
+template <class swap_procedure> byte_swap_extent walk(int32_t start, const int16_t *codes, swap_procedure &swap_field)
 {
     const int32_t repetitions = codes[1];
     int32_t offset = start;
@@ -105,8 +99,7 @@ byte_swap_extent walk(int32_t start, const int16_t *codes, swap_procedure &swap_
 }
 
 // One field of all records of a piece small enough to stay in the processor's nearest cache.
-template <class swap_procedure>
-void swap_column(uint8_t *first, int32_t record_size, int32_t count, swap_procedure swap)
+template <class swap_procedure> void swap_column(uint8_t *first, int32_t record_size, int32_t count, swap_procedure swap)
 {
     for (int32_t i = 0; i < count; ++i, first += record_size)
         swap(first);
@@ -196,8 +189,8 @@ void byte_swap_memory(const char *name, void *data, int32_t value_count, int16_t
     }
 }
 
-void byte_swap_copy_data(const char *name, void *destination, const void *source, int32_t record_size,
-    int32_t record_count, const int16_t *codes)
+void byte_swap_copy_data(
+    const char *name, void *destination, const void *source, int32_t record_size, int32_t record_count, const int16_t *codes)
 {
     if (!destination || !source || record_count <= 0)
         return;
@@ -216,9 +209,6 @@ registered_byte_swap_definition::registered_byte_swap_definition(const char *nam
     get_registered_definitions().push_back(this);
 }
 
-std::span<const byte_swap_definition *const> get_byte_swap_definitions()
-{
-    return get_registered_definitions();
-}
+std::span<const byte_swap_definition *const> get_byte_swap_definitions() { return get_registered_definitions(); }
 
 } // namespace vask

@@ -34,8 +34,8 @@ inline void byte_swap_data(const byte_swap_definition &definition, void *data, i
     byte_swap_data(definition.name, data, definition.size, record_count, definition.codes);
 }
 void byte_swap_memory(const char *name, void *data, int32_t value_count, int16_t code);
-void byte_swap_copy_data(const char *name, void *destination, const void *source, int32_t record_size,
-    int32_t record_count, const int16_t *codes);
+void byte_swap_copy_data(
+    const char *name, void *destination, const void *source, int32_t record_size, int32_t record_count, const int16_t *codes);
 byte_swap_extent byte_swap_walk(void *data, const int16_t *codes); // null data: only measures
 
 // For a value at any address.

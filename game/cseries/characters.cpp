@@ -9,7 +9,9 @@ namespace {
 
 constexpr int16_t number_of_layouts = 6;
 
-struct byte_range { uint8_t first, last; };
+struct byte_range {
+    uint8_t first, last;
+};
 
 struct character_layout {
     byte_range lead[3], trail[3]; // unused ones hold only 0, which is never part of a character
@@ -43,7 +45,13 @@ bool forms_double_byte(uint8_t first, uint8_t second)
 bool is_style_letter(char letter)
 {
     switch (lowercase_character(letter)) {
-    case 'b': case 'i': case 'p': case 'c': case 'l': case 'r': case 's': return true;
+    case 'b':
+    case 'i':
+    case 'p':
+    case 'c':
+    case 'l':
+    case 'r':
+    case 's': return true;
     default: return false;
     }
 }
@@ -56,10 +64,7 @@ void set_character_layout(int16_t layout)
     platform::set_double_byte_test(layout_in_use ? forms_double_byte : nullptr);
 }
 
-int16_t get_character_layout()
-{
-    return layout_in_use;
-}
+int16_t get_character_layout() { return layout_in_use; }
 
 bool is_double_byte_character(const char *text)
 {

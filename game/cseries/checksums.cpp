@@ -48,17 +48,14 @@ uint32_t calculate_buffer_crc(uint32_t length, uint32_t value, const void *buffe
         std::memcpy(&high, bytes + 4, 4);
         low ^= value;
         value = table[7][low & 0xFF] ^ table[6][low >> 8 & 0xFF] ^ table[5][low >> 16 & 0xFF] ^ table[4][low >> 24] ^
-                table[3][high & 0xFF] ^ table[2][high >> 8 & 0xFF] ^ table[1][high >> 16 & 0xFF] ^ table[0][high >> 24];
+            table[3][high & 0xFF] ^ table[2][high >> 8 & 0xFF] ^ table[1][high >> 16 & 0xFF] ^ table[0][high >> 24];
     }
     for (; length > 0; --length)
         value = value >> 8 ^ table[0][(value ^ *bytes++) & 0xFF];
     return value;
 }
 
-uint32_t calculate_data_crc(const void *buffer, uint32_t length)
-{
-    return ~calculate_buffer_crc(length, crc_start, buffer);
-}
+uint32_t calculate_data_crc(const void *buffer, uint32_t length) { return ~calculate_buffer_crc(length, crc_start, buffer); }
 
 uint32_t calculate_file_crc(void *buffer, uint32_t buffer_size, file_reference file)
 {
@@ -84,10 +81,7 @@ uint32_t calculate_crc_for_opened_file(file_reference file)
     return buffer ? calculate_file_crc(buffer.get(), chunk_size, file) : 0;
 }
 
-void start_tag_crc(uint32_t *value)
-{
-    *value = crc_start;
-}
+void start_tag_crc(uint32_t *value) { *value = crc_start; }
 
 void update_tag_crc(uint32_t *value, const void *buffer, uint32_t length)
 {

@@ -17,10 +17,7 @@ constexpr int16_t unusable = -1;
 
 std::vector<data_array *> arrays_in_use;
 
-size_t get_storage_size(const data_array &array)
-{
-    return static_cast<size_t>(array.maximum_count) * array.element_size;
-}
+size_t get_storage_size(const data_array &array) { return static_cast<size_t>(array.maximum_count) * array.element_size; }
 
 bool is_in_use(const data_array &array, int32_t index)
 {
@@ -175,10 +172,7 @@ void insert_data(data_array &array, const void *records, int16_t count)
     }
 }
 
-std::span<data_array *const> get_data_arrays_in_use()
-{
-    return arrays_in_use;
-}
+std::span<data_array *const> get_data_arrays_in_use() { return arrays_in_use; }
 
 uint32_t checksum_data_array(const data_array &array)
 {

@@ -74,8 +74,7 @@ std::span<data_array *const> get_data_arrays_in_use();
 struct no_globals {};
 
 // A data array whose records have a type.
-template <class record, class globals_record = no_globals>
-struct data_array_of : data_array {
+template <class record, class globals_record = no_globals> struct data_array_of : data_array {
     static_assert(std::is_trivially_copyable_v<record>);
 
     constexpr data_array_of(const char *array_name, int16_t count) : data_array{}

@@ -77,7 +77,7 @@ void initialize_error_manager(const char *application_name)
     error_globals.log_length = 0;
     register_atexit_function(__FILE__, __LINE__, close_error_log);
     const std::string line = std::string(application_name) + " running under " + platform::get_system_name() +
-                             " ----------------------------------------------\n";
+        " ----------------------------------------------\n";
     write_log_line(line.c_str(), true);
     clear_pending_error();
 }
@@ -136,20 +136,11 @@ bool handle_error()
     return true;
 }
 
-void clear_pending_error()
-{
-    error_globals.pending = error_none;
-}
+void clear_pending_error() { error_globals.pending = error_none; }
 
-error_kind get_pending_error()
-{
-    return error_globals.pending;
-}
+error_kind get_pending_error() { return error_globals.pending; }
 
-void set_error_manager_map_loaded(bool is_loaded)
-{
-    error_globals.is_map_loaded = is_loaded;
-}
+void set_error_manager_map_loaded(bool is_loaded) { error_globals.is_map_loaded = is_loaded; }
 
 void write_log_line(const char *text, bool with_time_stamp)
 {
@@ -157,8 +148,8 @@ void write_log_line(const char *text, bool with_time_stamp)
     if (with_time_stamp) {
         const platform::date_and_time now = platform::local_date_and_time();
         char stamp[64];
-        std::snprintf(stamp, sizeof(stamp), "%02d.%02d.%02d %02d:%02d:%02d  ", now.month, now.day, now.year - 1900,
-            now.hour, now.minute, now.second);
+        std::snprintf(stamp, sizeof(stamp), "%02d.%02d.%02d %02d:%02d:%02d  ", now.month, now.day, now.year - 1900, now.hour,
+            now.minute, now.second);
         line = stamp;
     }
     line += text;
@@ -173,8 +164,8 @@ void write_log_line(const char *text, bool with_time_stamp)
 
 void report_assertion(const char *message, const char *source_file, int32_t line, bool halt)
 {
-    report_error(halt ? error_assertion_failure : error_warning, source_file, line, "%s",
-        message ? message : "<no reason given>");
+    report_error(
+        halt ? error_assertion_failure : error_warning, source_file, line, "%s", message ? message : "<no reason given>");
 }
 
 } // namespace vask

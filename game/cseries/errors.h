@@ -41,8 +41,7 @@ bool report_error(error_kind kind, const char *source_file, int32_t line, const 
     __attribute__((format(printf, 4, 5)));
 
 // A line for the log alone.
-void log_message(const char *source_file, int32_t line, const char *format, ...)
-    __attribute__((format(printf, 3, 4)));
+void log_message(const char *source_file, int32_t line, const char *format, ...) __attribute__((format(printf, 3, 4)));
 
 // True when something was pending: the caller abandons what it was doing. Ends the program for a
 // fatal kind.

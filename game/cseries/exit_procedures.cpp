@@ -26,10 +26,7 @@ std::vector<exit_procedure> &get_exit_procedures()
 
 bool is_exiting = false;
 
-int get_process_status(int32_t exit_code)
-{
-    return exit_code == exit_code_player_quit ? EXIT_SUCCESS : exit_code;
-}
+int get_process_status(int32_t exit_code) { return exit_code == exit_code_player_quit ? EXIT_SUCCESS : exit_code; }
 
 } // namespace
 

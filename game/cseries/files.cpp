@@ -41,8 +41,8 @@ int16_t open_file(const char *name, file_reference *file, platform::file_access 
     const platform::file_error error = platform::open_file(name, access, opened.handle);
     if (error != platform::file_ok)
         return error;
-    auto slot = std::find_if(open_files.begin(), open_files.end(),
-        [](const open_file_entry &entry) { return entry.handle == platform::no_file; });
+    auto slot = std::find_if(
+        open_files.begin(), open_files.end(), [](const open_file_entry &entry) { return entry.handle == platform::no_file; });
     if (slot == open_files.end())
         slot = open_files.insert(slot, open_file_entry{});
     *slot = opened;
@@ -76,26 +76,20 @@ bool choose_file(const platform::file_choice &choice, char *path)
     return true;
 }
 
-int16_t existence_result(const char *path)
-{
-    return file_exists(path) ? 0 : error_not_found;
-}
+int16_t existence_result(const char *path) { return file_exists(path) ? 0 : error_not_found; }
 
 } // namespace
 
-int16_t create_file(const char *name, tag)
-{
-    return platform::create_or_empty_file(name);
-}
+int16_t create_file(const char *name, tag) { return platform::create_or_empty_file(name); }
 
-int16_t create_directory(const char *path)
-{
-    return platform::create_folder(path);
-}
+int16_t create_directory(const char *path) { return platform::create_folder(path); }
 
 int16_t open_file_for_reading(const char *name, file_reference *file) { return open_file(name, file, platform::read_access); }
 int16_t open_file_write_only(const char *name, file_reference *file) { return open_file(name, file, platform::write_access); }
-int16_t open_file_read_write(const char *name, file_reference *file) { return open_file(name, file, platform::read_write_access); }
+int16_t open_file_read_write(const char *name, file_reference *file)
+{
+    return open_file(name, file, platform::read_write_access);
+}
 
 int16_t close_file(file_reference file)
 {
@@ -171,10 +165,7 @@ int16_t write_file_at_position(file_reference file, uint32_t position, uint32_t 
     return error ? error : write_file(file, count, buffer);
 }
 
-int16_t delete_file(const char *name)
-{
-    return platform::delete_file(name);
-}
+int16_t delete_file(const char *name) { return platform::delete_file(name); }
 
 bool rename_file(const char *path, const char *new_file_name)
 {
@@ -184,15 +175,9 @@ bool rename_file(const char *path, const char *new_file_name)
     return platform::rename_file(path, new_path) == platform::file_ok;
 }
 
-int16_t copy_file(const char *source, const char *destination)
-{
-    return platform::copy_file(source, destination);
-}
+int16_t copy_file(const char *source, const char *destination) { return platform::copy_file(source, destination); }
 
-bool file_exists(const char *name)
-{
-    return platform::find_entry(name) == platform::entry_kind::file;
-}
+bool file_exists(const char *name) { return platform::find_entry(name) == platform::entry_kind::file; }
 
 int16_t get_file_creation_time(const char *name, uint32_t *time)
 {
@@ -208,15 +193,9 @@ bool get_free_disk_space(const char *, uint32_t *bytes)
     return free_space >= 0;
 }
 
-void get_program_file_name(char *path)
-{
-    copy_text(path, maximum_path_length, platform::get_program_path().c_str());
-}
+void get_program_file_name(char *path) { copy_text(path, maximum_path_length, platform::get_program_path().c_str()); }
 
-void get_file_name_from_path(const char *path, char *name)
-{
-    copy_text(name, maximum_path_length, find_file_name(path));
-}
+void get_file_name_from_path(const char *path, char *name) { copy_text(name, maximum_path_length, find_file_name(path)); }
 
 void set_file_name_in_path(char *path, const char *name)
 {
@@ -258,20 +237,14 @@ bool get_windows_folder(char *path)
     return false;
 }
 
-bool same_file_name(const char *a, const char *b)
-{
-    return std::strcmp(a, b) == 0;
-}
+bool same_file_name(const char *a, const char *b) { return std::strcmp(a, b) == 0; }
 
 bool same_file_name_ignoring_case(char *a, char *b)
 {
     return same_file_name(lowercase_string(a, maximum_path_length), lowercase_string(b, maximum_path_length));
 }
 
-bool find_cd_drive_by_volume_name(const char *, char *)
-{
-    return false;
-}
+bool find_cd_drive_by_volume_name(const char *, char *) { return false; }
 
 bool choose_file_to_open(char *path, tag file_type)
 {
@@ -302,9 +275,6 @@ bool choose_file_to_save(char *path, const char *prompt, const char *default_nam
     return true;
 }
 
-int16_t open_with_shell(const char *path)
-{
-    return platform::open_web_address(path) ? 0 : error_not_found;
-}
+int16_t open_with_shell(const char *path) { return platform::open_web_address(path) ? 0 : error_not_found; }
 
 } // namespace vask

@@ -26,10 +26,7 @@ bool create_lock_file()
     return true;
 }
 
-void delete_lock_file()
-{
-    platform::release_lock();
-}
+void delete_lock_file() { platform::release_lock(); }
 
 void get_file_type_filter(tag file_type, const char **filter, const char **default_extension)
 {

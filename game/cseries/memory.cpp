@@ -18,10 +18,7 @@ struct alignas(16) block_header {
 // Nothing in the program comes near; a size that does was computed from damaged data.
 constexpr size_t maximum_block_size = 0xFFFFFFFF;
 
-block_header *header_of(const void *block)
-{
-    return static_cast<block_header *>(const_cast<void *>(block)) - 1;
-}
+block_header *header_of(const void *block) { return static_cast<block_header *>(const_cast<void *>(block)) - 1; }
 
 } // namespace
 
@@ -42,10 +39,7 @@ void dispose_pointer(void *block)
         std::free(header_of(block));
 }
 
-size_t get_pointer_size(const void *block)
-{
-    return block ? header_of(block)->size : 0;
-}
+size_t get_pointer_size(const void *block) { return block ? header_of(block)->size : 0; }
 
 void *reallocate_pointer(void *block, size_t size)
 {
@@ -131,24 +125,12 @@ bool resize_handle(memory_handle *handle, size_t size)
     return true;
 }
 
-size_t get_handle_size(const memory_handle *handle)
-{
-    return get_pointer_size(handle->block);
-}
+size_t get_handle_size(const memory_handle *handle) { return get_pointer_size(handle->block); }
 
-bool compact_memory()
-{
-    return true;
-}
+bool compact_memory() { return true; }
 
-int32_t get_physical_memory_size()
-{
-    return static_cast<int32_t>(std::min<int64_t>(platform::get_memory_size(), INT32_MAX));
-}
+int32_t get_physical_memory_size() { return static_cast<int32_t>(std::min<int64_t>(platform::get_memory_size(), INT32_MAX)); }
 
-int32_t get_maximum_memory_size()
-{
-    return get_physical_memory_size();
-}
+int32_t get_maximum_memory_size() { return get_physical_memory_size(); }
 
 } // namespace vask

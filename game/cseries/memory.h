@@ -17,14 +17,12 @@ void *reallocate_pointer(void *block, size_t size); // the block may move; added
 void *resize_pointer(void *block, size_t size);     // takes a null block and size 0 too
 void dispose_and_clear_pointer(void **block);
 
-template <class record>
-record *new_records(size_t count) { return static_cast<record *>(new_pointer(count * sizeof(record))); }
+template <class record> record *new_records(size_t count) { return static_cast<record *>(new_pointer(count * sizeof(record))); }
 
 struct pointer_disposer {
     void operator()(void *block) const { dispose_pointer(block); }
 };
-template <class record>
-using owned_pointer = std::unique_ptr<record, pointer_disposer>;
+template <class record> using owned_pointer = std::unique_ptr<record, pointer_disposer>;
 
 // Movable blocks, which must be locked to get an address.
 struct memory_handle;

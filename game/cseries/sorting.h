@@ -14,8 +14,7 @@ using compare_procedure = int32_t (*)(const void *a, const void *b); // negative
 void heapsort(void *base, uint32_t count, uint32_t element_size, compare_procedure compare);
 
 // The same for a typed array and any callable.
-template <class record, class compare_records>
-void heapsort(record *records, uint32_t count, compare_records compare)
+template <class record, class compare_records> void heapsort(record *records, uint32_t count, compare_records compare)
 {
     if (count < 2)
         return;

@@ -46,14 +46,9 @@ uint64_t get_timer_task_calls_due()
 
 } // namespace
 
-void initialize_system_layer()
-{
-}
+void initialize_system_layer() {}
 
-uint32_t machine_tick_count()
-{
-    return platform::milliseconds();
-}
+uint32_t machine_tick_count() { return platform::milliseconds(); }
 
 void get_name_from_system(char *name, int16_t size)
 {
@@ -99,10 +94,7 @@ void alert_printf(const char *format, ...)
         alert_hooks.after();
 }
 
-void set_alert_hooks(void (*before)(), void (*after)())
-{
-    alert_hooks = {before, after};
-}
+void set_alert_hooks(void (*before)(), void (*after)()) { alert_hooks = {before, after}; }
 
 void string_list_alert(int16_t kind, int16_t, int16_t, int16_t)
 {
@@ -113,15 +105,9 @@ void string_list_alert(int16_t kind, int16_t, int16_t, int16_t)
     std::exit(-1);
 }
 
-int32_t debug_break(const char *, ...)
-{
-    return 0;
-}
+int32_t debug_break(const char *, ...) { return 0; }
 
-int32_t rsprintf(...)
-{
-    return debug_break("rsprintf not implemented!");
-}
+int32_t rsprintf(...) { return debug_break("rsprintf not implemented!"); }
 
 int32_t install_timer_task(int16_t frequency, bool (*procedure)())
 {
@@ -131,10 +117,7 @@ int32_t install_timer_task(int16_t frequency, bool (*procedure)())
     return timer_task.identifier;
 }
 
-void remove_timer_task(int32_t)
-{
-    timer_task.procedure = nullptr;
-}
+void remove_timer_task(int32_t) { timer_task.procedure = nullptr; }
 
 void run_timer_task()
 {
@@ -146,8 +129,8 @@ void run_timer_task()
     const uint64_t calls_due = get_timer_task_calls_due();
     while (timer_task.procedure && timer_task.identifier == task && timer_task.calls_made < calls_due) {
         ++timer_task.calls_made;
-        timer_task.time = timer_task.last_tick
-            - static_cast<uint32_t>((calls_due - timer_task.calls_made) * 1000 / static_cast<uint64_t>(timer_task.frequency));
+        timer_task.time = timer_task.last_tick -
+            static_cast<uint32_t>((calls_due - timer_task.calls_made) * 1000 / static_cast<uint64_t>(timer_task.frequency));
         const bool goes_on = timer_task.procedure();
         if (!goes_on && timer_task.identifier == task)
             timer_task.procedure = nullptr;
@@ -161,10 +144,7 @@ void forget_timer_task_calls()
         timer_task.calls_made = get_timer_task_calls_due();
 }
 
-uint32_t get_timer_task_time()
-{
-    return timer_task.time;
-}
+uint32_t get_timer_task_time() { return timer_task.time; }
 
 uint32_t get_time_until_timer_task()
 {
@@ -190,9 +170,12 @@ void convert_mac_characters(char *text, int32_t length)
         switch (static_cast<uint8_t>(text[i])) {
         case '\t': text[i] = ' '; break;
         case 201: text[i] = '.'; break;
-        case 208: case 209: text[i] = '-'; break;
-        case 210: case 211: text[i] = '"'; break;
-        case 212: case 213: text[i] = '\''; break;
+        case 208:
+        case 209: text[i] = '-'; break;
+        case 210:
+        case 211: text[i] = '"'; break;
+        case 212:
+        case 213: text[i] = '\''; break;
         }
 }
 

@@ -16,8 +16,10 @@ int32_t bounded_strlen(const char *text, int32_t maximum);
 
 // Copies at most size - 1 characters and always ends the text. The true length is returned.
 int32_t copy_text(char *destination, int32_t size, const char *source);
-template <int32_t size>
-int32_t copy_text(char (&destination)[size], const char *source) { return copy_text(destination, size, source); }
+template <int32_t size> int32_t copy_text(char (&destination)[size], const char *source)
+{
+    return copy_text(destination, size, source);
+}
 
 // In place; they stop at the end of the text or after count + 1 characters.
 char *uppercase_string(char *text, int32_t count);

@@ -10,17 +10,14 @@ angle_constants vector_math;
 void initialize_vector_math()
 {
     const double two_pi = 8 * std::atan(1.0);
-    vector_math = {static_cast<float>(two_pi), static_cast<float>(4 * std::atan(1.0)),
-                   static_cast<float>(360 / two_pi), static_cast<float>(two_pi / 360)};
+    vector_math = {static_cast<float>(two_pi), static_cast<float>(4 * std::atan(1.0)), static_cast<float>(360 / two_pi),
+        static_cast<float>(two_pi / 360)};
 }
 
 void set_float_vector3d(float_vector3d &vector, float x, float y, float z) { vector = {x, y, z}; }
 void set_float_point3d(float_vector3d &point, float x, float y, float z) { point = {x, y, z}; }
 
-double float_vector2d_length(const float_vector2d &vector)
-{
-    return std::sqrt(float_dot_product2d(vector, vector));
-}
+double float_vector2d_length(const float_vector2d &vector) { return std::sqrt(float_dot_product2d(vector, vector)); }
 
 double float_dot_product2d(const float_vector2d &a, const float_vector2d &b)
 {
@@ -32,10 +29,7 @@ double float_cross_product2d(const float_vector2d &a, const float_vector2d &b)
     return static_cast<double>(a.x) * b.y - static_cast<double>(a.y) * b.x;
 }
 
-double float_vector3d_length(const float_vector3d &vector)
-{
-    return std::sqrt(float_dot_product3d(vector, vector));
-}
+double float_vector3d_length(const float_vector3d &vector) { return std::sqrt(float_dot_product3d(vector, vector)); }
 
 double float_dot_product3d(const float_vector3d &a, const float_vector3d &b)
 {
@@ -52,7 +46,7 @@ float_vector3d &normalize_float_vector3d(float_vector3d &vector)
     const double length = float_vector3d_length(vector);
     if (length > 0)
         vector = {static_cast<float>(vector.x / length), static_cast<float>(vector.y / length),
-                  static_cast<float>(vector.z / length)};
+            static_cast<float>(vector.z / length)};
     return vector;
 }
 
@@ -69,8 +63,8 @@ void quaternion_to_matrix(float_matrix &result, const float_vector3d &vector, fl
     const float sum = x * x + y * y + z * z + w * w;
     const float s = sum == 0 ? 0 : 2 / sum;
     result = {{{1 - s * (y * y + z * z), s * (x * y - z * w), s * (x * z + y * w)},
-               {s * (x * y + z * w), 1 - s * (x * x + z * z), s * (y * z - x * w)},
-               {s * (x * z - y * w), s * (y * z + x * w), 1 - s * (x * x + y * y)}}};
+        {s * (x * y + z * w), 1 - s * (x * x + z * z), s * (y * z - x * w)},
+        {s * (x * z - y * w), s * (y * z + x * w), 1 - s * (x * x + y * y)}}};
 }
 
 void multiply_float_matrices(const float_matrix &a, const float_matrix &b, float_matrix &result)
@@ -115,7 +109,7 @@ void transform_float_vector3d(const float_vector3d &vector, const float_matrix &
     const auto &m = matrix.elements;
     const auto [x, y, z] = vector;
     result = {m[0][0] * x + m[1][0] * y + m[2][0] * z, m[0][1] * x + m[1][1] * y + m[2][1] * z,
-              m[0][2] * x + m[1][2] * y + m[2][2] * z};
+        m[0][2] * x + m[1][2] * y + m[2][2] * z};
 }
 
 } // namespace vask

@@ -3,9 +3,15 @@
 
 namespace vask {
 
-struct float_vector2d { float x, y; };
-struct float_vector3d { float x, y, z; };
-struct float_matrix { float elements[3][3]; };
+struct float_vector2d {
+    float x, y;
+};
+struct float_vector3d {
+    float x, y, z;
+};
+struct float_matrix {
+    float elements[3][3];
+};
 
 struct angle_constants {
     float two_pi, pi, degrees_per_radian, radians_per_degree;

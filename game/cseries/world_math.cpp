@@ -83,8 +83,8 @@ int32_t dot_product(const world_vector3d &u, const world_vector3d &v)
 world_vector3d cross_product(const world_vector3d &u, const world_vector3d &v, int32_t shift)
 {
     return {static_cast<int16_t>(wrap_subtract(u.j * v.k, u.k * v.j) >> shift),
-            static_cast<int16_t>(wrap_subtract(u.k * v.i, u.i * v.k) >> shift),
-            static_cast<int16_t>(wrap_subtract(u.i * v.j, u.j * v.i) >> shift)};
+        static_cast<int16_t>(wrap_subtract(u.k * v.i, u.i * v.k) >> shift),
+        static_cast<int16_t>(wrap_subtract(u.i * v.j, u.j * v.i) >> shift)};
 }
 
 world_matrix transpose(const world_matrix &matrix)
@@ -93,10 +93,7 @@ world_matrix transpose(const world_matrix &matrix)
     return {{{a.i, b.i, c.i}, {a.j, b.j, c.j}, {a.k, b.k, c.k}}};
 }
 
-uint32_t square(int32_t value)
-{
-    return static_cast<uint32_t>(value) * static_cast<uint32_t>(value);
-}
+uint32_t square(int32_t value) { return static_cast<uint32_t>(value) * static_cast<uint32_t>(value); }
 
 // The table index nearest to the value, from a start near it; direction is 1 where the table rises,
 // -1 where it falls. Negative indexes count from the table's end.
@@ -213,8 +210,8 @@ void reflect_vector3d(const world_vector3d &vector, const world_vector3d &normal
 {
     const int32_t projection = direction_dot_product3d(vector, normal);
     result = {static_cast<int16_t>(vector.i - (wrap_multiply(projection, normal.i) >> 13)),
-              static_cast<int16_t>(vector.j - (wrap_multiply(projection, normal.j) >> 13)),
-              static_cast<int16_t>(vector.k - (wrap_multiply(projection, normal.k) >> 13))};
+        static_cast<int16_t>(vector.j - (wrap_multiply(projection, normal.j) >> 13)),
+        static_cast<int16_t>(vector.k - (wrap_multiply(projection, normal.k) >> 13))};
 }
 
 void normalize_vector3d_to_256(world_vector3d &vector)
@@ -223,13 +220,13 @@ void normalize_vector3d_to_256(world_vector3d &vector)
     if (!length)
         return;
     vector = {static_cast<int16_t>(vector.i * 256 / length), static_cast<int16_t>(vector.j * 256 / length),
-              static_cast<int16_t>(vector.k * 256 / length)};
+        static_cast<int16_t>(vector.k * 256 / length)};
 }
 
 void normalize_fixed_vector3d(fixed_vector3d &vector)
 {
-    const world_vector3d coarse = {static_cast<int16_t>(vector.i >> 8), static_cast<int16_t>(vector.j >> 8),
-                                   static_cast<int16_t>(vector.k >> 8)};
+    const world_vector3d coarse = {
+        static_cast<int16_t>(vector.i >> 8), static_cast<int16_t>(vector.j >> 8), static_cast<int16_t>(vector.k >> 8)};
     const double length = vector3d_magnitude(coarse) / 256.0;
     if (length == 0)
         return;
@@ -262,8 +259,8 @@ void transpose_transform_vector3d(world_vector3d &result, const world_matrix &ma
 {
     const world_matrix columns = transpose(matrix);
     result = {static_cast<int16_t>(direction_dot_product3d(columns.rows[0], vector)),
-              static_cast<int16_t>(direction_dot_product3d(columns.rows[1], vector)),
-              static_cast<int16_t>(direction_dot_product3d(columns.rows[2], vector))};
+        static_cast<int16_t>(direction_dot_product3d(columns.rows[1], vector)),
+        static_cast<int16_t>(direction_dot_product3d(columns.rows[2], vector))};
 }
 
 void build_matrix_from_vectors(world_matrix &result, const world_vector3d &u, const world_vector3d &v)
@@ -366,7 +363,7 @@ bool project_point_on_segment2d(const world_point2d &point, const world_point2d 
     if (length) {
         position = wrap_divide(wrap_add(wrap_multiply(px, ex), wrap_multiply(py, ey)), length);
         foot = {wrap_add(start.x, wrap_multiply(position, ex) >> world_one_bits),
-                wrap_add(start.y, wrap_multiply(position, ey) >> world_one_bits)};
+            wrap_add(start.y, wrap_multiply(position, ey) >> world_one_bits)};
     }
     if (projection)
         *projection = foot;
@@ -375,8 +372,8 @@ bool project_point_on_segment2d(const world_point2d &point, const world_point2d 
     return position >= 0 && position <= world_one;
 }
 
-bool nearest_point_on_segment2d(const world_point2d &point, const world_point2d &start, const world_point2d &end,
-    world_point2d *nearest)
+bool nearest_point_on_segment2d(
+    const world_point2d &point, const world_point2d &start, const world_point2d &end, world_point2d *nearest)
 {
     return project_point_on_segment2d(point, start, end, nullptr, nearest);
 }
@@ -403,14 +400,8 @@ bool point_in_convex_polygon(const world_point2d &point, const world_point2d *ve
     return !(is_closed && count > 0 && is_outside(vertices[count - 1], vertices[0]));
 }
 
-void set_game_random_seed(uint32_t seed)
-{
-    game_random_stream.seed = seed ? seed : 65005;
-}
+void set_game_random_seed(uint32_t seed) { game_random_stream.seed = seed ? seed : 65005; }
 
-uint32_t get_game_random_seed()
-{
-    return game_random_stream.seed;
-}
+uint32_t get_game_random_seed() { return game_random_stream.seed; }
 
 } // namespace vask

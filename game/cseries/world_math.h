@@ -19,7 +19,7 @@ using short_world_distance = int16_t; // in definitions and vectors
 using angle = uint16_t;
 using fixed = int32_t; // 16.16
 
-constexpr int32_t world_one = 512;       // the width of a cell
+constexpr int32_t world_one = 512; // the width of a cell
 constexpr int32_t world_one_bits = 9;
 constexpr int32_t fixed_one = 65536;
 constexpr int32_t trig_one = 16384;
@@ -27,21 +27,44 @@ constexpr int32_t full_circle = 65536;
 constexpr angle quarter_circle = 16384;
 constexpr angle half_circle = 32768;
 
-struct world_point2d { int32_t x, y; };
-struct world_point3d { int32_t x, y, z; };
-struct world_vector2d { int16_t i, j; };
-struct world_vector3d { int16_t i, j, k; };
-struct world_rectangle2d { int32_t x0, y0, x1, y1; };
-struct world_matrix { world_vector3d rows[3]; }; // a rotation
-struct fixed_vector3d { int32_t i, j, k; };
+struct world_point2d {
+    int32_t x, y;
+};
+struct world_point3d {
+    int32_t x, y, z;
+};
+struct world_vector2d {
+    int16_t i, j;
+};
+struct world_vector3d {
+    int16_t i, j, k;
+};
+struct world_rectangle2d {
+    int32_t x0, y0, x1, y1;
+};
+struct world_matrix {
+    world_vector3d rows[3];
+}; // a rotation
+struct fixed_vector3d {
+    int32_t i, j, k;
+};
 
 inline world_point2d &as_point2d(world_point3d &point) { return reinterpret_cast<world_point2d &>(point); }
 constexpr world_point2d without_height(const world_point3d &point) { return {point.x, point.y}; }
 
 // Wrapping arithmetic: the result of 32-bit machine instructions, without undefined overflow.
-constexpr int32_t wrap_add(int32_t a, int32_t b) { return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); }
-constexpr int32_t wrap_subtract(int32_t a, int32_t b) { return static_cast<int32_t>(static_cast<uint32_t>(a) - static_cast<uint32_t>(b)); }
-constexpr int32_t wrap_multiply(int32_t a, int32_t b) { return static_cast<int32_t>(static_cast<uint32_t>(a) * static_cast<uint32_t>(b)); }
+constexpr int32_t wrap_add(int32_t a, int32_t b)
+{
+    return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b));
+}
+constexpr int32_t wrap_subtract(int32_t a, int32_t b)
+{
+    return static_cast<int32_t>(static_cast<uint32_t>(a) - static_cast<uint32_t>(b));
+}
+constexpr int32_t wrap_multiply(int32_t a, int32_t b)
+{
+    return static_cast<int32_t>(static_cast<uint32_t>(a) * static_cast<uint32_t>(b));
+}
 constexpr int32_t wrap_negate(int32_t a) { return static_cast<int32_t>(0u - static_cast<uint32_t>(a)); }
 constexpr int32_t wrap_absolute(int32_t a) { return a < 0 ? wrap_negate(a) : a; }
 constexpr int32_t wrap_divide(int32_t a, int32_t b) { return b == -1 ? wrap_negate(a) : a / b; } // toward zero; b is not 0
@@ -62,7 +85,10 @@ inline int32_t cosine_of(int32_t a) { return world_trig.cosine[trig_index(a)]; }
 // Points and vectors.
 void rotate_point2d(world_point2d &point, const world_point2d &origin, angle a); // by -a
 void translate_point2d(world_point2d &point, world_distance distance, angle a);
-inline void translate_point2d(world_point3d &point, world_distance distance, angle a) { translate_point2d(as_point2d(point), distance, a); }
+inline void translate_point2d(world_point3d &point, world_distance distance, angle a)
+{
+    translate_point2d(as_point2d(point), distance, a);
+}
 void translate_vector2d(world_vector2d &vector, world_distance distance, angle a);
 void translate_point3d(world_point3d &point, world_distance distance, angle facing, angle elevation);
 void build_vector3d(world_vector3d &result, int32_t magnitude, angle facing, angle elevation);
@@ -73,8 +99,8 @@ int32_t direction_dot_product3d(const world_vector3d &u, const world_vector3d &v
 void world_cross_product3d(const world_vector3d &u, const world_vector3d &v, world_vector3d &result);
 void direction_cross_product3d(const world_vector3d &u, const world_vector3d &v, world_vector3d &result);
 void reflect_vector3d(const world_vector3d &vector, const world_vector3d &normal, world_vector3d &result);
-void normalize_vector3d_to_256(world_vector3d &vector);   // a zero vector stays
-void normalize_fixed_vector3d(fixed_vector3d &vector);    // a zero vector stays
+void normalize_vector3d_to_256(world_vector3d &vector); // a zero vector stays
+void normalize_fixed_vector3d(fixed_vector3d &vector);  // a zero vector stays
 int32_t evaluate_plane(const world_vector3d &normal, int32_t constant, const world_vector3d &point);
 bool point_in_box3d(const int16_t box[6], const int16_t point[3]); // three minima, three maxima
 void set_point2d(world_point2d &point, int32_t x, int32_t y);
@@ -102,7 +128,10 @@ inline angle get_direction(const world_point2d &from, const world_point2d &to)
 {
     return arctangent(wrap_subtract(to.x, from.x), wrap_subtract(to.y, from.y));
 }
-inline angle get_direction(const world_point3d &from, const world_point3d &to) { return get_direction(without_height(from), without_height(to)); }
+inline angle get_direction(const world_point3d &from, const world_point3d &to)
+{
+    return get_direction(without_height(from), without_height(to));
+}
 angle arcsine(int16_t value);
 angle arccosine(int16_t value);
 
@@ -139,14 +168,17 @@ inline world_distance distance2d(const world_point2d &a, const world_point2d &b)
     const int32_t distance = integer_square_root(static_cast<uint32_t>(dx * dx + dy * dy));
     return distance < 32767 ? distance : 32767;
 }
-inline world_distance distance2d(const world_point3d &a, const world_point3d &b) { return distance2d({a.x, a.y}, world_point2d{b.x, b.y}); }
+inline world_distance distance2d(const world_point3d &a, const world_point3d &b)
+{
+    return distance2d({a.x, a.y}, world_point2d{b.x, b.y});
+}
 int32_t distance3d(const world_point3d &a, const world_point3d &b); // can exceed 32767
 world_distance approximate_distance2d(const world_point2d &a, const world_point2d &b);
 constexpr world_distance maximum_world_distance() { return 32767; }
 bool project_point_on_segment2d(const world_point2d &point, const world_point2d &start, const world_point2d &end,
     world_point2d *projection, world_point2d *nearest);
-bool nearest_point_on_segment2d(const world_point2d &point, const world_point2d &start, const world_point2d &end,
-    world_point2d *nearest);
+bool nearest_point_on_segment2d(
+    const world_point2d &point, const world_point2d &start, const world_point2d &end, world_point2d *nearest);
 bool point_in_convex_polygon(const world_point2d &point, const world_point2d *vertices, int16_t count, bool is_closed);
 
 // Random numbers, 0 to 65535.

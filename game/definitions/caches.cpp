@@ -60,8 +60,7 @@ void record_request(cache_base &asked, bool is_found)
 // In front of the data. Blocks lie at multiples of 4 only: always copied out and in.
 constexpr uint32_t header_size = 16;
 
-template <class header>
-header read_header(const uint8_t *buffer, uint32_t offset)
+template <class header> header read_header(const uint8_t *buffer, uint32_t offset)
 {
     static_assert(sizeof(header) == header_size);
     header read;
@@ -69,8 +68,7 @@ header read_header(const uint8_t *buffer, uint32_t offset)
     return read;
 }
 
-template <class header>
-void write_header(uint8_t *buffer, uint32_t offset, const header &written)
+template <class header> void write_header(uint8_t *buffer, uint32_t offset, const header &written)
 {
     std::memcpy(buffer + offset, &written, header_size);
 }
@@ -177,10 +175,7 @@ cache *new_cache(const char *name, uint32_t capacity, assign_cached_data assign,
     return made;
 }
 
-void dispose_cache(cache *disposed)
-{
-    dispose(disposed);
-}
+void dispose_cache(cache *disposed) { dispose(disposed); }
 
 void flush_cache(cache &flushed)
 {
@@ -219,19 +214,16 @@ void *allocate_cache_block(cache &from, uint32_t data_size, void *owner, bool *h
 
 void free_cache_block(cache &from, void *data) { purge_block(from, get_header_offset(from, data)); }
 void lock_cache_block(cache &from, void *data) { change_block_flags(from, get_header_offset(from, data), block_is_locked, 0); }
-void unlock_cache_block(cache &from, void *data) { change_block_flags(from, get_header_offset(from, data), 0, block_is_locked); }
-
-bool cache_is_full(const cache &asked)
+void unlock_cache_block(cache &from, void *data)
 {
-    return asked.last != no_block && read_block(asked, asked.last).next != no_block;
+    change_block_flags(from, get_header_offset(from, data), 0, block_is_locked);
 }
+
+bool cache_is_full(const cache &asked) { return asked.last != no_block && read_block(asked, asked.last).next != no_block; }
 
 void record_cache_request(cache &asked, bool is_found) { record_request(asked, is_found); }
 
-cache_statistics get_cache_statistics(const cache &asked)
-{
-    return {asked.misses, asked.requests, asked.buffer_size};
-}
+cache_statistics get_cache_statistics(const cache &asked) { return {asked.misses, asked.requests, asked.buffer_size}; }
 
 // Slots of one size.
 
@@ -256,8 +248,7 @@ namespace {
 
 slot_header read_slot(const slot_cache &from, uint32_t offset) { return read_header<slot_header>(from.buffer, offset); }
 
-template <class change_procedure>
-void change_slot(slot_cache &from, void *data, change_procedure change)
+template <class change_procedure> void change_slot(slot_cache &from, void *data, change_procedure change)
 {
     const uint32_t offset = get_header_offset(from, data);
     slot_header header = read_slot(from, offset);
@@ -281,8 +272,8 @@ uint32_t find_oldest_slot(const slot_cache &from)
 
 } // namespace
 
-slot_cache *new_slot_cache(const char *name, uint32_t total_size, uint32_t data_size, assign_cached_data assign,
-    purge_cached_data purge, void *buffer)
+slot_cache *new_slot_cache(
+    const char *name, uint32_t total_size, uint32_t data_size, assign_cached_data assign, purge_cached_data purge, void *buffer)
 {
     const uint64_t slot_size = round_up(uint64_t{data_size} + header_size);
     const uint32_t slot_count = static_cast<uint32_t>(total_size / slot_size);
@@ -295,10 +286,7 @@ slot_cache *new_slot_cache(const char *name, uint32_t total_size, uint32_t data_
     return made;
 }
 
-void dispose_slot_cache(slot_cache *disposed)
-{
-    dispose(disposed);
-}
+void dispose_slot_cache(slot_cache *disposed) { dispose(disposed); }
 
 void flush_slot_cache(slot_cache &flushed)
 {
@@ -324,10 +312,7 @@ void *allocate_cache_slot(slot_cache &from, void *owner)
     return data;
 }
 
-uint32_t count_free_cache_slots(const slot_cache &asked)
-{
-    return asked.slot_count - asked.used_count;
-}
+uint32_t count_free_cache_slots(const slot_cache &asked) { return asked.slot_count - asked.used_count; }
 
 void touch_cache_slot(slot_cache &from, void *data)
 {

@@ -24,8 +24,8 @@ struct cache_statistics {
 struct cache;
 
 // Without a buffer the cache makes its own. Both procedures are given, or the default ones serve.
-cache *new_cache(const char *name, uint32_t capacity, assign_cached_data assign = nullptr,
-    purge_cached_data purge = nullptr, void *buffer = nullptr);
+cache *new_cache(const char *name, uint32_t capacity, assign_cached_data assign = nullptr, purge_cached_data purge = nullptr,
+    void *buffer = nullptr);
 void dispose_cache(cache *disposed); // owners are not told
 void flush_cache(cache &flushed);
 

@@ -20,14 +20,13 @@ struct {
     std::vector<definition_dependency> dependencies;
 } state;
 
-template <class record>
-bool allocate_table(record *&table, size_t size, const char *what, const char *group_name)
+template <class record> bool allocate_table(record *&table, size_t size, const char *what, const char *group_name)
 {
     if (!table)
         table = static_cast<record *>(new_pointer(size));
-    return table
-        || report_error(error_out_of_memory, __FILE__, __LINE__, "couldn't allocate %d bytes for %s for %s definitions.",
-               static_cast<int>(size), what, group_name);
+    return table ||
+        report_error(error_out_of_memory, __FILE__, __LINE__, "couldn't allocate %d bytes for %s for %s definitions.",
+            static_cast<int>(size), what, group_name);
 }
 
 int16_t read_definition(definition_group &group, tag subgroup_tag)
@@ -59,31 +58,28 @@ bool accept_version(definition_group &group, int16_t index)
     if (stored_version > group.version)
         return report_error(error_version_mismatch, __FILE__, __LINE__, "%s definition for '%s' is too new (#%d>#%d).",
             group.name, get_tag_name(source), stored_version, group.version);
-    return group.convert(index, stored_version)
-        || report_error(error_version_mismatch, __FILE__, __LINE__, "%s definition for '%s' is too old (#%d<#%d).",
-               group.name, get_tag_name(source), stored_version, group.version);
+    return group.convert(index, stored_version) ||
+        report_error(error_version_mismatch, __FILE__, __LINE__, "%s definition for '%s' is too old (#%d<#%d).", group.name,
+            get_tag_name(source), stored_version, group.version);
 }
 
 } // namespace
 
-definition_group::definition_group(const char *group_name, tag code, int32_t current_version, int16_t capacity,
-    int32_t record_size, const int16_t *codes)
+definition_group::definition_group(
+    const char *group_name, tag code, int32_t current_version, int16_t capacity, int32_t record_size, const int16_t *codes)
     : name(group_name), group_tag(code), version(current_version), maximum(capacity), size(record_size)
 {
     if (codes)
         byte_order.emplace(group_name, record_size, codes);
 }
 
-void initialize_definitions()
-{
-    state.group_count = 0;
-}
+void initialize_definitions() { state.group_count = 0; }
 
 int16_t allocate_definition_group(definition_group &group)
 {
-    if (allocate_table(group.subgroup_tags, group.maximum * sizeof(tag), "subgroup_tags", group.name)
-        && allocate_table(group.definitions, group.maximum * static_cast<size_t>(group.size), "definitions", group.name)
-        && allocate_table(group.flags, group.maximum, "definition flags", group.name)) {
+    if (allocate_table(group.subgroup_tags, group.maximum * sizeof(tag), "subgroup_tags", group.name) &&
+        allocate_table(group.definitions, group.maximum * static_cast<size_t>(group.size), "definitions", group.name) &&
+        allocate_table(group.flags, group.maximum, "definition flags", group.name)) {
         group.allocate_run_time();
         group.count = -1;
         if (state.group_count < maximum_definition_groups)
@@ -94,10 +90,7 @@ int16_t allocate_definition_group(definition_group &group)
     return state.group_count;
 }
 
-int16_t count_definition_groups()
-{
-    return state.group_count;
-}
+int16_t count_definition_groups() { return state.group_count; }
 
 definition_group *get_definition_group(int16_t index)
 {
@@ -120,8 +113,8 @@ void dispose_definition_group(definition_group &group)
 int16_t load_definition(definition_group &group, tag subgroup_tag)
 {
     if (subgroup_tag == no_tag) {
-        report_error(error_data_corrupted, __FILE__, __LINE__, "tried to read non-existant (i.e., NONE) %s definition",
-            group.name);
+        report_error(
+            error_data_corrupted, __FILE__, __LINE__, "tried to read non-existant (i.e., NONE) %s definition", group.name);
         return NONE;
     }
     int16_t index = find_definition(group, subgroup_tag);
@@ -241,14 +234,8 @@ void add_dependency(tag group_tag, tag subgroup_tag)
     state.dependencies.push_back({group_tag, subgroup_tag});
 }
 
-int16_t count_dependencies()
-{
-    return static_cast<int16_t>(state.dependencies.size());
-}
+int16_t count_dependencies() { return static_cast<int16_t>(state.dependencies.size()); }
 
-definition_dependency get_dependency(int16_t index)
-{
-    return state.dependencies[index];
-}
+definition_dependency get_dependency(int16_t index) { return state.dependencies[index]; }
 
 } // namespace vask

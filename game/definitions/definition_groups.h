@@ -31,7 +31,7 @@ constexpr tag variant_definition_tag = 0;
 
 enum definition_flags : uint8_t {
     definition_version_is_accepted = 0x01, // set before the postprocess, so that circles end
-    definition_postprocess_failed  = 0x02,
+    definition_postprocess_failed = 0x02,
 };
 
 // What the engine knows about any group. Modules declare a definition_group_of.
@@ -48,16 +48,16 @@ struct definition_group {
     tag *subgroup_tags = nullptr; // no_tag: a free slot
     uint8_t *flags = nullptr;
 
-    definition_group(const char *group_name, tag code, int32_t current_version, int16_t capacity, int32_t record_size,
-        const int16_t *codes);
+    definition_group(
+        const char *group_name, tag code, int32_t current_version, int16_t capacity, int32_t record_size, const int16_t *codes);
     definition_group(const definition_group &) = delete;
     definition_group &operator=(const definition_group &) = delete;
 
     bool is_loaded(int32_t index) const { return index >= 0 && index < count && subgroup_tags[index] != no_tag; }
     bool is_usable(int32_t index) const // also while its own postprocess runs
     {
-        return is_loaded(index)
-            && (flags[index] & (definition_version_is_accepted | definition_postprocess_failed)) == definition_version_is_accepted;
+        return is_loaded(index) &&
+            (flags[index] & (definition_version_is_accepted | definition_postprocess_failed)) == definition_version_is_accepted;
     }
 
     virtual void list_dependencies(int16_t index, void (*report)(tag group_tag, tag subgroup_tag)) = 0;
@@ -86,8 +86,8 @@ int16_t load_definition(definition_group &group, tag subgroup_tag);
 int16_t find_definition(const definition_group &group, tag subgroup_tag); // among the loaded ones
 int16_t add_definition(definition_group &group, tag subgroup_tag, const void *definition);
 int16_t copy_definition(definition_group &group, int16_t index); // a variant that no load finds; usable if the original is
-bool remove_definition(definition_group &group, int16_t index); // true: it was the last, the count dropped
-void detach_definition(definition_group &group, int16_t index); // stays, but the next load reads the tag again
+bool remove_definition(definition_group &group, int16_t index);  // true: it was the last, the count dropped
+void detach_definition(definition_group &group, int16_t index);  // stays, but the next load reads the tag again
 
 // Loads what a definition refers to. An empty reference gives NONE; one that names nothing usable is a
 // failure. A late reference stands in a field that older tags have not filled: 0 is empty there too.
@@ -103,7 +103,9 @@ tag_identifier get_definition_tag(const definition_group &group, int32_t index);
 const char *get_definition_tag_name(const definition_group &group, int32_t index); // "<unknown>" when none
 
 // What a set of definitions refers to. add_dependency is the report procedure for list_dependencies.
-struct definition_dependency { tag group_tag, subgroup_tag; };
+struct definition_dependency {
+    tag group_tag, subgroup_tag;
+};
 void allocate_dependency_list();
 void dispose_dependency_list();
 void add_dependency(tag group_tag, tag subgroup_tag);
@@ -111,8 +113,7 @@ int16_t count_dependencies();
 definition_dependency get_dependency(int16_t index);
 
 // What a module says about its group. Procedures may be missing.
-template <class record>
-struct definition_group_description {
+template <class record> struct definition_group_description {
     const char *name;
     tag group_tag;
     int32_t version;
@@ -135,8 +136,7 @@ struct no_run_time {};
 // A group whose definitions have a type. What does not fit into the stored record, pointers above
 // all, goes into a run_time value beside it: new when a definition is read, and destroyed with what
 // it owns when the map ends.
-template <class record, class run_time = no_run_time>
-struct definition_group_of final : definition_group {
+template <class record, class run_time = no_run_time> struct definition_group_of final : definition_group {
     static_assert(std::is_trivially_copyable_v<record>);
 
     explicit definition_group_of(const definition_group_description<record> &group_description)

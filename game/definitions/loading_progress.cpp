@@ -27,13 +27,10 @@ static_assert(sizeof(progress_preferences) == 8);
 
 constexpr int16_t progress_preferences_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _4byte, _end_bs_array};
 
-void default_progress_preferences(progress_preferences &settings)
-{
-    settings.steps = usual_map_steps;
-}
+void default_progress_preferences(progress_preferences &settings) { settings.steps = usual_map_steps; }
 
-preferences_of<progress_preferences> progress_settings{{.name = "progress", .version = 1,
-    .codes = progress_preferences_codes, .set_defaults = default_progress_preferences}};
+preferences_of<progress_preferences> progress_settings{
+    {.name = "progress", .version = 1, .codes = progress_preferences_codes, .set_defaults = default_progress_preferences}};
 
 struct {
     bool is_open;
@@ -63,10 +60,7 @@ void close_dialog()
     state.is_open = false;
 }
 
-void set_bar(int32_t value)
-{
-    handle_progress_dialog(progress_set_bar, nullptr, std::clamp(value, 0, full_bar));
-}
+void set_bar(int32_t value) { handle_progress_dialog(progress_set_bar, nullptr, std::clamp(value, 0, full_bar)); }
 
 void count_step()
 {
@@ -110,10 +104,7 @@ bool update_progress_bar(uint32_t done, const char *text)
     return handle_progress_dialog(progress_poll, nullptr, 0);
 }
 
-void close_progress_bar()
-{
-    close_dialog();
-}
+void close_progress_bar() { close_dialog(); }
 
 void begin_loading_progress(const char *map_name, bool is_copying)
 {
@@ -137,10 +128,7 @@ void reset_loading_progress()
     set_bar(0);
 }
 
-void step_loading_progress()
-{
-    count_step();
-}
+void step_loading_progress() { count_step(); }
 
 void end_loading_progress()
 {
@@ -154,10 +142,7 @@ void end_loading_progress()
     close_dialog();
 }
 
-void cancel_loading_progress()
-{
-    close_dialog();
-}
+void cancel_loading_progress() { close_dialog(); }
 
 void begin_saved_game_progress(int16_t steps, const char *recording_name)
 {
@@ -165,14 +150,8 @@ void begin_saved_game_progress(int16_t steps, const char *recording_name)
     handle_progress_dialog(progress_hide_cancel, nullptr, 0);
 }
 
-void step_saved_game_progress()
-{
-    count_step();
-}
+void step_saved_game_progress() { count_step(); }
 
-void end_saved_game_progress()
-{
-    close_dialog();
-}
+void end_saved_game_progress() { close_dialog(); }
 
 } // namespace vask

@@ -18,7 +18,7 @@ enum progress_operation : int16_t {
     progress_poll,
     progress_set_bar, // to the value, 0 to 256
     progress_set_text,
-    progress_redraw, // when its area needs it
+    progress_redraw,   // when its area needs it
     progress_set_note, // the small text below
     progress_hide_cancel,
 };

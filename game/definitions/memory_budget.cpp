@@ -49,19 +49,16 @@ int16_t allocate_memory_budget()
     return budget.tier;
 }
 
-int16_t get_memory_tier()
-{
-    return budget.tier;
-}
+int16_t get_memory_tier() { return budget.tier; }
 
 void partition_memory_pools(bool without_game, bool draws_with_hardware, bool has_sound)
 {
     clear_memory_pools();
     if (!budget.block)
         return;
-    pool_weights chosen = without_game          ? weights_without_game
-                          : draws_with_hardware ? weights_with_hardware
-                                                : weights_with_software;
+    pool_weights chosen = without_game ? weights_without_game
+        : draws_with_hardware          ? weights_with_hardware
+                                       : weights_with_software;
     if (!has_sound)
         chosen.weights[sound_pool] = 0;
 
@@ -85,15 +82,9 @@ void partition_memory_pools(bool without_game, bool draws_with_hardware, bool ha
     }
 }
 
-void clear_memory_pools()
-{
-    std::fill(budget.pools, budget.pools + number_of_memory_pools, memory_pool{});
-}
+void clear_memory_pools() { std::fill(budget.pools, budget.pools + number_of_memory_pools, memory_pool{}); }
 
-bool memory_pool_enabled(int16_t pool)
-{
-    return pool_switches[pool];
-}
+bool memory_pool_enabled(int16_t pool) { return pool_switches[pool]; }
 
 void *get_memory_pool(int16_t pool, uint32_t *size)
 {

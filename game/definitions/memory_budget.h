@@ -37,7 +37,7 @@ int16_t get_memory_tier();
 void partition_memory_pools(bool without_game, bool draws_with_hardware, bool has_sound);
 void clear_memory_pools();
 
-bool memory_pool_enabled(int16_t pool); // whether its cache is made at all
+bool memory_pool_enabled(int16_t pool);              // whether its cache is made at all
 void *get_memory_pool(int16_t pool, uint32_t *size); // null and 0 when it got nothing
 
 // A cutscene needs the memory for itself. Without it afterwards the program ends.

@@ -15,8 +15,8 @@ bool read_stored_block(preferences_record &record)
 {
     const int32_t size = record.byte_order.size;
     tag_identifier stored = find_tag(preferences_group, string_to_tag(record.name));
-    if (stored == no_tag_identifier || get_tag_version(stored) != record.version || get_tag_size(stored) != size
-        || !tag_file_read(stored, 0, size, record.get_block()))
+    if (stored == no_tag_identifier || get_tag_version(stored) != record.version || get_tag_size(stored) != size ||
+        !tag_file_read(stored, 0, size, record.get_block()))
         return false;
     byte_swap_data(record.byte_order, record.get_block());
     return record.is_valid();
@@ -38,14 +38,12 @@ bool save_preferences(preferences_record &record)
     if (!record.is_loaded)
         return false;
     tag_identifier stored = create_local_tag(preferences_group, record.name, static_cast<int16_t>(record.version));
-    return (stored != no_tag_identifier
-               && tag_file_write_byte_swapped(stored, 0, record.byte_order.size, 1, record.get_block(), record.byte_order.codes))
-        || report_error(error_file_write, __FILE__, __LINE__, "couldn't write %s preferences", record.name);
+    return (stored != no_tag_identifier &&
+               tag_file_write_byte_swapped(
+                   stored, 0, record.byte_order.size, 1, record.get_block(), record.byte_order.codes)) ||
+        report_error(error_file_write, __FILE__, __LINE__, "couldn't write %s preferences", record.name);
 }
 
-void dispose_preferences(preferences_record &record)
-{
-    record.is_loaded = false;
-}
+void dispose_preferences(preferences_record &record) { record.is_loaded = false; }
 
 } // namespace vask

@@ -39,17 +39,15 @@ protected:
     ~preferences_record() = default;
 };
 
-template <class block>
-struct preferences_description {
+template <class block> struct preferences_description {
     const char *name;
     int32_t version;
     const int16_t *codes;
-    void (*set_defaults)(block &settings) = nullptr; // of a zeroed block
+    void (*set_defaults)(block &settings) = nullptr;   // of a zeroed block
     bool (*is_valid)(const block &settings) = nullptr; // false refuses a stored block
 };
 
-template <class block>
-struct preferences_of final : preferences_record {
+template <class block> struct preferences_of final : preferences_record {
     static_assert(std::is_trivially_copyable_v<block>);
 
     explicit preferences_of(const preferences_description<block> &record_description)
@@ -74,8 +72,7 @@ private:
 };
 
 void load_preferences_block(preferences_record &record);
-template <class block>
-block *load_preferences(preferences_of<block> &record) // never null
+template <class block> block *load_preferences(preferences_of<block> &record) // never null
 {
     load_preferences_block(record);
     return record.get();

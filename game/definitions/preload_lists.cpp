@@ -20,8 +20,8 @@ struct preload_header {
 };
 static_assert(sizeof(preload_header) == 32);
 
-constexpr int16_t preload_header_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte,
-    _4byte, _end_bs_array};
+constexpr int16_t preload_header_codes[] = {
+    _begin_bs_array, 1, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _end_bs_array};
 constexpr int16_t preload_entry_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _end_bs_array};
 const registered_byte_swap_definition preload_entry_order{"preload_data", sizeof(preload_entry), preload_entry_codes};
 
@@ -34,9 +34,8 @@ constexpr tag interface_collections[] = {"isb6"_tag, "isb8"_tag, "isb1"_tag, "ic
 
 bool belongs_in_list(const definition_group &group, int16_t index)
 {
-    return group.is_loaded(index)
-        && !(group.group_tag == ".256"_tag
-            && std::ranges::count(interface_collections, group.subgroup_tags[index]));
+    return group.is_loaded(index) &&
+        !(group.group_tag == ".256"_tag && std::ranges::count(interface_collections, group.subgroup_tags[index]));
 }
 
 struct located_entry {
@@ -73,8 +72,8 @@ bool map_is_loaded()
 
 bool read_list(tag_identifier source, const preload_header &header, preload_list &list)
 {
-    if (header.tag_count < 0 || header.tag_count > maximum_preload_entries || header.tags_offset < 0
-        || header.tags_size != header.tag_count * static_cast<int32_t>(sizeof(preload_entry)))
+    if (header.tag_count < 0 || header.tag_count > maximum_preload_entries || header.tags_offset < 0 ||
+        header.tags_size != header.tag_count * static_cast<int32_t>(sizeof(preload_entry)))
         return false;
     list.resize(header.tag_count);
     if (!list.empty() && !tag_file_read(source, header.tags_offset, header.tags_size, list.data()))
@@ -94,22 +93,21 @@ void save_bitmap_preload_data(tag map_tag, tag preload_tag)
         uint32_t bitmap_count, bitmap_list_offset, bitmap_list_size, unused_28;
     } header;
     if (!tag_file_read(list, 0, sizeof(header), &header)) {
-        report_error(error_file_read, __FILE__, __LINE__, "couldn't read header for preload data for map %s", tag_to_string(map_tag));
+        report_error(
+            error_file_read, __FILE__, __LINE__, "couldn't read header for preload data for map %s", tag_to_string(map_tag));
         return;
     }
     header.bitmap_count = 0;
     header.bitmap_list_offset = swap_bytes(swap_bytes(header.tag_list_offset) + swap_bytes(header.tag_list_size));
     header.bitmap_list_size = 0;
     if (!tag_file_write(list, 0, sizeof(header), &header))
-        report_error(error_file_write, __FILE__, __LINE__, "couldn't write preload definition for map %s", tag_to_string(map_tag));
+        report_error(
+            error_file_write, __FILE__, __LINE__, "couldn't write preload definition for map %s", tag_to_string(map_tag));
 }
 
 } // namespace
 
-void initialize_preload_definitions()
-{
-    allocate_definition_group(preloads);
-}
+void initialize_preload_definitions() { allocate_definition_group(preloads); }
 
 void load_preload_data(tag map_tag)
 {
@@ -121,8 +119,8 @@ void load_preload_data(tag map_tag)
     if (index == NONE)
         return;
     if (!preloads.is_usable(index) || !read_list(source, *preloads.get(index), *preloads.get_run_time(index))) {
-        report_error(error_file_read, __FILE__, __LINE__, "couldn't write read preload data for map %s",
-            tag_to_string(map_tag));
+        report_error(
+            error_file_read, __FILE__, __LINE__, "couldn't write read preload data for map %s", tag_to_string(map_tag));
         remove_definition(preloads, index);
     }
 }
@@ -133,10 +131,7 @@ std::span<const preload_entry> get_preload_list()
     return list ? std::span<const preload_entry>(*list) : std::span<const preload_entry>();
 }
 
-void dispose_preload_data()
-{
-    dispose_definition_group(preloads);
-}
+void dispose_preload_data() { dispose_definition_group(preloads); }
 
 void save_preload_data(tag map_tag)
 {
@@ -151,9 +146,10 @@ void save_preload_data(tag map_tag)
         return;
     const preload_header header{.tag_count = count, .tags_offset = sizeof(header), .tags_size = list_size};
     if (!tag_file_write_byte_swapped(target, 0, sizeof(header), 1, &header, preload_header_codes))
-        report_error(error_file_write, __FILE__, __LINE__, "couldn't write header for preload data for map %s",
-            tag_to_string(map_tag));
-    else if (!tag_file_write_byte_swapped(target, sizeof(header), sizeof(preload_entry), count, list.data(), preload_entry_codes))
+        report_error(
+            error_file_write, __FILE__, __LINE__, "couldn't write header for preload data for map %s", tag_to_string(map_tag));
+    else if (!tag_file_write_byte_swapped(
+                 target, sizeof(header), sizeof(preload_entry), count, list.data(), preload_entry_codes))
         report_error(error_file_write, __FILE__, __LINE__, "couldn't write preload data for map %s", tag_to_string(map_tag));
     else
         save_bitmap_preload_data(map_tag, get_tag_subgroup(target));

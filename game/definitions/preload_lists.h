@@ -11,7 +11,9 @@
 
 namespace vask {
 
-struct preload_entry { tag group_tag, subgroup_tag; };
+struct preload_entry {
+    tag group_tag, subgroup_tag;
+};
 
 void initialize_preload_definitions(); // at start-up
 

@@ -29,10 +29,7 @@ definition_group_of<text_definition, loaded_text> string_lists{
 
 std::vector<loaded_text> unloaded_lists; // others may hold addresses in them until the map ends
 
-constexpr bool ends_line(uint16_t character)
-{
-    return character == 0 || character == '\n' || character == '\r';
-}
+constexpr bool ends_line(uint16_t character) { return character == 0 || character == '\n' || character == '\r'; }
 
 // Lines; empty ones don't count.
 void split_list(char *text, int32_t size, std::vector<const char *> &result)
@@ -68,15 +65,12 @@ void split_dialog_texts(char *text, int32_t, std::vector<const char *> &result)
     }
 }
 
-void take_whole_text(char *text, int32_t, std::vector<const char *> &result)
-{
-    result.push_back(text);
-}
+void take_whole_text(char *text, int32_t, std::vector<const char *> &result) { result.push_back(text); }
 
 using text_splitter = void(char *text, int32_t size, std::vector<const char *> &result);
 
-int16_t load_text(definition_group_of<text_definition, loaded_text> &group, tag group_tag, tag subgroup_tag,
-    text_splitter *split)
+int16_t load_text(
+    definition_group_of<text_definition, loaded_text> &group, tag group_tag, tag subgroup_tag, text_splitter *split)
 {
     if (subgroup_tag == no_tag)
         return NONE;
@@ -85,8 +79,8 @@ int16_t load_text(definition_group_of<text_definition, loaded_text> &group, tag 
 
     tag_identifier source = find_tag(group_tag, subgroup_tag);
     if (source == no_tag_identifier) {
-        report_error(error_file_read, __FILE__, __LINE__, "couldn't read tag header for string '%s'.",
-            tag_to_string(subgroup_tag));
+        report_error(
+            error_file_read, __FILE__, __LINE__, "couldn't read tag header for string '%s'.", tag_to_string(subgroup_tag));
         return NONE;
     }
     text_definition definition{get_tag_size(source)};
@@ -124,20 +118,11 @@ void dispose_string_definitions()
     unloaded_lists.clear();
 }
 
-int16_t load_string(tag subgroup_tag)
-{
-    return load_text(strings, "text"_tag, subgroup_tag, take_whole_text);
-}
+int16_t load_string(tag subgroup_tag) { return load_text(strings, "text"_tag, subgroup_tag, take_whole_text); }
 
-int16_t load_string_list(tag subgroup_tag)
-{
-    return load_text(string_lists, "stli"_tag, subgroup_tag, split_list);
-}
+int16_t load_string_list(tag subgroup_tag) { return load_text(string_lists, "stli"_tag, subgroup_tag, split_list); }
 
-int16_t load_template_string_list(tag subgroup_tag)
-{
-    return load_text(string_lists, "temp"_tag, subgroup_tag, split_list);
-}
+int16_t load_template_string_list(tag subgroup_tag) { return load_text(string_lists, "temp"_tag, subgroup_tag, split_list); }
 
 int16_t load_dialog_string_list(tag subgroup_tag)
 {
@@ -176,9 +161,6 @@ void unload_string_list(int16_t list_index)
     remove_definition(string_lists, list_index);
 }
 
-void detach_string_list(int16_t list_index)
-{
-    detach_definition(string_lists, list_index);
-}
+void detach_string_list(int16_t list_index) { detach_definition(string_lists, list_index); }
 
 } // namespace vask

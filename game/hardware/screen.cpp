@@ -46,13 +46,15 @@ void set_default_screen_settings(screen_settings &settings)
 bool screen_settings_are_valid(const screen_settings &settings)
 {
     const screen_device *device = get_screen_device(static_cast<int16_t>(settings.device));
-    return device && screen_mode_is_switchable(*device, static_cast<int16_t>(settings.mode))
-        && settings.gamma >= lowest_gamma && settings.gamma <= highest_gamma;
+    return device && screen_mode_is_switchable(*device, static_cast<int16_t>(settings.mode)) &&
+        settings.gamma >= lowest_gamma && settings.gamma <= highest_gamma;
 }
 
-preferences_of<screen_settings> preferences{{
-    .name = "screen preferences", .version = 2, .codes = screen_settings_codes,
-    .set_defaults = set_default_screen_settings, .is_valid = screen_settings_are_valid}};
+preferences_of<screen_settings> preferences{{.name = "screen preferences",
+    .version = 2,
+    .codes = screen_settings_codes,
+    .set_defaults = set_default_screen_settings,
+    .is_valid = screen_settings_are_valid}};
 
 std::vector<screen_device> devices;
 screen_settings current_settings;
@@ -142,7 +144,8 @@ void set_current_screen_mode(int16_t device, int16_t mode)
     screen.device = is_menu_mode ? NONE : device;
     screen.mode = is_menu_mode ? NONE : mode;
     const screen_mode size = is_menu_mode
-        ? screen_mode{0, screen_sizes[0].width, screen_sizes[0].height, screen_bits_per_pixel, 0} : record->modes[mode];
+        ? screen_mode{0, screen_sizes[0].width, screen_sizes[0].height, screen_bits_per_pixel, 0}
+        : record->modes[mode];
     screen.device_type = is_menu_mode ? static_cast<uint16_t>(software_device) : record->kind;
     screen.width = size.width;
     screen.height = size.height;
@@ -154,9 +157,9 @@ void switch_screen_mode(int16_t previous_device, int16_t previous_mode)
 {
     const screen_state previous = screen;
     set_current_screen_mode(screen.device, screen.mode);
-    const bool has_changed = screen.device != previous_device || screen.mode != previous_mode
-        || screen.device_type != previous.device_type || screen.size_index != previous.size_index
-        || screen.bits_per_pixel != previous.bits_per_pixel;
+    const bool has_changed = screen.device != previous_device || screen.mode != previous_mode ||
+        screen.device_type != previous.device_type || screen.size_index != previous.size_index ||
+        screen.bits_per_pixel != previous.bits_per_pixel;
     if (!has_switched || has_changed) {
         has_switched = true;
         release_screen_surfaces();

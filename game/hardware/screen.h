@@ -54,7 +54,7 @@ static_assert(sizeof(screen_settings) == 12);
 // The current screen. Only this module changes it, but for the two flags that the shell's keys turn.
 struct screen_state {
     bool is_initialized;
-    uint32_t flags; // screen_high_resolution and screen_view_detail
+    uint32_t flags;       // screen_high_resolution and screen_view_detail
     int16_t device, mode; // NONE, NONE: the fixed menu mode
     uint16_t gamma;
     int16_t size_index;
@@ -92,7 +92,7 @@ bool screen_preferences_pane(dialog *pane, int16_t message, int16_t item);
 void scan_screen_devices();
 int16_t add_screen_device(const screen_device &device); // the new count; the same when there is no room
 int16_t get_screen_device_count();
-const screen_device *get_screen_device(int16_t index);  // null outside the table
+const screen_device *get_screen_device(int16_t index); // null outside the table
 bool screen_mode_is_switchable(const screen_device &device, int16_t mode);
 int16_t get_first_switchable_mode(const screen_device &device);
 void get_default_screen_mode(int16_t &device, int16_t &mode);

@@ -5,10 +5,10 @@
 #include "cseries/resource_strings.h"
 #include "cseries/system_services.h"
 #include "hardware/screen.h"
+#include "input/application.h"
 #include "platform/display.h"
 #include "platform/message_box.h"
 #include "platform/window.h"
-#include "input/application.h"
 
 namespace vask {
 

@@ -1,7 +1,7 @@
 // Copying bitmaps: one loop for each way to turn a run of source pixels into destination pixels.
 
-#include "images/hardware_drawing.h"
 #include "images/drawing.h"
+#include "images/hardware_drawing.h"
 #include "images/pixel_blending.h"
 
 #include <algorithm>
@@ -17,13 +17,12 @@ struct copy_state {
     int16_t table;
     int32_t level;
     int16_t pixel_format; // of the destination
-    int32_t step; // 2 when the source is halved
+    int32_t step;         // 2 when the source is halved
 };
 
 using copy_run = void (*)(const copy_state &state, uint8_t *destination, const uint8_t *source, int32_t count);
 
-template <class pixel>
-void copy_pixels(const copy_state &state, uint8_t *destination, const uint8_t *source, int32_t count)
+template <class pixel> void copy_pixels(const copy_state &state, uint8_t *destination, const uint8_t *source, int32_t count)
 {
     if (state.step == 1) {
         std::memcpy(destination, source, static_cast<size_t>(count) * sizeof(pixel));
@@ -33,8 +32,7 @@ void copy_pixels(const copy_state &state, uint8_t *destination, const uint8_t *s
         reinterpret_cast<pixel *>(destination)[i] = reinterpret_cast<const pixel *>(source)[i * state.step];
 }
 
-template <int16_t from>
-void convert_pixels(const copy_state &state, uint8_t *destination, const uint8_t *source, int32_t count)
+template <int16_t from> void convert_pixels(const copy_state &state, uint8_t *destination, const uint8_t *source, int32_t count)
 {
     for (int32_t i = 0; i < count; ++i) {
         uint32_t pixel = reinterpret_cast<const uint16_t *>(source)[i * state.step];
@@ -102,10 +100,10 @@ void blend_alpha_indexes(const copy_state &state, uint8_t *destination, const ui
     }
 }
 
-template <bool leaves_out_0, bool blends>
-copy_run choose_indexed_copy(const bitmap &destination)
+template <bool leaves_out_0, bool blends> copy_run choose_indexed_copy(const bitmap &destination)
 {
-    return destination.bits_per_pixel == 32 ? draw_indexes_in_32_bits<leaves_out_0, blends> : draw_indexes<leaves_out_0, blends>;
+    return destination.bits_per_pixel == 32 ? draw_indexes_in_32_bits<leaves_out_0, blends>
+                                            : draw_indexes<leaves_out_0, blends>;
 }
 
 copy_run choose_indexed_copy(const bitmap &destination, const bitmap &source, uint16_t transparency)
@@ -121,7 +119,8 @@ copy_run choose_alpha_copy(const bitmap &destination, const bitmap &source)
         return nullptr;
     if (destination.bits_per_pixel == 32)
         return blend_alpha_indexes<pixel_format_8888>;
-    return destination.pixel_format == pixel_format_555 ? blend_alpha_indexes<pixel_format_555> : blend_alpha_indexes<pixel_format_565>;
+    return destination.pixel_format == pixel_format_555 ? blend_alpha_indexes<pixel_format_555>
+                                                        : blend_alpha_indexes<pixel_format_565>;
 }
 
 // Null when nothing is drawn.
@@ -143,7 +142,8 @@ copy_run choose_copy(const bitmap &destination, const bitmap &source, const void
             return convert_pixels<pixel_format_565>;
         return nullptr;
     }
-    bool has_colors = destination.bits_per_pixel == 32 || destination.pixel_format == pixel_format_555 || destination.pixel_format == pixel_format_565;
+    bool has_colors = destination.bits_per_pixel == 32 || destination.pixel_format == pixel_format_555 ||
+        destination.pixel_format == pixel_format_565;
     if (!shading_table || destination.bits_per_pixel == 8 || !has_colors)
         return nullptr;
     return is_plain ? choose_indexed_copy(destination, source, transparency) : choose_alpha_copy(destination, source);
@@ -173,8 +173,8 @@ void copy_run_length_row(const copy_state &state, copy_run copy, const bitmap &d
 void draw_bitmap(bitmap &destination, const point2d &position, const bitmap &source, const rectangle *clip,
     const void *shading_table, uint16_t transparency, int16_t transparency_table)
 {
-    copy_state state = {shading_table, transparency, transparency_table, transparency_level(transparency),
-        destination.pixel_format, 1};
+    copy_state state = {
+        shading_table, transparency, transparency_table, transparency_level(transparency), destination.pixel_format, 1};
     if ((destination.flags ^ source.flags) & bitmap_is_low_resolution)
         state.step = 2;
 
@@ -208,8 +208,8 @@ void draw_bitmap(bitmap &destination, const point2d &position, const bitmap &sou
 
 void double_bitmap(const bitmap &source, bitmap &destination)
 {
-    if (source.bits_per_pixel != 16 || destination.bits_per_pixel != 16 || (source.flags | destination.flags) & bitmap_is_run_length
-        || !source.pixels || !destination.pixels)
+    if (source.bits_per_pixel != 16 || destination.bits_per_pixel != 16 ||
+        (source.flags | destination.flags) & bitmap_is_run_length || !source.pixels || !destination.pixels)
         return;
     int32_t width = std::min<int32_t>(source.width, destination.width / 2);
     int32_t height = std::min<int32_t>(source.height, destination.height / 2);

@@ -12,9 +12,11 @@ namespace vask {
 
 namespace {
 
+// clang-format off
 constexpr int16_t bitmap_header_codes[] = {
     _begin_bs_array, 1, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, 34, _end_bs_array,
 };
+// clang-format on
 const registered_byte_swap_definition bitmap_header_byte_order("bitmap data", sizeof(bitmap_header), bitmap_header_codes);
 
 // Copies 2-byte units and turns each.
@@ -161,8 +163,8 @@ struct texel_row {
     }
 };
 
-void write_texels(const color_table *colors, const bitmap &image, const uint8_t *pixels, int32_t first, int32_t end,
-    const texel_row &row)
+void write_texels(
+    const color_table *colors, const bitmap &image, const uint8_t *pixels, int32_t first, int32_t end, const texel_row &row)
 {
     for (int32_t x = first; x < end; ++x, pixels += 1 << image.pixel_shift) {
         uint8_t index = *pixels;

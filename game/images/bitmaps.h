@@ -56,10 +56,7 @@ struct bitmap {
 
     bool is_run_length() const { return flags & bitmap_is_run_length; }
     bool has_transparent_index() const { return flags & bitmap_has_transparent_index; }
-    bool has_alpha_pixels() const
-    {
-        return flags & (bitmap_is_alpha_texture | bitmap_has_alpha_index) && bits_per_pixel == 16;
-    }
+    bool has_alpha_pixels() const { return flags & (bitmap_is_alpha_texture | bitmap_has_alpha_index) && bits_per_pixel == 16; }
 };
 
 // A bitmap with its pixels; false when there is none. Copying the bitmap part gives a view.
@@ -98,8 +95,8 @@ constexpr rectangle get_bitmap_bounds(const bitmap &image) { return {0, 0, image
 
 inline uint8_t *get_bitmap_row(const bitmap &image, int32_t y)
 {
-    return image.pixels + (image.row_offsets ? static_cast<ptrdiff_t>(image.row_offsets[y])
-                                             : static_cast<ptrdiff_t>(y) * image.bytes_per_row);
+    return image.pixels +
+        (image.row_offsets ? static_cast<ptrdiff_t>(image.row_offsets[y]) : static_cast<ptrdiff_t>(y) * image.bytes_per_row);
 }
 inline uint8_t *get_bitmap_pixel_address(const bitmap &image, int32_t x, int32_t y) // raw rows only
 {
@@ -120,7 +117,9 @@ void remap_bitmap(bitmap &image, const color_table &source, const color_table &t
 struct span_header { // starts a row, followed by its spans and then by all their pixels
     int16_t span_count, pixel_count;
 };
-struct encoded_span { int16_t first, end; }; // columns, left to right
+struct encoded_span {
+    int16_t first, end;
+}; // columns, left to right
 
 // The stored size of a run-length row.
 constexpr int32_t get_run_length_row_size(span_header row, int16_t pixel_shift, uint16_t flags)

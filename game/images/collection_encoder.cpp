@@ -8,8 +8,8 @@
 
 namespace vask {
 
-const int16_t collection_definition_codes[] = {_begin_bs_array, 1, _4byte, _4byte, 56, _begin_bs_array, 32, _4byte,
-    _end_bs_array, 56, _4byte, _4byte, 64, _end_bs_array};
+const int16_t collection_definition_codes[] = {
+    _begin_bs_array, 1, _4byte, _4byte, 56, _begin_bs_array, 32, _4byte, _end_bs_array, 56, _4byte, _4byte, 64, _end_bs_array};
 
 namespace {
 
@@ -29,24 +29,26 @@ static_assert(sizeof(stored_reference) == 128);
 const int16_t hue_change_codes[] = {_begin_bs_array, 1, 64, _2byte, _2byte, 32, _2byte, _2byte, _2byte, 22, _end_bs_array};
 const int16_t bitmap_reference_codes[] = {_begin_bs_array, 1, 64, _4byte, _4byte, _4byte, _2byte, _2byte, 48, _end_bs_array};
 const int16_t sequence_reference_codes[] = {_begin_bs_array, 1, 64, _4byte, _4byte, _4byte, 52, _end_bs_array};
-const int16_t bitmap_instance_codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, 2, _begin_bs_array, 9, _2byte,
-    _end_bs_array, 34, _end_bs_array};
-const int16_t sequence_header_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _begin_bs_array, 8, _2byte, _end_bs_array,
-    _4byte, _4byte, _4byte, _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte, _2byte, 6, _end_bs_array};
+const int16_t bitmap_instance_codes[] = {
+    _begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, 2, _begin_bs_array, 9, _2byte, _end_bs_array, 34, _end_bs_array};
+const int16_t sequence_header_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _begin_bs_array, 8, _2byte, _end_bs_array, _4byte,
+    _4byte, _4byte, _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte, _2byte, 6, _end_bs_array};
 const int16_t sequence_frame_codes[] = {_begin_bs_array, 4, _2byte, _end_bs_array};
 const int16_t shadow_map_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _4byte, _2byte, 18, _end_bs_array};
 
-const registered_byte_swap_definition definition_order("collection definition", sizeof(collection_definition), collection_definition_codes);
+const registered_byte_swap_definition definition_order(
+    "collection definition", sizeof(collection_definition), collection_definition_codes);
 const registered_byte_swap_definition hue_change_order("hue change", sizeof(hue_change), hue_change_codes);
-const registered_byte_swap_definition bitmap_reference_order("bitmap reference", sizeof(stored_reference), bitmap_reference_codes);
-const registered_byte_swap_definition sequence_reference_order("sequence reference", sizeof(stored_reference), sequence_reference_codes);
+const registered_byte_swap_definition bitmap_reference_order(
+    "bitmap reference", sizeof(stored_reference), bitmap_reference_codes);
+const registered_byte_swap_definition sequence_reference_order(
+    "sequence reference", sizeof(stored_reference), sequence_reference_codes);
 const registered_byte_swap_definition bitmap_instance_order("bitmap instance", sizeof(bitmap_instance), bitmap_instance_codes);
 const registered_byte_swap_definition sequence_header_order("sequence data", sizeof(sequence_header), sequence_header_codes);
 const registered_byte_swap_definition sequence_frame_order("sequence frame data", sizeof(sequence_frame), sequence_frame_codes);
 const registered_byte_swap_definition shadow_map_order("shadow map", sizeof(shadow_map), shadow_map_codes);
 
-template <class record>
-record read_record(const uint8_t *stored, const byte_swap_definition &order)
+template <class record> record read_record(const uint8_t *stored, const byte_swap_definition &order)
 {
     record result;
     std::memcpy(static_cast<void *>(&result), stored, sizeof(result));
@@ -96,7 +98,8 @@ struct collection_decoder {
     }
 
     template <class record>
-    bool read_records(const collection_section &section, const byte_swap_definition &order, const char *what, std::vector<record> &records)
+    bool read_records(
+        const collection_section &section, const byte_swap_definition &order, const char *what, std::vector<record> &records)
     {
         return read_section(section, sizeof(record), what, [&](const uint8_t *stored, int32_t) {
             records.push_back(read_record<record>(stored, order));
@@ -121,14 +124,15 @@ struct collection_decoder {
     {
         if (definition.color_tables.count < 1)
             return fail("it has no colour table");
-        return read_section(definition.color_tables, sizeof(color_table), "colour tables", [&](const uint8_t *stored, int32_t i) {
-            color_table &colors = contents.color_tables.emplace_back();
-            std::memcpy(&colors, stored, sizeof(colors));
-            byte_swap_color_table(colors);
-            if (colors.color_count < 0 || colors.color_count > maximum_colors)
-                return fail("colour table " + std::to_string(i) + " has a wrong number of colours");
-            return true;
-        });
+        return read_section(
+            definition.color_tables, sizeof(color_table), "colour tables", [&](const uint8_t *stored, int32_t i) {
+                color_table &colors = contents.color_tables.emplace_back();
+                std::memcpy(&colors, stored, sizeof(colors));
+                byte_swap_color_table(colors);
+                if (colors.color_count < 0 || colors.color_count > maximum_colors)
+                    return fail("colour table " + std::to_string(i) + " has a wrong number of colours");
+                return true;
+            });
     }
 
     bool read_bitmaps()
@@ -179,8 +183,7 @@ struct collection_decoder {
         });
     }
 
-    template <class bytes>
-    bool read_color_map(const collection_section &section, int32_t size, const char *what, bytes &map)
+    template <class bytes> bool read_color_map(const collection_section &section, int32_t size, const char *what, bytes &map)
     {
         if (!section_is_inside(section, size, what))
             return false;
@@ -214,14 +217,11 @@ struct collection_decoder {
     bool decode()
     {
         return find_block() && read_color_tables() &&
-            read_records(definition.hue_changes, hue_change_order, "hue changes", contents.hue_changes) &&
-            read_bitmaps() &&
-            read_records(definition.instances, bitmap_instance_order, "instances", contents.instances) &&
-            read_sequences() &&
+            read_records(definition.hue_changes, hue_change_order, "hue changes", contents.hue_changes) && read_bitmaps() &&
+            read_records(definition.instances, bitmap_instance_order, "instances", contents.instances) && read_sequences() &&
             read_records(definition.shadow_maps, shadow_map_order, "shadows", contents.shadow_maps) &&
             read_color_map(definition.blend_table, blend_table_size, "blend tables", contents.blend_table) &&
-            read_color_map(definition.blood_table, blood_table_size, "blood tables", contents.blood_table) &&
-            check_indexes();
+            read_color_map(definition.blood_table, blood_table_size, "blood tables", contents.blood_table) && check_indexes();
     }
 };
 
@@ -232,15 +232,13 @@ struct collection_writer {
 
     void write_bytes(std::span<const uint8_t> bytes) { data.insert(data.end(), bytes.begin(), bytes.end()); }
 
-    template <class record>
-    void write_record(record value, const byte_swap_definition &order)
+    template <class record> void write_record(record value, const byte_swap_definition &order)
     {
         byte_swap_data(order, &value);
         write_bytes({reinterpret_cast<const uint8_t *>(&value), sizeof(value)});
     }
 
-    template <class records>
-    collection_section write_records(const records &values, const byte_swap_definition &order)
+    template <class records> collection_section write_records(const records &values, const byte_swap_definition &order)
     {
         const collection_section section = start_section(values.size(), order.size);
         for (const auto &value : values)
@@ -274,8 +272,8 @@ struct collection_writer {
 
     // References first, then what they refer to.
     template <class source>
-    collection_section write_referenced(const std::vector<source> &sources, const std::vector<std::vector<uint8_t>> &encoded,
-        const byte_swap_definition &order)
+    collection_section write_referenced(
+        const std::vector<source> &sources, const std::vector<std::vector<uint8_t>> &encoded, const byte_swap_definition &order)
     {
         const collection_section section = start_section(sources.size(), sizeof(stored_reference));
         int32_t offset = get_offset() + section.size;
@@ -335,8 +333,8 @@ int16_t add_bitmap_instance(collection_contents &contents, int16_t bitmap, int16
     return static_cast<int16_t>(contents.instances.size() - 1);
 }
 
-int16_t add_collection_sequence(collection_contents &contents, const char *name, const sequence_header &header,
-    std::span<const int16_t> instances)
+int16_t add_collection_sequence(
+    collection_contents &contents, const char *name, const sequence_header &header, std::span<const int16_t> instances)
 {
     collection_sequence &added = contents.sequences.emplace_back();
     copy_text(added.name, name);

@@ -34,22 +34,22 @@ enum bitmap_instance_flags : uint32_t {
     instance_is_mirrored = 0x1, // left to right
     instance_is_flipped = 0x2,  // top to bottom
     instance_glows = 0x4,
-    instance_is_streak = 0x10,  // drawn along its object's direction
+    instance_is_streak = 0x10, // drawn along its object's direction
 };
 
 struct bitmap_instance {
     uint32_t flags = 0;
     int16_t unused[4] = {};
-    int16_t origin_x = 0, origin_y = 0; // the pixel that stands where the object is
+    int16_t origin_x = 0, origin_y = 0;               // the pixel that stands where the object is
     int16_t top = 0, left = 0, right = 0, bottom = 0; // world units from the origin; computed when a map loads
-    int16_t key_point_x = 0, key_point_y = 0; // the pixel where arrows start, wounds bleed
+    int16_t key_point_x = 0, key_point_y = 0;         // the pixel where arrows start, wounds bleed
     int16_t bitmap = NONE;
     uint8_t more_unused[34] = {};
 };
 static_assert(sizeof(bitmap_instance) == 64 && offsetof(bitmap_instance, bitmap) == 28);
 
 enum sequence_flags : uint32_t {
-    sequence_is_mirrored = 0x1, // the later views are the earlier ones mirrored, made when a map loads
+    sequence_is_mirrored = 0x1,     // the later views are the earlier ones mirrored, made when a map loads
     sequence_has_no_rotation = 0x4, // the view shown does not follow the facing
 };
 
@@ -109,7 +109,7 @@ static_assert(sizeof(hue_change) == 128 && offsetof(hue_change, minimum_saturati
 struct collection_bitmap : owned_bitmap {
     char name[collection_name_size] = {};
     int16_t placed_width = 0, placed_height = 0; // as instances measure it; 0 in terrain
-    uint32_t stored_offset = 0; // in the tag data it was decoded from
+    uint32_t stored_offset = 0;                  // in the tag data it was decoded from
 };
 
 struct collection_sequence {
@@ -125,7 +125,7 @@ struct collection_sequence {
 };
 
 struct collection_contents {
-    uint32_t flags = 0; // collection_flags
+    uint32_t flags = 0;                    // collection_flags
     std::vector<color_table> color_tables; // the first one counts
     std::vector<hue_change> hue_changes;
     std::vector<bitmap_instance> instances;
@@ -134,7 +134,7 @@ struct collection_contents {
     std::vector<collection_bitmap> bitmaps;
     std::vector<uint8_t> blend_table; // 256 x 256: the colour between two; or none
     std::vector<uint8_t> blood_table; // 256: each colour with blood on it; or none
-    std::vector<uint8_t> tag_data; // of a decoded collection: its plain bitmaps lie in here
+    std::vector<uint8_t> tag_data;    // of a decoded collection: its plain bitmaps lie in here
 };
 
 // For builders; each gives the new index. A name that is too long is cut.

@@ -56,14 +56,16 @@ int16_t get_last_table_index(int32_t collection)
 
 void fill_tinted_row(shading_table &table, int32_t tint)
 {
-    build_brightness_shading_table(shapes.bits_per_pixel, shapes.pixel_format, 1, table.colors, table.pixels.data() + tint * table.row_bytes,
-        shapes.tints[tint], table.map_tint_amount, table.map_tint);
+    build_brightness_shading_table(shapes.bits_per_pixel, shapes.pixel_format, 1, table.colors,
+        table.pixels.data() + tint * table.row_bytes, shapes.tints[tint], table.map_tint_amount, table.map_tint);
 }
 
-int16_t add_table_of_colors(int32_t collection, const color_table &colors, int16_t kind, uint16_t map_tint_amount, const rgb_color &map_tint)
+int16_t add_table_of_colors(
+    int32_t collection, const color_table &colors, int16_t kind, uint16_t map_tint_amount, const rgb_color &map_tint)
 {
     const bool is_tinted = kind == shading_table_tinted;
-    shading_table *table = add_shading_table(collection, kind, is_tinted ? number_of_shading_tints : get_light_level_count(), shapes.bits_per_pixel);
+    shading_table *table = add_shading_table(
+        collection, kind, is_tinted ? number_of_shading_tints : get_light_level_count(), shapes.bits_per_pixel);
     if (!table)
         return NONE;
     if (is_tinted) {
@@ -105,10 +107,7 @@ void set_shapes_pixel_format()
     get_hardware_shading_pixel_format(&shapes.bits_per_pixel, &shapes.pixel_format);
 }
 
-int16_t get_shapes_pixel_format()
-{
-    return shapes.pixel_format;
-}
+int16_t get_shapes_pixel_format() { return shapes.pixel_format; }
 
 void set_shading_tint(int16_t entry, const shading_tint &tint)
 {
@@ -193,14 +192,12 @@ void *new_collection_color_lookup(int32_t collection, std::span<const rgb_color>
         return nullptr;
     const int16_t bits = is_16_bit ? int16_t{16} : shapes.bits_per_pixel;
     const int16_t format = is_16_bit ? int16_t{pixel_format_565} : shapes.pixel_format;
-    build_brightness_shading_table(bits, format, 1, get_changed_colors(*loaded, hue_values), lookup, {no_tint, 0, black_color}, 0, black_color);
+    build_brightness_shading_table(
+        bits, format, 1, get_changed_colors(*loaded, hue_values), lookup, {no_tint, 0, black_color}, 0, black_color);
     return lookup;
 }
 
-void dispose_collection_color_lookup(void *lookup)
-{
-    dispose_pointer(lookup);
-}
+void dispose_collection_color_lookup(void *lookup) { dispose_pointer(lookup); }
 
 const void *get_collection_color_lookup(int32_t collection, std::span<const rgb_color> hue_values, bool is_16_bit)
 {
@@ -248,8 +245,8 @@ void build_hue_change_mask(const color_table &colors, hue_change &change)
     }
 }
 
-void apply_hue_changes(const color_table &colors, color_table &result, std::span<const hue_change> changes,
-    std::span<const rgb_color> hue_values)
+void apply_hue_changes(
+    const color_table &colors, color_table &result, std::span<const hue_change> changes, std::span<const rgb_color> hue_values)
 {
     result = colors;
     for (size_t k = 0; k < std::min(changes.size(), hue_values.size()); ++k) {
@@ -263,7 +260,8 @@ void apply_hue_changes(const color_table &colors, color_table &result, std::span
                 continue;
             hsv_color color;
             rgb_to_hsv(result.colors[i], color);
-            const int32_t offset = target.flags & color_reverses_hue ? change.reference_hue - color.hue : color.hue - change.reference_hue;
+            const int32_t offset =
+                target.flags & color_reverses_hue ? change.reference_hue - color.hue : color.hue - change.reference_hue;
             color.hue = static_cast<uint16_t>(target.hue + offset);
             color.saturation = static_cast<uint16_t>(uint32_t{target.saturation} * color.saturation >> 16);
             color.value = static_cast<uint16_t>(uint32_t{target.value} * color.value >> 16);

@@ -72,7 +72,8 @@ int32_t get_first_mirrored_view(const sequence_header &header)
     return header.flags & sequence_is_mirrored && views >= 3 ? views / 2 + 1 : views;
 }
 
-void place_sequence_frame(loaded_collection &collection, collection_sequence &sequence, int32_t frame_index, pixel_scale to_world)
+void place_sequence_frame(
+    loaded_collection &collection, collection_sequence &sequence, int32_t frame_index, pixel_scale to_world)
 {
     const int32_t views = sequence.header.view_count;
     const int32_t first_mirrored_view = get_first_mirrored_view(sequence.header);
@@ -126,8 +127,8 @@ void initialize_collection_bitmaps(int16_t index, loaded_collection &collection)
     for (collection_bitmap &image : collection.bitmaps) {
         lowercase_string(image.name, collection_name_size - 1);
         // Bitmaps that were stored as handed out keep colour 0 opaque.
-        constexpr uint16_t flags_of_examined = bitmap_is_handed_out | bitmap_has_transparent_index |
-            bitmap_is_run_length | bitmap_is_alpha_texture | bitmap_has_alpha_index;
+        constexpr uint16_t flags_of_examined = bitmap_is_handed_out | bitmap_has_transparent_index | bitmap_is_run_length |
+            bitmap_is_alpha_texture | bitmap_has_alpha_index;
         if (!(image.flags & flags_of_examined))
             find_transparent_pixels(image);
         image.flags |= bitmap_is_handed_out;
@@ -161,7 +162,8 @@ bool load_collection_contents(int16_t index, collection_definition &definition)
     if (!tag_file_read(source, 0, static_cast<uint32_t>(data.size()), data.data()))
         report_error(error_file_read, __FILE__, __LINE__, "failed to bootstrap %s collection.", get_collection_name(index));
     else if (!decode_collection(std::move(data), collection, fault))
-        report_error(error_data_corrupted, __FILE__, __LINE__, "%s collection is damaged: %s.", get_collection_name(index), fault.c_str());
+        report_error(error_data_corrupted, __FILE__, __LINE__, "%s collection is damaged: %s.", get_collection_name(index),
+            fault.c_str());
     else {
         initialize_collection(index, collection);
         collection.ready = true;
@@ -169,8 +171,7 @@ bool load_collection_contents(int16_t index, collection_definition &definition)
     return true;
 }
 
-template <class records>
-auto *get_record(records &values, int32_t index)
+template <class records> auto *get_record(records &values, int32_t index)
 {
     return index >= 0 && index < static_cast<int32_t>(values.size()) ? &values[static_cast<size_t>(index)] : nullptr;
 }
@@ -179,12 +180,11 @@ bool check_index(int32_t collection, int32_t index, int32_t count, const char *w
 {
     if (index == NONE || (index >= 0 && index < count))
         return true;
-    return report_error(error_out_of_bounds, __FILE__, __LINE__, "%s #%d not in [#0,#%d) for \"%s\" collection", what, index, count,
-        get_collection_name(static_cast<int16_t>(collection)));
+    return report_error(error_out_of_bounds, __FILE__, __LINE__, "%s #%d not in [#0,#%d) for \"%s\" collection", what, index,
+        count, get_collection_name(static_cast<int16_t>(collection)));
 }
 
-template <class record>
-int32_t find_name(const std::vector<record> &records, const char *name)
+template <class record> int32_t find_name(const std::vector<record> &records, const char *name)
 {
     for (size_t i = 0; i < records.size(); ++i)
         if (compare_strings_ignoring_case(records[i].name, name) == 0)
@@ -194,10 +194,7 @@ int32_t find_name(const std::vector<record> &records, const char *name)
 
 } // namespace
 
-void initialize_shapes()
-{
-    allocate_definition_group(collection_definitions);
-}
+void initialize_shapes() { allocate_definition_group(collection_definitions); }
 
 void initialize_shapes_for_new_map()
 {
@@ -205,10 +202,7 @@ void initialize_shapes_for_new_map()
     initialize_definition_group(collection_definitions);
 }
 
-void dispose_shapes()
-{
-    dispose_definition_group(collection_definitions);
-}
+void dispose_shapes() { dispose_definition_group(collection_definitions); }
 
 int16_t load_collection(tag collection_tag)
 {
@@ -229,10 +223,7 @@ void unload_collection(int16_t index)
     remove_definition(collection_definitions, index);
 }
 
-const char *get_collection_name(int16_t collection)
-{
-    return get_definition_tag_name(collection_definitions, collection);
-}
+const char *get_collection_name(int16_t collection) { return get_definition_tag_name(collection_definitions, collection); }
 
 loaded_collection *get_loaded_collection(int32_t index)
 {
@@ -246,10 +237,7 @@ collection_bitmap *get_bitmap_reference(int32_t collection, int32_t index)
     return loaded ? get_record(loaded->bitmaps, index) : nullptr;
 }
 
-bitmap *get_collection_bitmap(int32_t collection, int32_t index)
-{
-    return get_bitmap_reference(collection, index);
-}
+bitmap *get_collection_bitmap(int32_t collection, int32_t index) { return get_bitmap_reference(collection, index); }
 
 bitmap_instance *get_bitmap_instance(int32_t collection, int32_t index)
 {
@@ -277,12 +265,14 @@ int32_t get_collection_sequence_count(int32_t collection)
 
 bool check_collection_bitmap(int32_t collection, int32_t index)
 {
-    return get_loaded_collection(collection) && check_index(collection, index, get_collection_bitmap_count(collection), "bitmap");
+    return get_loaded_collection(collection) &&
+        check_index(collection, index, get_collection_bitmap_count(collection), "bitmap");
 }
 
 bool check_collection_sequence(int32_t collection, int32_t sequence)
 {
-    return get_loaded_collection(collection) && check_index(collection, sequence, get_collection_sequence_count(collection), "sequence");
+    return get_loaded_collection(collection) &&
+        check_index(collection, sequence, get_collection_sequence_count(collection), "sequence");
 }
 
 collection_sequence *get_sequence_reference(int32_t collection, int32_t sequence)
@@ -354,8 +344,8 @@ bitmap_instance *get_sequence_instance(int32_t collection, int32_t sequence, int
     return get_bitmap_instance(collection, found->get_instance(frame, view));
 }
 
-int16_t get_sequence_bitmap_index(int32_t collection, int32_t sequence, int32_t view, int32_t frame, point2d *origin,
-    point2d *key_point)
+int16_t get_sequence_bitmap_index(
+    int32_t collection, int32_t sequence, int32_t view, int32_t frame, point2d *origin, point2d *key_point)
 {
     if (collection == NONE || sequence == NONE || !check_collection_sequence(collection, sequence))
         return NONE;
@@ -369,7 +359,8 @@ int16_t get_sequence_bitmap_index(int32_t collection, int32_t sequence, int32_t 
     return instance->bitmap;
 }
 
-bitmap *get_sequence_bitmap(int32_t collection, int32_t sequence, int32_t view, int32_t frame, point2d *origin, point2d *key_point)
+bitmap *get_sequence_bitmap(
+    int32_t collection, int32_t sequence, int32_t view, int32_t frame, point2d *origin, point2d *key_point)
 {
     return get_collection_bitmap(collection, get_sequence_bitmap_index(collection, sequence, view, frame, origin, key_point));
 }
@@ -392,7 +383,8 @@ rgb_color *get_sequence_swatch_color(int32_t collection, int32_t sequence, int16
 {
     *color = white_color;
     const bitmap *image = get_sequence_bitmap(collection, sequence, 0, 0);
-    if (image && index >= 0 && index < image->width && image->height > 0 && image->bits_per_pixel == 8 && !image->is_run_length())
+    if (image && index >= 0 && index < image->width && image->height > 0 && image->bits_per_pixel == 8 &&
+        !image->is_run_length())
         *color = get_collection_color_table(collection)->colors[get_bitmap_row(*image, 0)[index]];
     return color;
 }
@@ -424,8 +416,9 @@ bool verify_mesh_texture_collection(int32_t collection, int32_t submesh_count)
         const bitmap *image = get_collection_bitmap(collection, texture);
         if (!image || image->width != terrain_texture_size || image->height != terrain_texture_size ||
             image->bytes_per_row != terrain_texture_size || image->bits_per_pixel != 8 || image->is_run_length())
-            return report_error(error_data_corrupted, __FILE__, __LINE__, "%s collection has no texture #%d of 256 x 256 pixels.",
-                get_collection_name(static_cast<int16_t>(collection)), texture);
+            return report_error(error_data_corrupted, __FILE__, __LINE__,
+                "%s collection has no texture #%d of 256 x 256 pixels.", get_collection_name(static_cast<int16_t>(collection)),
+                texture);
     }
     return true;
 }

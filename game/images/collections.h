@@ -69,10 +69,10 @@ enum sequence_count_mode : int16_t {
     count_views,
 };
 int32_t get_collection_sequence_count(int32_t collection);
-bool check_collection_sequence(int32_t collection, int32_t sequence); // reports an index out of range
+bool check_collection_sequence(int32_t collection, int32_t sequence);              // reports an index out of range
 collection_sequence *get_sequence_reference(int32_t collection, int32_t sequence); // out of range: the first one
 const char *get_sequence_name(int32_t collection, int32_t sequence);
-sequence_header *get_sequence_data(int32_t collection, int32_t sequence); // null outside the range
+sequence_header *get_sequence_data(int32_t collection, int32_t sequence);                // null outside the range
 sequence_frame *get_sequence_frame(int32_t collection, int32_t sequence, int32_t frame); // null outside the range
 int32_t get_sequence_frame_count(int32_t collection, int32_t sequence, int16_t mode);
 bitmap_instance *get_sequence_instance(int32_t collection, int32_t sequence, int32_t view, int32_t frame);
@@ -80,10 +80,10 @@ void copy_sequence_dimensions(int32_t collection, int32_t from, int32_t to);
 
 // The bitmap shown for a view and a frame, both taken modulo their counts; with view -1 the frame
 // counts through all views. NONE when there is none.
-int16_t get_sequence_bitmap_index(int32_t collection, int32_t sequence, int32_t view, int32_t frame,
-    point2d *origin = nullptr, point2d *key_point = nullptr);
-bitmap *get_sequence_bitmap(int32_t collection, int32_t sequence, int32_t view, int32_t frame,
-    point2d *origin = nullptr, point2d *key_point = nullptr);
+int16_t get_sequence_bitmap_index(
+    int32_t collection, int32_t sequence, int32_t view, int32_t frame, point2d *origin = nullptr, point2d *key_point = nullptr);
+bitmap *get_sequence_bitmap(
+    int32_t collection, int32_t sequence, int32_t view, int32_t frame, point2d *origin = nullptr, point2d *key_point = nullptr);
 
 // The colour of a pixel in the first row of the sequence's first bitmap: palettes for dialogs.
 rgb_color *get_sequence_swatch_color(int32_t collection, int32_t sequence, int16_t index, rgb_color *color);
@@ -119,7 +119,7 @@ int16_t add_lit_shading_table(int32_t collection, const shading_light &light);
 void set_shading_tint(int16_t entry, const shading_tint &tint);
 
 const void *get_collection_shading_table(int32_t collection, int32_t table, int32_t level); // -1: its first row
-const void *get_collection_brightest_shading(int32_t collection, int32_t table); // plain colours
+const void *get_collection_brightest_shading(int32_t collection, int32_t table);            // plain colours
 
 // 256 screen pixels for interface art.
 void *new_collection_color_lookup(int32_t collection, std::span<const rgb_color> hue_values, bool is_16_bit);
@@ -133,7 +133,7 @@ const uint8_t *get_collection_blend_table(int32_t collection); // null when it h
 const uint8_t *get_collection_blood_table(int32_t collection);
 
 void build_hue_change_mask(const color_table &colors, hue_change &change);
-void apply_hue_changes(const color_table &colors, color_table &result, std::span<const hue_change> changes,
-    std::span<const rgb_color> hue_values);
+void apply_hue_changes(
+    const color_table &colors, color_table &result, std::span<const hue_change> changes, std::span<const rgb_color> hue_values);
 
 } // namespace vask

@@ -9,29 +9,22 @@ namespace vask {
 
 namespace {
 
+// clang-format off
 constexpr int16_t color_table_codes[] = {
     _begin_bs_array, 1, _4byte, _4byte, _4byte, 20,
     _begin_bs_array, maximum_colors, _2byte, _2byte, _2byte, _2byte, _end_bs_array,
     _end_bs_array,
 };
+// clang-format on
 const registered_byte_swap_definition color_table_byte_order("color table", sizeof(color_table), color_table_codes);
 
 } // namespace
 
-void byte_swap_color_table(color_table &table)
-{
-    byte_swap_data(color_table_byte_order, &table);
-}
+void byte_swap_color_table(color_table &table) { byte_swap_data(color_table_byte_order, &table); }
 
-void set_rgb_color(rgb_color &color, uint16_t red, uint16_t green, uint16_t blue)
-{
-    color = {red, green, blue, 0};
-}
+void set_rgb_color(rgb_color &color, uint16_t red, uint16_t green, uint16_t blue) { color = {red, green, blue, 0}; }
 
-void set_hsv_color(hsv_color &color, uint16_t hue, uint16_t saturation, uint16_t value)
-{
-    color = {hue, saturation, value, 0};
-}
+void set_hsv_color(hsv_color &color, uint16_t hue, uint16_t saturation, uint16_t value) { color = {hue, saturation, value, 0}; }
 
 void rgb_to_hsv(const rgb_color &source, hsv_color &result)
 {
@@ -66,8 +59,7 @@ void hsv_to_rgb(const hsv_color &source, rgb_color &result)
         int sector = static_cast<int>(turn);
         double part = turn - sector;
         double p = value * (1 - saturation), q = value * (1 - saturation * part), t = value * (1 - saturation * (1 - part));
-        const double sectors[6][3] = {
-            {value, t, p}, {q, value, p}, {p, value, t}, {p, q, value}, {t, p, value}, {value, p, q}};
+        const double sectors[6][3] = {{value, t, p}, {q, value, p}, {p, value, t}, {p, q, value}, {t, p, value}, {value, p, q}};
         red = sectors[sector][0];
         green = sectors[sector][1];
         blue = sectors[sector][2];

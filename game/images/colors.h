@@ -1,17 +1,17 @@
 // Colours and colour tables.
 #pragma once
 
-#include <cstdint>
 #include <cstddef>
+#include <cstdint>
 
 namespace vask {
 
 enum pixel_format : int16_t {
-    pixel_format_555,  // 16 bits: red in the high bits
+    pixel_format_555, // 16 bits: red in the high bits
     pixel_format_565,
-    pixel_format_8888, // 32 bits: alpha, red, green, blue from the high byte down
-    pixel_format_undrawn, // 2 bytes a pixel that no operation draws
-    pixel_format_8_bit,   // an index into a colour table
+    pixel_format_8888,           // 32 bits: alpha, red, green, blue from the high byte down
+    pixel_format_undrawn,        // 2 bytes a pixel that no operation draws
+    pixel_format_8_bit,          // an index into a colour table
     first_hardware_pixel_format, // 5 to 8: a part of a hardware frame buffer, without pixels here
     pixel_format_hardware = 7,
     last_hardware_pixel_format = 8,

@@ -31,9 +31,7 @@ struct pen {
     {
         uint8_t *address = get_bitmap_pixel_address(destination, x, y);
         switch (destination.bits_per_pixel) {
-        case 8:
-            *address = static_cast<uint8_t>(pixel);
-            break;
+        case 8: *address = static_cast<uint8_t>(pixel); break;
         case 16: {
             uint16_t &old = *reinterpret_cast<uint16_t *>(address);
             old = is_opaque ? static_cast<uint16_t>(pixel)
@@ -129,8 +127,8 @@ void draw_line(bitmap &destination, const rgb_color &color, const point2d &a, co
     }
 }
 
-void frame_rect(bitmap &destination, const rgb_color &color, const rectangle &r, const rectangle *clip,
-    uint16_t transparency, int16_t transparency_table)
+void frame_rect(bitmap &destination, const rgb_color &color, const rectangle &r, const rectangle *clip, uint16_t transparency,
+    int16_t transparency_table)
 {
     int16_t right = static_cast<int16_t>(r.right - 1), bottom = static_cast<int16_t>(r.bottom - 1);
     const point2d corners[] = {{r.left, r.top}, {right, r.top}, {right, bottom}, {r.left, bottom}};
@@ -144,14 +142,15 @@ void frame_polygon(bitmap &destination, const rgb_color &color, std::span<const 
         draw_line(destination, color, corners[i], corners[(i + 1) % corners.size()], clip, transparency, transparency_table);
 }
 
-void fill_rect(bitmap &destination, const rgb_color &color, const rectangle &r, const rectangle *clip,
-    uint16_t transparency, int16_t transparency_table)
+void fill_rect(bitmap &destination, const rgb_color &color, const rectangle &r, const rectangle *clip, uint16_t transparency,
+    int16_t transparency_table)
 {
     rectangle area;
     if (!can_be_filled(destination) || !get_drawable_area(destination, clip, area) || !intersect_rect(area, r, area))
         return;
     if (is_hardware_pixel_format(destination.pixel_format)) {
-        fill_hardware_rect(destination, encode_hardware_color(color, transparency), area.left, area.right, area.top, area.bottom);
+        fill_hardware_rect(
+            destination, encode_hardware_color(color, transparency), area.left, area.right, area.top, area.bottom);
         return;
     }
     pen fill(destination, color, transparency, transparency_table);
@@ -180,7 +179,8 @@ void fill_polygon(bitmap &destination, const rgb_color &color, std::span<const p
         if (a.y == b.y)
             continue;
         const point2d &upper = a.y < b.y ? a : b, &lower = a.y < b.y ? b : a;
-        edges.push_back({upper.y, lower.y, upper.x * int64_t{65536}, (lower.x - upper.x) * int64_t{65536} / (lower.y - upper.y)});
+        edges.push_back(
+            {upper.y, lower.y, upper.x * int64_t{65536}, (lower.x - upper.x) * int64_t{65536} / (lower.y - upper.y)});
         first_row = std::min<int32_t>(first_row, upper.y);
         last_row = std::max<int32_t>(last_row, lower.y);
     }

@@ -17,10 +17,7 @@ using fade_procedure = int32_t (*)(int32_t value, int32_t color, int32_t intensi
 
 uint16_t noise = 1;
 
-uint16_t next_noise()
-{
-    return noise = static_cast<uint16_t>(noise & 1 ? noise >> 1 ^ 0xB400 : noise >> 1);
-}
+uint16_t next_noise() { return noise = static_cast<uint16_t>(noise & 1 ? noise >> 1 ^ 0xB400 : noise >> 1); }
 
 int32_t tint(int32_t value, int32_t color, int32_t intensity, int32_t)
 {
@@ -129,17 +126,13 @@ void apply_fade(const fade_type &type, int32_t intensity, const color_table &sou
 bool keeps_running(const fade_type &next)
 {
     constexpr uint32_t repeat_time = 500;
-    return fade.type
-        && (fade.type->priority > next.priority
-            || (fade.type == &next && machine_tick_count() - fade.start_time < repeat_time));
+    return fade.type &&
+        (fade.type->priority > next.priority || (fade.type == &next && machine_tick_count() - fade.start_time < repeat_time));
 }
 
 } // namespace
 
-void initialize_fades()
-{
-    fade = {};
-}
+void initialize_fades() { fade = {}; }
 
 void start_fade(int16_t type, const color_table &source, color_table &animated)
 {
@@ -179,10 +172,7 @@ void stop_fade()
     fade = {};
 }
 
-bool fade_finished()
-{
-    return !fade.type;
-}
+bool fade_finished() { return !fade.type; }
 
 int16_t get_fade_duration(int16_t type)
 {

@@ -8,6 +8,7 @@ namespace vask {
 
 namespace {
 
+// clang-format off
 constexpr char16_t upper_characters[128] = { // from 0x80
     0x00C4, 0x00C5, 0x00C7, 0x00C9, 0x00D1, 0x00D6, 0x00DC, 0x00E1, 0x00E0, 0x00E2, 0x00E4, 0x00E3,
     0x00E5, 0x00E7, 0x00E9, 0x00E8, 0x00EA, 0x00EB, 0x00ED, 0x00EC, 0x00EE, 0x00EF, 0x00F1, 0x00F3,
@@ -21,11 +22,13 @@ constexpr char16_t upper_characters[128] = { // from 0x80
     0x00CF, 0x00CC, 0x00D3, 0x00D4, 0x0000, 0x00D2, 0x00DA, 0x00DB, 0x00D9, 0x0131, 0x02C6, 0x02DC,
     0x00AF, 0x02D8, 0x02D9, 0x02DA, 0x00B8, 0x02DD, 0x02DB, 0x02C7,
 };
+// clang-format on
 
 font_glyph make_glyph(uint16_t code, const platform::rasterized_glyph &drawn)
 {
     auto cut = [](int32_t value) { return static_cast<int16_t>(value); };
-    font_glyph glyph = {code, cut(drawn.advance), cut(drawn.width), cut(drawn.height), cut(-drawn.left), cut(drawn.top), drawn.coverage};
+    font_glyph glyph = {
+        code, cut(drawn.advance), cut(drawn.width), cut(drawn.height), cut(-drawn.left), cut(drawn.top), drawn.coverage};
     for (uint8_t &pixel : glyph.pixels)
         pixel = static_cast<uint8_t>(255 - pixel);
     return glyph;
@@ -33,10 +36,7 @@ font_glyph make_glyph(uint16_t code, const platform::rasterized_glyph &drawn)
 
 } // namespace
 
-char32_t get_unicode_character(uint8_t character)
-{
-    return character < 128 ? character : upper_characters[character - 128];
-}
+char32_t get_unicode_character(uint8_t character) { return character < 128 ? character : upper_characters[character - 128]; }
 
 bool rasterize_font(const char *path, int32_t pixel_size, bool has_smooth_edges, font_source &font)
 {

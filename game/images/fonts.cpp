@@ -31,10 +31,12 @@ struct font_definition { // the start of a 'font' tag
 };
 static_assert(sizeof(font_definition) == 64 && offsetof(font_definition, style_indexes) == 48);
 
+// clang-format off
 constexpr int16_t font_codes[] = {
     _begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, _2byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte,
     8, 8, 4, 4, _end_bs_array,
 };
+// clang-format on
 
 struct character_header { // before the pixels of each character
     uint16_t code;
@@ -45,9 +47,11 @@ struct character_header { // before the pixels of each character
 };
 static_assert(sizeof(character_header) == 16);
 
+// clang-format off
 constexpr int16_t character_codes[] = {
     _begin_bs_array, 1, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, 4, _end_bs_array,
 };
+// clang-format on
 const registered_byte_swap_definition character_byte_order("font character", sizeof(character_header), character_codes);
 
 constexpr uint16_t not_cached = 65535;
@@ -80,8 +84,11 @@ struct loaded_font {
 
 bool postprocess_font(int16_t index, font_definition &font);
 
-definition_group_of<font_definition, loaded_font> fonts{{
-    .name = "font", .group_tag = "font"_tag, .version = 1, .maximum = 16, .codes = font_codes,
+definition_group_of<font_definition, loaded_font> fonts{{.name = "font",
+    .group_tag = "font"_tag,
+    .version = 1,
+    .maximum = 16,
+    .codes = font_codes,
     .postprocess = postprocess_font}};
 
 int16_t language_list = NONE; // "in#1"
@@ -98,8 +105,9 @@ bool read_font_characters(tag_identifier identifier, const font_definition &font
     if (font.characters_offset < 0 || font.characters_size < 0 || end > get_tag_size(identifier))
         return false;
     data.resize(static_cast<size_t>(font.characters_size));
-    return data.empty()
-        || tag_file_read(identifier, static_cast<uint32_t>(font.characters_offset), static_cast<uint32_t>(data.size()), data.data());
+    return data.empty() ||
+        tag_file_read(
+            identifier, static_cast<uint32_t>(font.characters_offset), static_cast<uint32_t>(data.size()), data.data());
 }
 
 // Lists the records; false when one reaches behind the data.
@@ -147,10 +155,7 @@ bool postprocess_font(int16_t index, font_definition &font)
 
 } // namespace
 
-void initialize_bitmap_text()
-{
-    allocate_definition_group(fonts);
-}
+void initialize_bitmap_text() { allocate_definition_group(fonts); }
 
 void initialize_bitmap_text_for_new_map()
 {
@@ -178,10 +183,7 @@ font_metrics get_font_metrics(int16_t font)
                       : font_metrics{};
 }
 
-int16_t get_font_ascent(int16_t font)
-{
-    return get_font_metrics(font).ascent;
-}
+int16_t get_font_ascent(int16_t font) { return get_font_metrics(font).ascent; }
 
 int16_t get_font_line_height(int16_t font)
 {
@@ -210,20 +212,11 @@ const font_character *get_font_character(int16_t font, int16_t style, uint16_t c
     return fonts.get_run_time(font)->find(code);
 }
 
-const char *get_language_text(language_text text)
-{
-    return get_string_from_list(language_list, text);
-}
+const char *get_language_text(language_text text) { return get_string_from_list(language_list, text); }
 
-int16_t get_language_code()
-{
-    return static_cast<int16_t>(std::atoi(get_language_text(language_code_number)));
-}
+int16_t get_language_code() { return static_cast<int16_t>(std::atoi(get_language_text(language_code_number))); }
 
-const char *get_list_symbol_text()
-{
-    return get_character_layout() ? "!" : "\xC3";
-}
+const char *get_list_symbol_text() { return get_character_layout() ? "!" : "\xC3"; }
 
 std::vector<uint8_t> encode_font(const font_source &font)
 {

@@ -53,12 +53,12 @@ struct font_metrics {
 font_metrics get_font_metrics(int16_t font);
 
 // The pen, when given, moves the text and is left at its end, both relative to where it would start.
-void draw_text(bitmap &destination, point2d *pen, const rectangle &r, const rectangle *clip, int16_t font,
-    int16_t style, const rgb_color &color, const char *text, uint32_t flags, uint16_t transparency = 0);
+void draw_text(bitmap &destination, point2d *pen, const rectangle &r, const rectangle *clip, int16_t font, int16_t style,
+    const rgb_color &color, const char *text, uint32_t flags, uint16_t transparency = 0);
 
 // One line from the pen, which lies on the baseline and moves to the line's end.
-void draw_text_line(bitmap &destination, point2d &pen, const rectangle &r, const rectangle *clip, int16_t font,
-    int16_t style, const rgb_color &color, const char *text, int16_t length, uint16_t transparency = 0);
+void draw_text_line(bitmap &destination, point2d &pen, const rectangle &r, const rectangle *clip, int16_t font, int16_t style,
+    const rgb_color &color, const char *text, int16_t length, uint16_t transparency = 0);
 
 int16_t get_text_width(int16_t font, int16_t style, const char *text); // to the first carriage return
 int16_t measure_wrapped_text(const char *text, int16_t font, int16_t maximum_width, uint16_t &height); // the line height

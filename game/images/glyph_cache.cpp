@@ -5,7 +5,6 @@
 
 #include "images/fonts.h"
 
-
 #include <algorithm>
 #include <array>
 #include <memory>
@@ -33,8 +32,7 @@ struct glyph_cache {
         slots[static_cast<size_t>(oldest)].character = nullptr;
         oldest = (oldest + 1) % cache_size;
     }
-    template <class condition>
-    void drop_oldest_while(condition is_in_the_way)
+    template <class condition> void drop_oldest_while(condition is_in_the_way)
     {
         while (oldest != next && is_in_the_way(slots[static_cast<size_t>(oldest)].y))
             drop_oldest();
@@ -49,7 +47,8 @@ struct glyph_cache {
 
     void add(const font_character &character)
     {
-        int32_t width = std::min<int32_t>(character.width, cache_size), height = std::min<int32_t>(character.height, cache_size);
+        int32_t width = std::min<int32_t>(character.width, cache_size),
+                height = std::min<int32_t>(character.height, cache_size);
         if (x + width > cache_size) {
             x = 0;
             y += row_height;
@@ -93,10 +92,7 @@ bitmap *create_glyph_cache(int16_t font)
     return cache ? &cache->image : nullptr;
 }
 
-void dispose_glyph_cache()
-{
-    cache.reset();
-}
+void dispose_glyph_cache() { cache.reset(); }
 
 bitmap *get_changed_glyph_cache_bitmap()
 {

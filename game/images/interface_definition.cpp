@@ -12,9 +12,11 @@ namespace vask {
 
 namespace {
 
+// clang-format off
 constexpr int16_t interface_codes[] = {
     _begin_bs_array, 1, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, 200, 16, 4, _end_bs_array,
 };
+// clang-format on
 
 void list_interface_dependencies(const interface_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
 {
@@ -42,14 +44,15 @@ bool postprocess_interface(int16_t, interface_definition &definition)
     return has_fonts;
 }
 
-definition_group_of<interface_definition> interfaces{{
-    .name = "interface", .group_tag = "inte"_tag, .version = 1, .maximum = 1, .codes = interface_codes,
-    .list_dependencies = list_interface_dependencies, .postprocess = postprocess_interface}};
+definition_group_of<interface_definition> interfaces{{.name = "interface",
+    .group_tag = "inte"_tag,
+    .version = 1,
+    .maximum = 1,
+    .codes = interface_codes,
+    .list_dependencies = list_interface_dependencies,
+    .postprocess = postprocess_interface}};
 
-interface_definition *get_interface()
-{
-    return interfaces.is_usable(0) ? interfaces.get_for_change(0) : nullptr;
-}
+interface_definition *get_interface() { return interfaces.is_usable(0) ? interfaces.get_for_change(0) : nullptr; }
 
 } // namespace
 
@@ -91,10 +94,7 @@ const void *get_interface_brightest_shading()
     return get_collection_brightest_shading(get_interface_collection(), get_interface_shading_table());
 }
 
-bitmap *get_interface_bitmap(int16_t index)
-{
-    return get_collection_bitmap(get_interface_collection(), index);
-}
+bitmap *get_interface_bitmap(int16_t index) { return get_collection_bitmap(get_interface_collection(), index); }
 
 int16_t get_interface_font(int16_t font)
 {
@@ -113,8 +113,8 @@ int16_t get_interface_font(int16_t font)
 int16_t get_interface_palette_index(int16_t color)
 {
     const bitmap *colors = get_interface_bitmap(0);
-    bool exists = colors && colors->pixels && colors->bits_per_pixel == 8 && !colors->is_run_length() && colors->height > 0
-        && color >= 0 && color < colors->width;
+    bool exists = colors && colors->pixels && colors->bits_per_pixel == 8 && !colors->is_run_length() && colors->height > 0 &&
+        color >= 0 && color < colors->width;
     return exists ? get_bitmap_row(*colors, 0)[color] : NONE;
 }
 

@@ -42,9 +42,9 @@ struct interface_definition { // an 'inte' tag
 };
 static_assert(sizeof(interface_definition) == 256);
 
-void initialize_interface(); // at start-up
+void initialize_interface();                              // at start-up
 bool initialize_interface_for_new_map(tag interface_tag); // false, and reported, when it can't be used
-void dispose_interface();    // at a map's end
+void dispose_interface();                                 // at a map's end
 
 // Without an interface these answer NONE, null and white.
 int16_t get_interface_collection();

@@ -28,29 +28,19 @@ void show_as_pointer(int16_t collection, const bitmap &image, const point2d &ori
     build_bitmap_texels(nullptr, image, position, maximum_cursor_size, maximum_cursor_size, maximum_cursor_size, index_texels);
     const color_table &colors = *get_collection_color_table(collection);
     std::array<uint32_t, indexes.size()> pixels;
-    std::ranges::transform(indexes, pixels.begin(), [&](uint8_t index) {
-        return index ? encode_pixel(colors.colors[index], pixel_format_8888) : 0;
-    });
+    std::ranges::transform(indexes, pixels.begin(),
+        [&](uint8_t index) { return index ? encode_pixel(colors.colors[index], pixel_format_8888) : 0; });
     platform::set_pointer_image(pixels.data(), maximum_cursor_size, origin.x, origin.y);
     platform::show_pointer(true);
 }
 
 } // namespace
 
-void initialize_mouse_cursor()
-{
-    clear_mouse_cursor();
-}
+void initialize_mouse_cursor() { clear_mouse_cursor(); }
 
-void initialize_mouse_cursor_for_new_map()
-{
-    set_mouse_cursor(1);
-}
+void initialize_mouse_cursor_for_new_map() { set_mouse_cursor(1); }
 
-void clear_mouse_cursor()
-{
-    cursor.number = cursor.collection = NONE;
-}
+void clear_mouse_cursor() { cursor.number = cursor.collection = NONE; }
 
 void set_mouse_cursor(int16_t number)
 {

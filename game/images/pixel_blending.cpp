@@ -11,8 +11,7 @@ namespace {
 
 // The formulas of the transparency tables, with each division as a multiplication that is exact for
 // all 5-bit components. The compiler turns the loops around them into vector instructions.
-template <int16_t table>
-inline __attribute__((always_inline)) uint16_t blend_component(uint16_t a, uint16_t b, uint16_t level)
+template <int16_t table> inline __attribute__((always_inline)) uint16_t blend_component(uint16_t a, uint16_t b, uint16_t level)
 {
     const int opacity = 15 - level;
     if constexpr (table == plain_transparency) {
@@ -26,23 +25,22 @@ inline __attribute__((always_inline)) uint16_t blend_component(uint16_t a, uint1
 
 // get_level answers a pixel's level by its place in the run.
 template <int16_t format, int16_t table, class level_source>
-inline __attribute__((always_inline)) void blend_pixels(uint16_t *__restrict destination, const uint16_t *__restrict source, int32_t count,
-    level_source get_level)
+inline __attribute__((always_inline)) void blend_pixels(
+    uint16_t *__restrict destination, const uint16_t *__restrict source, int32_t count, level_source get_level)
 {
     constexpr int red = format == pixel_format_565 ? 11 : 10, green = format == pixel_format_565 ? 6 : 5;
     for (int32_t i = 0; i < count; ++i) {
         const uint16_t a = destination[i], b = source[i], level = get_level(i);
-        const uint16_t blended = static_cast<uint16_t>(
-            blend_component<table>(a >> red & 31, b >> red & 31, level) << red
-            | blend_component<table>(a >> green & 31, b >> green & 31, level) << green
-            | blend_component<table>(a & 31, b & 31, level));
+        const uint16_t blended = static_cast<uint16_t>(blend_component<table>(a >> red & 31, b >> red & 31, level) << red |
+            blend_component<table>(a >> green & 31, b >> green & 31, level) << green |
+            blend_component<table>(a & 31, b & 31, level));
         destination[i] = level == level_of_holes ? a : blended;
     }
 }
 
 template <class level_source>
-inline __attribute__((always_inline)) void blend_pixels(uint16_t *destination, const uint16_t *source, int32_t count, int16_t format,
-    int16_t table, level_source get_level)
+inline __attribute__((always_inline)) void blend_pixels(
+    uint16_t *destination, const uint16_t *source, int32_t count, int16_t format, int16_t table, level_source get_level)
 {
     if (format == pixel_format_555 && table == glow_transparency)
         blend_pixels<pixel_format_555, glow_transparency>(destination, source, count, get_level);
@@ -64,18 +62,21 @@ FOR_ANY_VECTORS void blend_evenly(uint16_t *destination, const uint16_t *source,
         blend_pixels(destination, source, count, format, table, [=](int32_t) { return level; });
 }
 
-FOR_ANY_VECTORS void blend_by_levels(uint16_t *destination, const uint16_t *source, const uint16_t *levels, int32_t count, int16_t format,
-    int16_t table)
+FOR_ANY_VECTORS void blend_by_levels(
+    uint16_t *destination, const uint16_t *source, const uint16_t *levels, int32_t count, int16_t format, int16_t table)
 {
     blend_pixels(destination, source, count, format, table, [=](int32_t i) { return levels[i]; });
 }
 
-FOR_ANY_VECTORS void fill_pixels(uint16_t *destination, int32_t count, uint16_t pixel) { std::fill_n(destination, count, pixel); }
+FOR_ANY_VECTORS void fill_pixels(uint16_t *destination, int32_t count, uint16_t pixel)
+{
+    std::fill_n(destination, count, pixel);
+}
 
 #if defined(__x86_64__)
 
-WIDE_LOOP void blend_widely(uint16_t *destination, const uint16_t *source, int32_t count, int16_t format, int16_t table, int32_t level,
-    const uint8_t *indexes)
+WIDE_LOOP void blend_widely(uint16_t *destination, const uint16_t *source, int32_t count, int16_t format, int16_t table,
+    int32_t level, const uint8_t *indexes)
 {
     const wide_blender blender(format, table);
     const __m512i levels = spread(level);
@@ -89,13 +90,15 @@ WIDE_LOOP void blend_widely(uint16_t *destination, const uint16_t *source, int32
     }
 }
 
-WIDE_LOOP void shade_widely(uint16_t *destination, const uint8_t *indexes, int32_t count, const uint16_t *shading, bool leaves_out_0)
+WIDE_LOOP void shade_widely(
+    uint16_t *destination, const uint8_t *indexes, int32_t count, const uint16_t *shading, bool leaves_out_0)
 {
     const wide_table colors(shading);
     for (int32_t x = 0; x < count; x += wide_pixel_count) {
         const __mmask32 in_run = get_first_pixels(count - x);
         const __m512i index = _mm512_cvtepu8_epi16(_mm256_maskz_loadu_epi8(in_run, indexes + x));
-        _mm512_mask_storeu_epi16(destination + x, leaves_out_0 ? _mm512_test_epi16_mask(index, index) : in_run, colors.look_up(index));
+        _mm512_mask_storeu_epi16(
+            destination + x, leaves_out_0 ? _mm512_test_epi16_mask(index, index) : in_run, colors.look_up(index));
     }
 }
 
@@ -122,8 +125,8 @@ void shade_run(uint16_t *destination, const uint8_t *indexes, int32_t count, con
     }
 }
 
-void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int16_t pixel_format, int16_t table,
-    int32_t level, const uint8_t *indexes)
+void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int16_t pixel_format, int16_t table, int32_t level,
+    const uint8_t *indexes)
 {
 #if defined(__x86_64__)
     if (has_wide_pixels())
@@ -132,7 +135,8 @@ void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int
     blend_evenly(destination, source, count, pixel_format, table, static_cast<uint16_t>(level), indexes);
 }
 
-void blend_run_by_levels(uint16_t *destination, const uint16_t *source, const uint16_t *levels, int32_t count, int16_t pixel_format, int16_t table)
+void blend_run_by_levels(
+    uint16_t *destination, const uint16_t *source, const uint16_t *levels, int32_t count, int16_t pixel_format, int16_t table)
 {
     blend_by_levels(destination, source, levels, count, pixel_format, table);
 }

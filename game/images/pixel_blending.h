@@ -18,11 +18,9 @@ inline const uint8_t *get_transparency_level(int16_t table, int32_t level)
 }
 constexpr int32_t transparency_level(uint16_t transparency) { return transparency >> 12; }
 
-template <int16_t format>
-using pixel_of = std::conditional_t<format == pixel_format_8888, uint32_t, uint16_t>;
+template <int16_t format> using pixel_of = std::conditional_t<format == pixel_format_8888, uint32_t, uint16_t>;
 
-template <int16_t format>
-inline pixel_of<format> blend_pixel(const uint8_t *level, uint32_t destination, uint32_t source)
+template <int16_t format> inline pixel_of<format> blend_pixel(const uint8_t *level, uint32_t destination, uint32_t source)
 {
     auto blend = [&](int shift) { return uint32_t{level[(destination >> shift & 31) * 32 + (source >> shift & 31)]} << shift; };
     if constexpr (format == pixel_format_555)
@@ -38,15 +36,17 @@ inline pixel_of<format> blend_pixel(const uint8_t *level, uint32_t destination, 
 void fill_run(uint16_t *destination, int32_t count, uint16_t pixel);
 
 // The shading table's pixel for each index; index 0 may leave its pixel as it is.
-void shade_run(uint16_t *destination, const uint8_t *indexes, int32_t count, const uint16_t *shading, bool leaves_out_0 = false);
+void shade_run(
+    uint16_t *destination, const uint8_t *indexes, int32_t count, const uint16_t *shading, bool leaves_out_0 = false);
 
 // Where indexes are given, pixels with index 0 stay as they are.
-void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int16_t pixel_format, int16_t table,
-    int32_t level, const uint8_t *indexes = nullptr);
+void blend_run(uint16_t *destination, const uint16_t *source, int32_t count, int16_t pixel_format, int16_t table, int32_t level,
+    const uint8_t *indexes = nullptr);
 
 // Each pixel has a level of its own. Pixels behind the last whole group take long.
 constexpr uint16_t level_of_holes = transparency_levels; // the pixel stays as it is
 constexpr int32_t blended_group_size = 16;
-void blend_run_by_levels(uint16_t *destination, const uint16_t *source, const uint16_t *levels, int32_t count, int16_t pixel_format, int16_t table);
+void blend_run_by_levels(
+    uint16_t *destination, const uint16_t *source, const uint16_t *levels, int32_t count, int16_t pixel_format, int16_t table);
 
 } // namespace vask

@@ -30,15 +30,9 @@ rectangle &inset_rect(rectangle &r, int16_t dx, int16_t dy)
     return r = {cut(r.top + dy), cut(r.left + dx), cut(r.bottom - dy), cut(r.right - dx)};
 }
 
-void set_point(point2d &point, int16_t x, int16_t y)
-{
-    point = {x, y};
-}
+void set_point(point2d &point, int16_t x, int16_t y) { point = {x, y}; }
 
-void offset_point(point2d &point, int16_t dx, int16_t dy)
-{
-    point = {cut(point.x + dx), cut(point.y + dy)};
-}
+void offset_point(point2d &point, int16_t dx, int16_t dy) { point = {cut(point.x + dx), cut(point.y + dy)}; }
 
 void center_rect(const rectangle &bounds, const rectangle &r, rectangle &result, int16_t mode)
 {
@@ -68,8 +62,8 @@ void fit_rect(const rectangle &bounds, const rectangle &shape, rectangle &result
 
 bool intersect_rect(const rectangle &a, const rectangle &b, rectangle &result)
 {
-    rectangle common = {std::max(a.top, b.top), std::max(a.left, b.left), std::min(a.bottom, b.bottom),
-        std::min(a.right, b.right)};
+    rectangle common = {
+        std::max(a.top, b.top), std::max(a.left, b.left), std::min(a.bottom, b.bottom), std::min(a.right, b.right)};
     if (rect_is_empty(common))
         return false;
     result = common;

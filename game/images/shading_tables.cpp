@@ -58,20 +58,16 @@ void build_transparency_table(int16_t number, uint8_t *table)
     for (int32_t level = 0; level < transparency_levels; ++level)
         for (int32_t a = 0; a < 32; ++a)
             for (int32_t b = 0; b < 32; ++b)
-                *table++ = static_cast<uint8_t>(number == glow_transparency
-                        ? (465 * a + (15 - level) * b * (b - a) + 232) / 465
-                        : (7 + a * level + b * (15 - level)) / 15);
+                *table++ = static_cast<uint8_t>(number == glow_transparency ? (465 * a + (15 - level) * b * (b - a) + 232) / 465
+                                                                            : (7 + a * level + b * (15 - level)) / 15);
 }
 
 uint32_t encode_pixel(const rgb_color &color, int16_t pixel_format)
 {
     switch (pixel_format) {
-    case pixel_format_555:
-        return (color.red >> 1 & 0x7C00) | (color.green >> 6 & 0x3E0) | color.blue >> 11;
-    case pixel_format_565:
-        return (color.red & 0xF800) | (color.green >> 5 & 0x7E0) | color.blue >> 11;
-    default:
-        return 0xFF000000u | (color.red >> 8) << 16 | (color.green >> 8) << 8 | color.blue >> 8;
+    case pixel_format_555: return (color.red >> 1 & 0x7C00) | (color.green >> 6 & 0x3E0) | color.blue >> 11;
+    case pixel_format_565: return (color.red & 0xF800) | (color.green >> 5 & 0x7E0) | color.blue >> 11;
+    default: return 0xFF000000u | (color.red >> 8) << 16 | (color.green >> 8) << 8 | color.blue >> 8;
     }
 }
 
@@ -100,8 +96,8 @@ void build_shading_table(int16_t bits_per_pixel, int16_t pixel_format, int16_t r
     }
 }
 
-void build_brightness_shading_table(int16_t bits_per_pixel, int16_t pixel_format, int16_t row_count,
-    const color_table &colors, void *table, const shading_tint &tint, uint16_t second_amount, const rgb_color &second_color)
+void build_brightness_shading_table(int16_t bits_per_pixel, int16_t pixel_format, int16_t row_count, const color_table &colors,
+    void *table, const shading_tint &tint, uint16_t second_amount, const rgb_color &second_color)
 {
     int32_t last = row_count - 1;
     int32_t color_count = std::clamp(colors.color_count, 0, maximum_colors);

@@ -46,7 +46,7 @@ struct shading_tint {
 };
 
 // From black to the plain colours; one row holds the plain colours. The second tint is by luminance.
-void build_brightness_shading_table(int16_t bits_per_pixel, int16_t pixel_format, int16_t row_count,
-    const color_table &colors, void *table, const shading_tint &tint, uint16_t second_amount, const rgb_color &second_color);
+void build_brightness_shading_table(int16_t bits_per_pixel, int16_t pixel_format, int16_t row_count, const color_table &colors,
+    void *table, const shading_tint &tint, uint16_t second_amount, const rgb_color &second_color);
 
 } // namespace vask

@@ -15,7 +15,8 @@ const void *get_colors(const bitmap &destination, int16_t collection, std::span<
     return get_collection_color_lookup(collection, hue_values, destination.bits_per_pixel == 16);
 }
 
-int32_t place_shape(uint32_t placement, uint32_t at_start, uint32_t at_end, int32_t start, int32_t end, int32_t size, int32_t offset)
+int32_t place_shape(
+    uint32_t placement, uint32_t at_start, uint32_t at_end, int32_t start, int32_t end, int32_t size, int32_t offset)
 {
     if (placement & at_start)
         return start + offset;
@@ -82,24 +83,23 @@ void keep_off_corner(const box_piece &piece, const corner &taken, rectangle &are
 } // namespace
 
 void draw_shape(bitmap &destination, int16_t collection, int16_t sequence, int16_t view, int16_t frame, rectangle &r,
-    const rectangle *clip, const shape_colors &colors, uint16_t transparency, int16_t transparency_table,
-    uint32_t placement, int16_t offset)
+    const rectangle *clip, const shape_colors &colors, uint16_t transparency, int16_t transparency_table, uint32_t placement,
+    int16_t offset)
 {
     point2d origin = {0, 0};
     const bitmap *image = get_sequence_bitmap(collection, sequence, view, frame, &origin);
     if (!image)
         return;
-    int32_t x = placement & shape_at_right
-        ? r.right - image->width - offset
-        : place_shape(placement, shape_at_left, 0, r.left, r.right, image->width, offset);
+    int32_t x = placement & shape_at_right ? r.right - image->width - offset
+                                           : place_shape(placement, shape_at_left, 0, r.left, r.right, image->width, offset);
     int32_t y = place_shape(placement, shape_at_top, shape_at_bottom, r.top, r.bottom, image->height, offset);
     if (placement & shape_by_origin) {
         x += image->width / 2 - origin.x;
         y += image->height / 2 - origin.y;
     }
     point2d position = {static_cast<int16_t>(x), static_cast<int16_t>(y)};
-    const void *shading_table = placement & shape_has_shading_table ? colors.shading_table
-                                                                    : get_colors(destination, collection, colors.hue_values);
+    const void *shading_table =
+        placement & shape_has_shading_table ? colors.shading_table : get_colors(destination, collection, colors.hue_values);
     draw_bitmap(destination, position, *image, clip, shading_table, transparency, transparency_table);
     if (placement & shape_returns_area)
         set_rect(r, position.x, position.y, static_cast<int16_t>(x + image->width), static_cast<int16_t>(y + image->height));

@@ -1,7 +1,7 @@
 // Measuring, breaking and drawing text.
 
-#include "images/hardware_drawing.h"
 #include "images/fonts.h"
+#include "images/hardware_drawing.h"
 #include "images/pixel_blending.h"
 
 #include "cseries/text.h"
@@ -21,15 +21,9 @@ bool apply_style_code(uint16_t character, int16_t &style)
     if (character >> 8 != '|')
         return false;
     switch (lowercase_character(static_cast<char>(character))) {
-    case 'b':
-        style = bold_text;
-        break;
-    case 'i':
-        style = italic_text;
-        break;
-    case 'p':
-        style = plain_text;
-        break;
+    case 'b': style = bold_text; break;
+    case 'i': style = italic_text; break;
+    case 'p': style = plain_text; break;
     }
     return true;
 }
@@ -144,7 +138,7 @@ int32_t count_lines(int16_t font, int16_t style, const char *text, int32_t left,
 // Glyphs.
 
 struct glyph_area {
-    int32_t left, top; // on the bitmap
+    int32_t left, top;                              // on the bitmap
     int32_t first_column, first_row, width, height; // of the glyph
 };
 
@@ -169,8 +163,8 @@ struct ink {
     {
         int32_t level = transparency_level(amount);
         for (int32_t value = 0; value < 16; ++value)
-            levels[value] = get_transparency_level(plain_transparency,
-                amount ? 15 - ((15 - value) * (15 - level) >> 4) : value);
+            levels[value] =
+                get_transparency_level(plain_transparency, amount ? 15 - ((15 - value) * (15 - level) >> 4) : value);
     }
 };
 
@@ -271,8 +265,8 @@ int16_t measure_wrapped_text(const char *text, int16_t font, int16_t maximum_wid
     return line_height;
 }
 
-void draw_text_line(bitmap &destination, point2d &pen, const rectangle &r, const rectangle *clip, int16_t font,
-    int16_t style, const rgb_color &color, const char *text, int16_t length, uint16_t transparency)
+void draw_text_line(bitmap &destination, point2d &pen, const rectangle &r, const rectangle *clip, int16_t font, int16_t style,
+    const rgb_color &color, const char *text, int16_t length, uint16_t transparency)
 {
     rectangle area = get_bitmap_bounds(destination);
     if (!intersect_rect(area, r, area) || (clip && !intersect_rect(area, *clip, area)))
@@ -297,8 +291,8 @@ void draw_text_line(bitmap &destination, point2d &pen, const rectangle &r, const
         glyph_area visible;
         if (clip_glyph(*glyph, x - glyph->origin_x, pen.y - glyph->origin_y, area, visible)) {
             if (is_hardware)
-                draw_hardware_character(destination, *glyph, hardware_color, visible.left, visible.top,
-                    visible.first_column, visible.first_row, visible.width, visible.height);
+                draw_hardware_character(destination, *glyph, hardware_color, visible.left, visible.top, visible.first_column,
+                    visible.first_row, visible.width, visible.height);
             else
                 draw(destination, *glyph, visible, drawn_color);
         }
@@ -307,8 +301,8 @@ void draw_text_line(bitmap &destination, point2d &pen, const rectangle &r, const
     pen.x = static_cast<int16_t>(x);
 }
 
-void draw_text(bitmap &destination, point2d *pen, const rectangle &r, const rectangle *clip, int16_t font,
-    int16_t style, const rgb_color &color, const char *text, uint32_t flags, uint16_t transparency)
+void draw_text(bitmap &destination, point2d *pen, const rectangle &r, const rectangle *clip, int16_t font, int16_t style,
+    const rgb_color &color, const char *text, uint32_t flags, uint16_t transparency)
 {
     font_metrics metrics = get_font_metrics(font);
     int32_t line_height = metrics.ascent + metrics.descent, spacing = line_height + metrics.leading;
@@ -351,7 +345,8 @@ void draw_text(bitmap &destination, point2d *pen, const rectangle &r, const rect
             point2d shadow = position;
             offset_point(shadow, 1, 1);
             rectangle moved = r;
-            draw_text_line(destination, shadow, offset_rect(moved, 1, 1), clip, font, line_style, black_color, start, length, transparency);
+            draw_text_line(destination, shadow, offset_rect(moved, 1, 1), clip, font, line_style, black_color, start, length,
+                transparency);
         }
         draw_text_line(destination, position, r, clip, font, line_style, color, start, length, transparency);
     }

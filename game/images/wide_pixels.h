@@ -26,7 +26,10 @@ namespace vask {
 constexpr int32_t wide_pixel_count = 32;
 
 WIDE_STEP __m512i spread(int32_t value) { return _mm512_set1_epi16(static_cast<int16_t>(value)); }
-WIDE_STEP __mmask32 get_first_pixels(int32_t count) { return _bzhi_u32(~0u, static_cast<uint32_t>(std::min(count, wide_pixel_count))); }
+WIDE_STEP __mmask32 get_first_pixels(int32_t count)
+{
+    return _bzhi_u32(~0u, static_cast<uint32_t>(std::min(count, wide_pixel_count)));
+}
 
 // 256 values that lie in eight registers.
 struct wide_table {
@@ -44,7 +47,8 @@ struct wide_table {
     // By the lower byte of each index.
     WIDE_STEP __m512i look_up(__m512i indexes) const
     {
-        const __mmask32 is_odd_quarter = _mm512_test_epi16_mask(indexes, spread(64)), is_upper_half = _mm512_test_epi16_mask(indexes, spread(128));
+        const __mmask32 is_odd_quarter = _mm512_test_epi16_mask(indexes, spread(64)),
+                        is_upper_half = _mm512_test_epi16_mask(indexes, spread(128));
         const __m512i lower = _mm512_mask_mov_epi16(look_up_quarter(0, indexes), is_odd_quarter, look_up_quarter(1, indexes));
         const __m512i upper = _mm512_mask_mov_epi16(look_up_quarter(2, indexes), is_odd_quarter, look_up_quarter(3, indexes));
         return _mm512_mask_mov_epi16(lower, is_upper_half, upper);
@@ -59,14 +63,14 @@ private:
 
 // The formulas of the transparency tables, with each division as a multiplication that is exact for all
 // 5-bit components.
-template <int16_t table>
-WIDE_STEP __m512i blend_wide_components(__m512i a, __m512i b, __m512i levels)
+template <int16_t table> WIDE_STEP __m512i blend_wide_components(__m512i a, __m512i b, __m512i levels)
 {
     if constexpr (table == plain_transparency) {
         const __m512i part_of_a = _mm512_mullo_epi16(levels, spread(32768 / 15));
         return _mm512_add_epi16(b, _mm512_mulhrs_epi16(_mm512_sub_epi16(a, b), part_of_a));
     } else {
-        const __m512i glow = _mm512_mullo_epi16(_mm512_mullo_epi16(b, _mm512_sub_epi16(spread(15), levels)), _mm512_sub_epi16(b, a));
+        const __m512i glow =
+            _mm512_mullo_epi16(_mm512_mullo_epi16(b, _mm512_sub_epi16(spread(15), levels)), _mm512_sub_epi16(b, a));
         const __m512i sum = _mm512_add_epi16(_mm512_add_epi16(_mm512_mullo_epi16(a, spread(465)), glow), spread(232));
         return _mm512_srli_epi16(_mm512_mulhi_epu16(sum, spread(36081)), 8); // by 465
     }
@@ -82,16 +86,18 @@ struct wide_blender {
     WIDE_STEP void blend(uint16_t *destination, __mmask32 drawn, __m512i source, __m512i levels) const
     {
         const __m512i old = _mm512_maskz_loadu_epi16(drawn, destination);
-        _mm512_mask_storeu_epi16(destination, drawn, glows ? blend<glow_transparency>(old, source, levels) : blend<plain_transparency>(old, source, levels));
+        _mm512_mask_storeu_epi16(destination, drawn,
+            glows ? blend<glow_transparency>(old, source, levels) : blend<plain_transparency>(old, source, levels));
     }
 
 private:
-    template <int16_t table>
-    WIDE_STEP __m512i blend(__m512i a, __m512i b, __m512i levels) const
+    template <int16_t table> WIDE_STEP __m512i blend(__m512i a, __m512i b, __m512i levels) const
     {
         const __m512i component = spread(31);
-        const __m512i reds = blend_wide_components<table>(_mm512_srlv_epi16(a, red) & component, _mm512_srlv_epi16(b, red) & component, levels);
-        const __m512i greens = blend_wide_components<table>(_mm512_srlv_epi16(a, green) & component, _mm512_srlv_epi16(b, green) & component, levels);
+        const __m512i reds =
+            blend_wide_components<table>(_mm512_srlv_epi16(a, red) & component, _mm512_srlv_epi16(b, red) & component, levels);
+        const __m512i greens = blend_wide_components<table>(
+            _mm512_srlv_epi16(a, green) & component, _mm512_srlv_epi16(b, green) & component, levels);
         const __m512i blues = blend_wide_components<table>(a & component, b & component, levels);
         return _mm512_sllv_epi16(reds, red) | _mm512_sllv_epi16(greens, green) | blues;
     }

@@ -4,15 +4,15 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/system_services.h"
 #include "hardware/screen_windows.h"
-#include "input/window_services.h"
+#include "input/application.h"
 #include "input/input_devices.h"
 #include "input/key_codes.h"
 #include "input/key_sets.h"
+#include "input/window_services.h"
 #include "platform/clock.h"
 #include "platform/input.h"
 #include "render/observer.h"
 #include "simulation/match/game_data.h"
-#include "input/application.h"
 
 #include <algorithm>
 #include <bitset>
@@ -301,10 +301,7 @@ void wait_for_input_sample()
         enqueue_input_sample({.time = 0, .flags = {}, .mouse_x = 0, .mouse_y = 0, .typed_character = NONE, .typed_key = NONE});
 }
 
-bool key_is_down(int16_t key_code)
-{
-    return binding_is_down({keyboard_device, static_cast<uint16_t>(key_code), 0, 0});
-}
+bool key_is_down(int16_t key_code) { return binding_is_down({keyboard_device, static_cast<uint16_t>(key_code), 0, 0}); }
 
 void get_mouse_location(int16_t &x, int16_t &y) { get_cursor_position(x, y); }
 
@@ -424,8 +421,8 @@ void move_camera(input_sample &sample, const rectangle &area)
 
 } // namespace
 
-void update_camera_from_input(input_sample &sample, const point2d &view_origin, const rectangle &area,
-    bool is_full_size, bool is_paused)
+void update_camera_from_input(
+    input_sample &sample, const point2d &view_origin, const rectangle &area, bool is_full_size, bool is_paused)
 {
     keep_pointer_inside(sample, area);
     if (is_paused) {

@@ -23,25 +23,25 @@ enum action_flag : int16_t {
     action_zoom_in,
     action_zoom_out,
     // "Once": only on the first sample of a press.
-    action_deselect_all, // once
-    action_next_group,   // once
-    action_order_stop,   // once
+    action_deselect_all,       // once
+    action_next_group,         // once
+    action_order_stop,         // once
     action_select_all_visible, // once
-    action_clear_group,  // once
+    action_clear_group,        // once
     action_group_mode,
     action_center_on_selection, // once
-    action_order_scatter, // once
-    action_order_retreat, // once
+    action_order_scatter,       // once
+    action_order_retreat,       // once
     action_attack_mode,
     action_special_ability_mode, // once
-    action_rename_mode, // once
-    action_chat,        // once
+    action_rename_mode,          // once
+    action_chat,                 // once
     action_give_units_mode,
-    action_order_stand_ground, // once
-    action_number_key,  // with a value of number_key_bits: the digit key's place, 0 for 1 to 9 for 0
+    action_order_stand_ground,    // once
+    action_number_key,            // with a value of number_key_bits: the digit key's place, 0 for 1 to 9 for 0
     action_overhead_map_key = 30, // once
-    action_cancel_key,  // once
-    action_alliance_mode, // once
+    action_cancel_key,            // once
+    action_alliance_mode,         // once
     action_minus_key,
     action_left_button,
     action_left_button_pressed,
@@ -57,7 +57,7 @@ enum action_flag : int16_t {
     action_group_mode_pressed,
     action_attack_mode_pressed,
     action_first_sample_of_pass, // of the main loop
-    action_camera_alternate, // the forward and turning keys zoom and orbit
+    action_camera_alternate,     // the forward and turning keys zoom and orbit
     action_middle_button,
     action_order_taunt,
     action_rotate_selection_right, // once
@@ -99,7 +99,7 @@ void enqueue_input_sample(const input_sample &sample);
 
 // Hands each waiting sample on, by default to the main loop's process_input_action; their number.
 int16_t process_action_queue(void (*handle)(const input_sample &sample) = nullptr);
-void flush_action_queue();      // input given to one screen never reaches the next
+void flush_action_queue(); // input given to one screen never reaches the next
 
 // Returns when a sample waits, or soon after: pumps and sleeps, and on a stepped clock adds an empty
 // sample. Every loop that waits for ticks or input calls it in each turn.
@@ -111,7 +111,7 @@ void get_mouse_location(int16_t &x, int16_t &y);
 // Moves the camera by the sample's flags and by the mouse at the edges of the area, which the pointer
 // never leaves: the whole screen, or the bars above and below the view could not be reached. Makes the
 // sample's mouse position one of the view.
-void update_camera_from_input(input_sample &sample, const point2d &view_origin, const rectangle &area,
-    bool is_full_size, bool is_paused);
+void update_camera_from_input(
+    input_sample &sample, const point2d &view_origin, const rectangle &area, bool is_full_size, bool is_paused);
 
 } // namespace vask

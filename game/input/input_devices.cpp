@@ -29,15 +29,9 @@ void set_input_devices_paused(bool is_paused)
     platform::skip_input();
 }
 
-void poll_input_devices()
-{
-    platform::apply_input_until(get_timer_task_time());
-}
+void poll_input_devices() { platform::apply_input_until(get_timer_task_time()); }
 
-void get_cursor_position(int16_t &x, int16_t &y)
-{
-    platform::get_pointer(x, y);
-}
+void get_cursor_position(int16_t &x, int16_t &y) { platform::get_pointer(x, y); }
 
 bool binding_is_down(const key_binding &binding)
 {

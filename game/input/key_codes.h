@@ -5,6 +5,7 @@
 
 namespace vask {
 
+// clang-format off
 enum key_code : int16_t {
     key_escape = 0,
     key_f1, key_f2, key_f3, key_f4, key_f5, key_f6, key_f7, key_f8, key_f9, key_f10, key_f11, key_f12,
@@ -27,6 +28,7 @@ enum key_code : int16_t {
     keypad_minus, keypad_plus, keypad_enter, keypad_period,
     number_of_keys,
 };
+// clang-format on
 static_assert(key_q == 31 && key_shift == 57 && key_space == 71 && number_of_keys == 100);
 
 // What a key types, a byte of the game's character set with its sign; -1 for nothing.
@@ -37,7 +39,9 @@ bool key_repeats(int16_t key_code);
 int32_t get_virtual_key(int16_t key_code);
 
 // Between the game's keys and those of platform/input.h. A key may be two there.
-struct platform_keys { uint8_t first, second; }; // 0: none
+struct platform_keys {
+    uint8_t first, second;
+}; // 0: none
 platform_keys get_platform_keys(int16_t key_code);
 int16_t find_key_code(uint8_t platform_key); // NONE when the game has no such key
 

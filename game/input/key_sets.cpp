@@ -21,6 +21,7 @@ struct input_preferences { // stored
 };
 static_assert(sizeof(input_preferences) == 2664);
 
+// clang-format off
 constexpr int16_t input_preferences_codes[] = {
     _begin_bs_array, 1, _2byte, _2byte,
     _begin_bs_array, number_of_key_sets, 64, _4byte, 28,
@@ -28,6 +29,7 @@ constexpr int16_t input_preferences_codes[] = {
     _begin_bs_array, number_of_key_sets, _4byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte,
     _end_bs_array, _end_bs_array,
 };
+// clang-format on
 
 constexpr uint16_t listed = binding_is_listed;
 constexpr uint16_t has_value(uint16_t value) { return binding_has_value | value; }
@@ -92,9 +94,15 @@ constexpr struct {
     int16_t action;
     uint16_t code;
 } left_handed_keys[] = {
-    {action_move_forward, keypad_8}, {action_move_backward, keypad_5}, {action_slide_left, keypad_1},
-    {action_slide_right, keypad_3},  {action_turn_left, keypad_4},     {action_turn_right, keypad_6},
-    {action_orbit_left, keypad_7},   {action_orbit_right, keypad_9},   {action_zoom_in, keypad_plus},
+    {action_move_forward, keypad_8},
+    {action_move_backward, keypad_5},
+    {action_slide_left, keypad_1},
+    {action_slide_right, keypad_3},
+    {action_turn_left, keypad_4},
+    {action_turn_right, keypad_6},
+    {action_orbit_left, keypad_7},
+    {action_orbit_right, keypad_9},
+    {action_zoom_in, keypad_plus},
     {action_zoom_out, keypad_minus},
 };
 
@@ -113,8 +121,8 @@ void set_default_input_preferences(input_preferences &settings)
         set_default_key_set(settings.sets[i], settings.controls[i], i);
 }
 
-preferences_of<input_preferences> preferences{{
-    .name = "input", .version = 2, .codes = input_preferences_codes, .set_defaults = set_default_input_preferences}};
+preferences_of<input_preferences> preferences{
+    {.name = "input", .version = 2, .codes = input_preferences_codes, .set_defaults = set_default_input_preferences}};
 
 struct {
     input_definition definition;
@@ -156,10 +164,7 @@ void set_default_key_set(input_definition &set, mouse_controls &controls, int16_
     controls = default_mouse_controls;
 }
 
-void initialize_keyboard_configurations()
-{
-    select_key_set(static_cast<int16_t>(load_input_preferences().current_set));
-}
+void initialize_keyboard_configurations() { select_key_set(static_cast<int16_t>(load_input_preferences().current_set)); }
 
 void select_key_set(int16_t index)
 {
@@ -188,8 +193,8 @@ void load_key_sets(input_definition (&sets)[number_of_key_sets], mouse_controls 
     dispose_preferences(preferences);
 }
 
-void save_key_sets(const input_definition (&sets)[number_of_key_sets],
-    const mouse_controls (&controls)[number_of_key_sets], int16_t current_index)
+void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mouse_controls (&controls)[number_of_key_sets],
+    int16_t current_index)
 {
     input_preferences &settings = load_input_preferences();
     settings.current_set = static_cast<uint16_t>(current_index);

@@ -63,8 +63,8 @@ const mouse_controls &get_current_mouse_controls();
 
 // For the keyboard dialog. Its copies list neither Tab nor Escape.
 void load_key_sets(input_definition (&sets)[number_of_key_sets], mouse_controls (&controls)[number_of_key_sets]);
-void save_key_sets(const input_definition (&sets)[number_of_key_sets],
-    const mouse_controls (&controls)[number_of_key_sets], int16_t current_index);
+void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mouse_controls (&controls)[number_of_key_sets],
+    int16_t current_index);
 void set_default_key_set(input_definition &set, mouse_controls &controls, int16_t index);
 
 struct dialog;

@@ -70,7 +70,8 @@ bool describe_choice(int32_t number, choice_text &result)
     if (!captain)
         return false;
     const bool is_allied = teams_are_allied(get_local_team_index(), team_index);
-    std::snprintf(result.text, sizeof(result.text), "%d. %s%s", number + 1, is_allied ? get_list_symbol_text() : "", get_team_name(team_index));
+    std::snprintf(result.text, sizeof(result.text), "%d. %s%s", number + 1, is_allied ? get_list_symbol_text() : "",
+        get_team_name(team_index));
     result.color = captain->appearance.primary_color;
     return true;
 }
@@ -124,13 +125,15 @@ void set_command_mode_choice(command_choice choice) { command.choice = choice; }
 int16_t get_team_mate_choice(int32_t number)
 {
     return find_choice(players, number, [](int16_t index, const player &it) {
-        return index != get_local_player_index() && it.team != NONE && it.team == get_local_team_index() && !(it.flags & player_is_spectator);
+        return index != get_local_player_index() && it.team != NONE && it.team == get_local_team_index() &&
+            !(it.flags & player_is_spectator);
     });
 }
 
 int16_t get_team_choice(int32_t number)
 {
-    return find_choice(teams, number, [](int16_t index, const team &it) { return index != get_local_team_index() && it.player_count; });
+    return find_choice(
+        teams, number, [](int16_t index, const team &it) { return index != get_local_team_index() && it.player_count; });
 }
 
 void initialize_command_line_for_new_map()
@@ -140,7 +143,10 @@ void initialize_command_line_for_new_map()
     command.line = new_text_edit({0, 0, 22, 640}, edit_ignores_arrows | edit_hides_selection | edit_has_no_width_limit);
 }
 
-int16_t get_command_line_height(const overlay_canvas &canvas) { return command.title[0] || command.subtitle[0] ? canvas.length(30) : 0; }
+int16_t get_command_line_height(const overlay_canvas &canvas)
+{
+    return command.title[0] || command.subtitle[0] ? canvas.length(30) : 0;
+}
 
 void draw_command_line(overlay_canvas &canvas)
 {

@@ -1,6 +1,5 @@
 #include "interface/command_modes.h"
 
-#include "simulation/combat/attacks.h"
 #include "definitions/string_definitions.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
@@ -9,6 +8,7 @@
 #include "interface/quit_dialog.h"
 #include "interface/selected_units.h"
 #include "interface/selection_orders.h"
+#include "simulation/combat/attacks.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
 #include "simulation/units/unit_commands.h"
@@ -25,7 +25,7 @@ constexpr int16_t longest_unit_name = 17, longest_message = 49;
 
 struct {
     command_mode mode;
-    int16_t countdown; // until the modes of held keys close
+    int16_t countdown;                    // until the modes of held keys close
     int16_t group_key, group_key_samples; // the digit held, and for how long
     int16_t mode_texts, group_texts;
 } command;
@@ -49,8 +49,8 @@ int16_t count_teams_in_the_game()
 
 bool alliances_can_change()
 {
-    return game_is_networked() && !game_has_option(option_campaign) && game_has_option(option_alliances) && local_player_is_captain() &&
-        count_teams_in_the_game() > 2;
+    return game_is_networked() && !game_has_option(option_campaign) && game_has_option(option_alliances) &&
+        local_player_is_captain() && count_teams_in_the_game() > 2;
 }
 
 bool mode_is_allowed(command_mode mode)
@@ -65,7 +65,9 @@ bool mode_is_allowed(command_mode mode)
     }
 }
 
-struct mode_caption { const char *title, *subtitle; };
+struct mode_caption {
+    const char *title, *subtitle;
+};
 
 constexpr uint16_t ability_needs_no_target = 0, ability_needs_target = 1, no_ability = 0xFFFF;
 
@@ -105,7 +107,8 @@ void give_selection_to_player(int16_t player)
 bool prepare_giving_units()
 {
     const std::span<const int16_t> units = get_selection().get();
-    if (!std::all_of(units.begin(), units.end(), [](int16_t unit) { return monsters[unit].player == get_local_player_index(); })) {
+    if (!std::all_of(
+            units.begin(), units.end(), [](int16_t unit) { return monsters[unit].player == get_local_player_index(); })) {
         give_selection_to_player(get_local_player_index());
         return false;
     }
@@ -121,9 +124,7 @@ bool prepare_mode(command_mode mode, mode_caption &caption)
         command.group_key = NONE;
         command.group_key_samples = 0;
         return true;
-    case formation_mode:
-        caption.subtitle = get_formation_name(get_current_formation());
-        return true;
+    case formation_mode: caption.subtitle = get_formation_name(get_current_formation()); return true;
     case special_ability_mode: return prepare_special_ability(caption);
     case give_units_mode: return prepare_giving_units();
     default: return true;
@@ -240,7 +241,8 @@ const char *get_group_caption() { return get_string_from_list(command.group_text
 
 void initialize_command_modes_for_new_map()
 {
-    command = {.mode = no_command_mode, .mode_texts = load_string_list("insm"_tag), .group_texts = load_string_list("insp"_tag)};
+    command = {
+        .mode = no_command_mode, .mode_texts = load_string_list("insm"_tag), .group_texts = load_string_list("insp"_tag)};
     set_command_mode(no_command_mode);
 }
 

@@ -47,7 +47,8 @@ struct panel_layout {
     tag code; // of the dialog and its pictures
     std::span<const int16_t> commands;
 };
-constexpr panel_layout layouts[number_of_screen_sizes] = {{"icb6"_tag, small_panel}, {"icb8"_tag, medium_panel}, {"icb1"_tag, large_panel}};
+constexpr panel_layout layouts[number_of_screen_sizes] = {
+    {"icb6"_tag, small_panel}, {"icb8"_tag, medium_panel}, {"icb1"_tag, large_panel}};
 
 struct {
     dialog *panel;
@@ -95,8 +96,8 @@ bool has_team_mates()
 bool can_offer_alliance()
 {
     const team *own_team = get_local_team();
-    return game_is_networked() && !game_has_option(option_campaign) && own_team && !(own_team->flags & team_is_out_of_the_game) &&
-        count_teams_with_players() >= 3;
+    return game_is_networked() && !game_has_option(option_campaign) && own_team &&
+        !(own_team->flags & team_is_out_of_the_game) && count_teams_with_players() >= 3;
 }
 
 void set_chat_label(bool to_everyone)
@@ -136,7 +137,8 @@ void create_control_panel(bool is_visible)
     control.chat_labels = find_tag("stli"_tag, labels) == no_tag_identifier ? NONE : load_string_list(labels);
 
     const int16_t collection = load_collection(control.layout.code);
-    control.panel = new_dialog(control.layout.code, run_command, nullptr, no_idle_period, is_visible ? 0 : dialog_starts_hidden);
+    control.panel =
+        new_dialog(control.layout.code, run_command, nullptr, no_idle_period, is_visible ? 0 : dialog_starts_hidden);
     set_dialog_background(control.panel, collection, 0);
     set_up_buttons(collection);
     if (!has_team_mates())

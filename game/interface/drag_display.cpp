@@ -24,8 +24,8 @@ void collect_selection_box(const view_data &view, const visible_cell_rows &, ren
     rgb_color color;
     get_interface_color(selection_color, color);
     box_part parts[5];
-    int32_t count = split_selection_box(box, view.width, view.height, view.flags & view_has_low_resolution ? 1 : 2,
-        view.device != 0, parts);
+    int32_t count = split_selection_box(
+        box, view.width, view.height, view.flags & view_has_low_resolution ? 1 : 2, view.device != 0, parts);
     for (const box_part &part : std::span(parts, static_cast<size_t>(count))) {
         render_item *item = new_render_item(filled_rectangle_item);
         if (!item)
@@ -79,16 +79,18 @@ void draw_facing_arrow(const view_data &view, const world_point3d &start, angle 
 {
     rgb_color color;
     get_interface_color(selection_color, color);
-    const world_point3d left = move_point(start, 32, facing + quarter_circle), right = move_point(start, 32, facing - quarter_circle);
+    const world_point3d left = move_point(start, 32, facing + quarter_circle),
+                        right = move_point(start, 32, facing - quarter_circle);
     const world_point3d shaft[] = {left, move_point(left, 768, facing), move_point(right, 768, facing), right};
     fill_world_polygon(view, color, shaft);
     const world_point3d tip = move_point(start, 896, facing);
-    const world_point3d head[] = {tip, move_point(tip, 256, facing + half_circle + 4096), move_point(tip, 256, facing + half_circle - 4096)};
+    const world_point3d head[] = {
+        tip, move_point(tip, 256, facing + half_circle + 4096), move_point(tip, 256, facing + half_circle - 4096)};
     fill_world_polygon(view, color, head);
 }
 
-int32_t split_selection_box(const rectangle &box, int16_t view_width, int16_t view_height, int16_t border, bool has_inside,
-    box_part (&parts)[5])
+int32_t split_selection_box(
+    const rectangle &box, int16_t view_width, int16_t view_height, int16_t border, bool has_inside, box_part (&parts)[5])
 {
     // A drag runs in any direction.
     const auto [left, right] = std::minmax(box.left, box.right);

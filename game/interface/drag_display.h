@@ -20,7 +20,7 @@ struct box_part {
     rectangle area;
     bool is_inside;
 };
-int32_t split_selection_box(const rectangle &box, int16_t view_width, int16_t view_height, int16_t border, bool has_inside,
-    box_part (&parts)[5]);
+int32_t split_selection_box(
+    const rectangle &box, int16_t view_width, int16_t view_height, int16_t border, bool has_inside, box_part (&parts)[5]);
 
 } // namespace vask

@@ -8,10 +8,10 @@
 #include "interface/map_description.h"
 #include "interface/quit_dialog.h"
 #include "interface/status_bar.h"
+#include "shell/recording.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/game_type_texts.h"
-#include "shell/recording.h"
 #include "simulation/world/mesh_file.h"
 
 #include <algorithm>
@@ -45,13 +45,18 @@ struct {
     page_list tabs[number_of_tabs];
 } information;
 
-page_list &get_current_list() { return information.tabs[std::clamp<int16_t>(tabbed_buttons_get_current_tab(information.owner, tabs_item), tips_tab, hints_tab)]; }
+page_list &get_current_list()
+{
+    return information
+        .tabs[std::clamp<int16_t>(tabbed_buttons_get_current_tab(information.owner, tabs_item), tips_tab, hints_tab)];
+}
 
 void show_page()
 {
     const page_list &list = get_current_list();
     static_text_set_text(information.owner, text_item, get_string_from_list(list.texts, list.first + list.page));
-    static_text_set_text(information.owner, counter_item, (std::to_string(list.page + 1) + " / " + std::to_string(list.count)).c_str());
+    static_text_set_text(
+        information.owner, counter_item, (std::to_string(list.page + 1) + " / " + std::to_string(list.count)).c_str());
 }
 
 void turn_page()
@@ -82,7 +87,8 @@ void load_pages()
 {
     const int16_t tips = load_string_list("ingt"_tag), hints = get_mesh_header()->hints_list;
     const int32_t tip_count = std::max(get_string_list_count(tips) - first_tip, 0);
-    information.tabs[tips_tab] = {tips, first_tip, tip_count, std::clamp<int32_t>(game_preferences->tip_page, 0, std::max(tip_count - 1, 0))};
+    information.tabs[tips_tab] = {
+        tips, first_tip, tip_count, std::clamp<int32_t>(game_preferences->tip_page, 0, std::max(tip_count - 1, 0))};
     information.tabs[hints_tab] = {hints, 0, get_string_list_count(hints), 0};
 
     tabbed_buttons_set_tab_count(information.owner, tabs_item, number_of_tabs);

@@ -49,8 +49,8 @@ void draw_cell(bitmap &view, const rectangle &cell, int16_t font, const char *ac
 void draw_key_help(const view_data &data)
 {
     bitmap &view = *data.destination;
-    if (!key_is_down(key_f8) || find_tag("stli"_tag, action_names_tag) == no_tag_identifier
-        || find_tag("stli"_tag, key_names_tag) == no_tag_identifier)
+    if (!key_is_down(key_f8) || find_tag("stli"_tag, action_names_tag) == no_tag_identifier ||
+        find_tag("stli"_tag, key_names_tag) == no_tag_identifier)
         return;
     const int16_t action_names = load_string_list(action_names_tag), key_names = load_string_list(key_names_tag);
     const cell_layout &layout = view.flags & bitmap_is_low_resolution ? half_size : full_size;

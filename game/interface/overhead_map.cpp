@@ -10,12 +10,12 @@
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/scene.h"
+#include "shell/recording.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
-#include "shell/recording.h"
-#include "tag_files/tag_files.h"
-#include "simulation/units/unit_commands.h"
 #include "simulation/presentation.h"
+#include "simulation/units/unit_commands.h"
+#include "tag_files/tag_files.h"
 
 #include <algorithm>
 #include <optional>
@@ -143,11 +143,14 @@ void compose_picture()
     map.is_current = true;
 }
 
-struct map_transparency { uint16_t picture, lines; };
+struct map_transparency {
+    uint16_t picture, lines;
+};
 
 map_transparency get_transparency()
 {
-    const int32_t part = map.transition * 65535 / transition_ticks, picture_part = map.transition * (65535 - usual_transparency) / transition_ticks;
+    const int32_t part = map.transition * 65535 / transition_ticks,
+                  picture_part = map.transition * (65535 - usual_transparency) / transition_ticks;
     switch (map.state) {
     case map_appearing: return {static_cast<uint16_t>(65535 - picture_part), static_cast<uint16_t>(65535 - part)};
     case map_disappearing: return {static_cast<uint16_t>(usual_transparency + picture_part), static_cast<uint16_t>(part)};
@@ -162,15 +165,18 @@ rectangle get_map_area(const bitmap &view)
     const point2d centering = get_overhead_centering();
     const int32_t width = picture.width / divisor, height = picture.height / divisor;
     const int32_t left = view.width - width + (centering.x - margin) / divisor, top = (centering.y + margin) / divisor;
-    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height), static_cast<int16_t>(left + width)};
+    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height),
+        static_cast<int16_t>(left + width)};
 }
 
 point2d get_point_on_view(const world_point2d &point)
 {
     const int32_t divisor = map.is_half_size ? 2 : 1;
     const point2d pixel = get_overhead_point(point);
-    return {std::clamp(static_cast<int16_t>(map.area.left + pixel.x / divisor), map.area.left, static_cast<int16_t>(map.area.right - 1)),
-        std::clamp(static_cast<int16_t>(map.area.top + pixel.y / divisor), map.area.top, static_cast<int16_t>(map.area.bottom - 1))};
+    return {std::clamp(static_cast<int16_t>(map.area.left + pixel.x / divisor), map.area.left,
+                static_cast<int16_t>(map.area.right - 1)),
+        std::clamp(
+            static_cast<int16_t>(map.area.top + pixel.y / divisor), map.area.top, static_cast<int16_t>(map.area.bottom - 1))};
 }
 
 void draw_camera(bitmap &view, uint16_t transparency)
@@ -205,8 +211,8 @@ void draw_overhead_map(const view_data &view)
     map.is_half_size = destination.flags & bitmap_is_low_resolution;
     map.area = get_map_area(destination);
     const map_transparency transparency = get_transparency();
-    draw_bitmap(destination, {map.area.left, map.area.top}, get_overhead_picture(), nullptr, get_overhead_shading(map.colors, destination),
-        transparency.picture);
+    draw_bitmap(destination, {map.area.left, map.area.top}, get_overhead_picture(), nullptr,
+        get_overhead_shading(map.colors, destination), transparency.picture);
     draw_camera(destination, transparency.lines);
 }
 
@@ -235,7 +241,8 @@ void advance_transition()
 point2d get_picture_pixel(const input_sample &sample)
 {
     const int32_t scale = map.is_half_size ? 2 : 1;
-    return {static_cast<int16_t>((sample.mouse_x - map.area.left) * scale), static_cast<int16_t>((sample.mouse_y - map.area.top) * scale)};
+    return {static_cast<int16_t>((sample.mouse_x - map.area.left) * scale),
+        static_cast<int16_t>((sample.mouse_y - map.area.top) * scale)};
 }
 
 bool mouse_is_on_map(const input_sample &sample)
@@ -260,7 +267,8 @@ bool point_with_mouse(const input_sample &sample)
     const point2d pixel = get_picture_pixel(sample);
     const world_point2d point = get_point_under_overhead_pixel(pixel.x, pixel.y);
     const bool has_option = test_action_flag(sample, action_option_key);
-    if ((test_action_flag(sample, action_left_button_pressed) && has_option) || test_action_flag(sample, action_right_button_pressed)) {
+    if ((test_action_flag(sample, action_left_button_pressed) && has_option) ||
+        test_action_flag(sample, action_right_button_pressed)) {
         map.move_request = point;
         return false; // the selection takes it from here
     }
@@ -312,7 +320,8 @@ void show_overhead_map(bool is_shown)
     if (!map.is_ready || is_shown == was_shown)
         return;
     const bool turns_back = map.state == map_appearing || map.state == map_disappearing;
-    enter_state(is_shown ? map_appearing : map_disappearing, turns_back ? transition_ticks - 1 - std::min(map.transition, transition_ticks - 1) : 0);
+    enter_state(is_shown ? map_appearing : map_disappearing,
+        turns_back ? transition_ticks - 1 - std::min(map.transition, transition_ticks - 1) : 0);
     if (!is_shown)
         set_overhead_map_drawing_mode(false);
 }

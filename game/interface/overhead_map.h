@@ -20,7 +20,7 @@ void show_overhead_map(bool is_shown); // the status bar's map button calls it; 
 void cycle_overhead_map_mode();        // friend and foe, or the players' colours
 
 bool handle_overhead_map_input(const input_sample &sample); // true: the sample is used up
-const world_point2d *get_overhead_map_move_request(); // where the last sample sent the selected units; null
+const world_point2d *get_overhead_map_move_request();       // where the last sample sent the selected units; null
 
 void set_overhead_map_drawing_mode(bool is_on);
 

@@ -31,9 +31,11 @@ enum symbol_color : uint8_t {
     no_symbol = 255,
 };
 constexpr rgb_color grey = {32768, 32768, 32768, 0};
+// clang-format off
 constexpr rgb_color side_colors[] = {
     {65535, 65535, 0, 0}, {0, 0, 65535, 0}, {65535, 65535, 0, 0}, {65535, 0, 0, 0}, {0, 65535, 0, 0}, {65535, 0, 0, 0},
 };
+// clang-format on
 
 constexpr int32_t symbol_size = 6;
 constexpr uint8_t fixed_flag_symbol[symbol_size] = {0x3F, 0x3F, 0x33, 0x33, 0x3F, 0x3F};
@@ -66,13 +68,15 @@ void reserve_colors()
     for (uint8_t &reserved : picture.reserved) {
         int32_t rarest = NONE;
         for (int32_t index = 1; index < maximum_colors; ++index)
-            if (!is_taken[static_cast<size_t>(index)] && (rarest == NONE || uses[static_cast<size_t>(index)] < uses[static_cast<size_t>(rarest)]))
+            if (!is_taken[static_cast<size_t>(index)] &&
+                (rarest == NONE || uses[static_cast<size_t>(index)] < uses[static_cast<size_t>(rarest)]))
                 rarest = index;
         reserved = static_cast<uint8_t>(rarest);
         is_taken[reserved] = true;
     }
     const auto get_distance = [](const rgb_color &a, const rgb_color &b) {
-        const int32_t red = (a.red >> 4) - (b.red >> 4), green = (a.green >> 4) - (b.green >> 4), blue = (a.blue >> 4) - (b.blue >> 4);
+        const int32_t red = (a.red >> 4) - (b.red >> 4), green = (a.green >> 4) - (b.green >> 4),
+                      blue = (a.blue >> 4) - (b.blue >> 4);
         return 2 * red * red + 5 * green * green + blue * blue;
     };
     for (uint8_t reserved : picture.reserved) {
@@ -113,12 +117,12 @@ uint8_t *get_composed_pixel(int32_t x, int32_t y)
     return x < 0 || y < 0 || x >= composed.width || y >= composed.height ? nullptr : get_bitmap_row(composed, y) + x;
 }
 
-
 // The ground.
 
 bool ground_is_explored(int32_t column, int32_t row) // of the base picture
 {
-    const int32_t step_x = loaded_mesh.columns * 65536 / picture.base.width, step_y = loaded_mesh.rows * 65536 / picture.base.height;
+    const int32_t step_x = loaded_mesh.columns * 65536 / picture.base.width,
+                  step_y = loaded_mesh.rows * 65536 / picture.base.height;
     const int32_t cell_x = (loaded_mesh.columns * 65536 - step_x * column - 1) >> 16, cell_y = row * step_y >> 16;
     return get_permanent_cell_visibility(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y)) & 1;
 }
@@ -182,7 +186,9 @@ struct unit_dot {
 
 bool cell_is_in_sight(const object &it)
 {
-    return get_cell_visibility(static_cast<int16_t>(it.location.x >> world_one_bits), static_cast<int16_t>(it.location.y >> world_one_bits)) & 1;
+    return get_cell_visibility(
+               static_cast<int16_t>(it.location.x >> world_one_bits), static_cast<int16_t>(it.location.y >> world_one_bits)) &
+        1;
 }
 
 uint8_t choose_dot_color(int16_t index, const monster &unit, const object &body, uint16_t colors)
@@ -199,8 +205,9 @@ uint8_t choose_dot_color(int16_t index, const monster &unit, const object &body,
 
     const uint16_t control = get_monster_control_flags(index);
     const bool is_enemy = !(control & monster_is_allied) && !teams_are_allied(local_team, unit.team);
-    if (is_enemy && (!game_has_option(option_enemies_on_overhead_map) ||
-                        body.flags & (object_is_not_on_overhead_map | object_is_under_media) || body.action == object_action_holds))
+    if (is_enemy &&
+        (!game_has_option(option_enemies_on_overhead_map) ||
+            body.flags & (object_is_not_on_overhead_map | object_is_under_media) || body.action == object_action_holds))
         return no_symbol;
     if (game_has_option(option_units_need_visible_cells) && (is_enemy || unit.team == local_team) && !cell_is_in_sight(body))
         return no_symbol;
@@ -229,7 +236,8 @@ void draw_units(uint16_t colors)
         if (color < number_of_symbol_colors)
             dots[count++] = {unit->object, color};
     }
-    std::stable_sort(dots, dots + count, [](const unit_dot &a, const unit_dot &b) { return get_dot_rank(a.color) < get_dot_rank(b.color); });
+    std::stable_sort(
+        dots, dots + count, [](const unit_dot &a, const unit_dot &b) { return get_dot_rank(a.color) < get_dot_rank(b.color); });
     for (const unit_dot &dot : std::span(dots, static_cast<size_t>(count))) {
         const world_point3d &location = objects.get(dot.object)->location;
         const point2d corner = get_overhead_point({location.x, location.y});
@@ -308,7 +316,8 @@ bool prepare_overhead_picture()
     picture.shows_explored_only = map_flags & map_has_limited_visibility;
     const bool has_window = picture.shows_explored_only && !(map_flags & map_has_large_overhead_map);
     const auto limit = [&](int16_t size) { return has_window ? std::min<int16_t>(size, usual_window) : size; };
-    picture.composed = new_bitmap(limit(source->width), limit(source->height), 0, pixel_format_8_bit, bitmap_has_transparent_index);
+    picture.composed =
+        new_bitmap(limit(source->width), limit(source->height), 0, pixel_format_8_bit, bitmap_has_transparent_index);
     if (!picture.base || !picture.composed)
         return false;
     reserve_colors();
@@ -353,8 +362,9 @@ const void *get_overhead_shading(uint16_t colors, const bitmap &destination)
         table.colors[picture.reserved[number]] = get_symbol_color(number, colors);
     table.color_count = maximum_colors;
     const bool is_16_bit = destination.bits_per_pixel == 16;
-    build_brightness_shading_table(is_16_bit ? int16_t{16} : int16_t{32}, is_16_bit ? int16_t{pixel_format_565} : get_shapes_pixel_format(), 1,
-        table, picture.shading, {no_tint, 0, black_color}, 0, black_color);
+    build_brightness_shading_table(is_16_bit ? int16_t{16} : int16_t{32},
+        is_16_bit ? int16_t{pixel_format_565} : get_shapes_pixel_format(), 1, table, picture.shading, {no_tint, 0, black_color},
+        0, black_color);
     return picture.shading;
 }
 

@@ -5,8 +5,8 @@
 // are given to dots and lines; this happens on a copy.
 #pragma once
 
-#include "images/bitmaps.h"
 #include "cseries/world_math.h"
+#include "images/bitmaps.h"
 
 #include <cstdint>
 #include <span>
@@ -14,11 +14,13 @@
 namespace vask {
 
 enum overhead_colors : uint16_t { // what dots stand for
-    overhead_shows_sides,  // own, allied, enemies
-    overhead_shows_teams,  // each in its captain's colour
+    overhead_shows_sides,         // own, allied, enemies
+    overhead_shows_teams,         // each in its captain's colour
 };
 
-struct drawing_point { uint8_t x, y; }; // sent; 0, 0 ends a stroke
+struct drawing_point {
+    uint8_t x, y;
+}; // sent; 0, 0 ends a stroke
 constexpr int32_t maximum_drawing_points = 200;
 
 struct overhead_picture_state {

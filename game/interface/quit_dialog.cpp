@@ -8,9 +8,9 @@
 #include "interface/screen_messages.h"
 #include "interface/status_bar.h"
 #include "not_built_yet.h"
-#include "simulation/match/game_data.h"
 #include "shell/saved_games.h"
 #include "shell/shell.h"
+#include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
 
 namespace vask {
@@ -31,7 +31,8 @@ enum quit_dialog_item : uint16_t {
 
 constexpr uint32_t bit(int32_t item) { return 1u << item; }
 constexpr uint32_t always_shown = bit(quit_item) | bit(resume_item) | bit(picture_item);
-constexpr uint32_t shown_items[] = { // by game type; 0: the dialog doesn't open
+constexpr uint32_t shown_items[] = {
+    // by game type; 0: the dialog doesn't open
     always_shown,
     always_shown,
     always_shown | bit(restore_item) | bit(restart_item) | bit(save_item) | bit(load_item),
@@ -109,7 +110,8 @@ void open_quit_dialog()
         }
         set_dialog_item_enabled(quit_dialog, it.item, it.is_enabled());
     }
-    bitmap_control_set_shape(quit_dialog, picture_item, collection, game_is_single_player() ? single_player_picture : other_picture, 0);
+    bitmap_control_set_shape(
+        quit_dialog, picture_item, collection, game_is_single_player() ? single_player_picture : other_picture, 0);
     bitmap_control_set_flags(quit_dialog, picture_item, shape_at_left);
     for (uint16_t item = quit_item; item <= picture_item; ++item)
         set_dialog_item_visible(quit_dialog, item, get_shown_items() & bit(item));

@@ -47,7 +47,8 @@ void remember_message(int16_t player, const char *text)
     copy_text(entry.text, text);
 }
 
-void draw_message_line(overlay_canvas &canvas, int16_t bottom, int32_t index, int16_t player_index, const char *text, uint16_t transparency)
+void draw_message_line(
+    overlay_canvas &canvas, int16_t bottom, int32_t index, int16_t player_index, const char *text, uint16_t transparency)
 {
     const int16_t height = canvas.length(20), name_width = canvas.length(100);
     rectangle line = canvas.box(0, bottom - (canvas.length(2) + height) * index - height, canvas.view.width, height);
@@ -56,8 +57,8 @@ void draw_message_line(overlay_canvas &canvas, int16_t bottom, int32_t index, in
         name.right = line.left = name_width;
         fill_rect(canvas.view, speaker->appearance.primary_color, name, nullptr,
             static_cast<uint16_t>((transparency >> 1) + (transparency >> 2) + 16384));
-        canvas.write(speaker->appearance.player_name, name, text_is_centered_vertically | text_is_right_aligned | text_has_shadow,
-            canvas.color, transparency);
+        canvas.write(speaker->appearance.player_name, name,
+            text_is_centered_vertically | text_is_right_aligned | text_has_shadow, canvas.color, transparency);
     }
     canvas.write(text, line, text_is_centered_vertically | text_has_shadow, canvas.color, transparency);
 }
@@ -97,7 +98,10 @@ void add_screen_message_text(bool replaces, int16_t player, const char *text)
     remember_message(player, text);
 }
 
-std::span<const message_history_entry> get_message_history() { return {messages.history, static_cast<size_t>(messages.history_count)}; }
+std::span<const message_history_entry> get_message_history()
+{
+    return {messages.history, static_cast<size_t>(messages.history_count)};
+}
 
 void set_message_history(const message_history_entry *entries, uint16_t count)
 {
@@ -133,7 +137,8 @@ void draw_screen_messages(overlay_canvas &canvas, int16_t bottom)
             messages.line_count = index; // all older ones are gone too
             return;
         }
-        draw_message_line(canvas, bottom, index, line.player, line.text, static_cast<uint16_t>((std::max(faded, 0) << 16) / fading_ticks));
+        draw_message_line(
+            canvas, bottom, index, line.player, line.text, static_cast<uint16_t>((std::max(faded, 0) << 16) / fading_ticks));
     }
 }
 
@@ -143,7 +148,8 @@ void draw_halt_message(overlay_canvas &canvas)
         return;
     const rectangle box = canvas.box_above_middle(canvas.length(300));
     fill_rect(canvas.view, halt_color, box, nullptr, 32768);
-    canvas.write(get_string_from_list(messages.halt_texts, messages.halt_message), box, text_is_centered | text_is_centered_vertically, white_color);
+    canvas.write(get_string_from_list(messages.halt_texts, messages.halt_message), box,
+        text_is_centered | text_is_centered_vertically, white_color);
 }
 
 } // namespace vask

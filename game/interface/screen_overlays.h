@@ -9,5 +9,4 @@ void initialize_screen_overlays(); // at start-up
 bool initialize_screen_overlays_for_new_map();
 void dispose_screen_overlays_for_map();
 
-
 } // namespace vask

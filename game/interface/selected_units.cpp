@@ -10,11 +10,11 @@
 #include "render/renderer.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 
@@ -47,16 +47,19 @@ bool unit_can_be_selected(int16_t unit)
     return definition && definition->monster_class != class_ambient_life && !(definition->flags & monster_is_inanimate);
 }
 
-bool is_own_visible_unit(const monster &it) { return it.player == get_local_player_index() && !(it.flags & monster_cannot_be_commanded); }
+bool is_own_visible_unit(const monster &it)
+{
+    return it.player == get_local_player_index() && !(it.flags & monster_cannot_be_commanded);
+}
 
 bool group_holds_selection(const selection_list &group)
 {
-    return std::all_of(selected.selection.get().begin(), selected.selection.get().end(), [&](int16_t unit) { return group.contains(unit); });
+    return std::all_of(
+        selected.selection.get().begin(), selected.selection.get().end(), [&](int16_t unit) { return group.contains(unit); });
 }
 
 // The first one after the group found last, going round.
-template <class rule>
-int16_t find_group(rule &&fits)
+template <class rule> int16_t find_group(rule &&fits)
 {
     for (int32_t step = 1; step <= number_of_groups; ++step) {
         const auto group = static_cast<int16_t>((selected.last_group + step) % number_of_groups);
@@ -130,7 +133,8 @@ void drop_unseen_foreign_unit()
     const int16_t unit = selected.selection.units[0];
     const object *body = get_body(unit);
     const bool is_seen = body && !(body->flags & object_is_under_media) &&
-        get_cell_visibility(static_cast<int16_t>(body->location.x >> world_one_bits), static_cast<int16_t>(body->location.y >> world_one_bits));
+        get_cell_visibility(
+            static_cast<int16_t>(body->location.x >> world_one_bits), static_cast<int16_t>(body->location.y >> world_one_bits));
     if (!is_seen)
         edit_selection(unit, selection_remove);
 }
@@ -147,7 +151,8 @@ void gather_units_near(int16_t seed, int32_t radius, selection_list &found, cons
         for (int32_t y = std::max(cell_y - radius, 0); y <= std::min(cell_y + radius, loaded_mesh.rows - 1); ++y)
             for (int32_t x = std::max(cell_x - radius, 0); x <= std::min(cell_x + radius, loaded_mesh.columns - 1); ++x)
                 for (const object *it = objects.get(get_mesh_cell(x, y)->first_object); it; it = objects.get(it->next_object)) {
-                    const monster *unit = it->owner_kind == owner_monster && !(it->flags & object_is_hidden) ? monsters.get(it->owner) : nullptr;
+                    const monster *unit =
+                        it->owner_kind == owner_monster && !(it->flags & object_is_hidden) ? monsters.get(it->owner) : nullptr;
                     if (unit && found.count < maximum_commanded_monsters && !found.contains(it->owner) && belongs(*unit))
                         found.units[found.count++] = it->owner;
                 }
@@ -160,9 +165,8 @@ void select_similar_units(int16_t unit, bool adds)
     if (!model)
         return;
     selection_list found;
-    gather_units_near(unit, similar_unit_radius, found, [&](const monster &it) {
-        return it.player == model->player && it.unit_definition == model->unit_definition;
-    });
+    gather_units_near(unit, similar_unit_radius, found,
+        [&](const monster &it) { return it.player == model->player && it.unit_definition == model->unit_definition; });
     const auto is_free = [](int16_t index) { return !(monsters[index].flags & monster_cannot_be_commanded); };
     found.count = static_cast<int16_t>(std::stable_partition(found.units, found.units + found.count, is_free) - found.units);
     const auto is_selected = [](int16_t index) { return selected.selection.contains(index); };
@@ -184,7 +188,8 @@ void select_all_visible()
     while (pick_next_object(query))
         if (const int16_t unit = get_unit_of_object(query.object); unit != NONE && is_own_visible_unit(monsters[unit]))
             found.edit(unit, selection_add);
-    const bool are_selected = std::all_of(found.get().begin(), found.get().end(), [](int16_t unit) { return selected.selection.contains(unit); });
+    const bool are_selected =
+        std::all_of(found.get().begin(), found.get().end(), [](int16_t unit) { return selected.selection.contains(unit); });
     deselect_all();
     if (!are_selected)
         select_all(found);
@@ -200,7 +205,8 @@ void center_camera_on_selection()
             ++count;
         }
     if (count)
-        place_observer_within_bounds({static_cast<int32_t>(x / count), static_cast<int32_t>(y / count), get_observer_location().facing});
+        place_observer_within_bounds(
+            {static_cast<int32_t>(x / count), static_cast<int32_t>(y / count), get_observer_location().facing});
 }
 
 bool take_selection_change()
@@ -245,14 +251,16 @@ void select_next_group(bool backward)
             next = static_cast<int16_t>((next + (backward ? number_of_groups - 1 : 1)) % number_of_groups);
         while (next != found && !selected.groups[next].count);
     }
-    selected.last_group = static_cast<int16_t>((next + number_of_groups - 1) % number_of_groups); // so that it is found next time
+    selected.last_group =
+        static_cast<int16_t>((next + number_of_groups - 1) % number_of_groups); // so that it is found next time
     recall_group(next);
     center_camera_on_selection();
 }
 
 void clear_selected_group()
 {
-    const int16_t group = find_group([](const selection_list &it) { return it.count && it.count == selected.selection.count && group_holds_selection(it); });
+    const int16_t group = find_group(
+        [](const selection_list &it) { return it.count && it.count == selected.selection.count && group_holds_selection(it); });
     if (group == NONE)
         return;
     selected.groups[group].count = 0;
@@ -264,7 +272,8 @@ void set_selection_group(int16_t group, int16_t count, const uint16_t *identifie
     if (group < 0 || group >= number_of_groups)
         return;
     selection_list &list = selected.groups[group];
-    list.count = find_monsters_by_identifier(identifiers, list.units, std::clamp<int16_t>(count, 0, maximum_commanded_monsters));
+    list.count =
+        find_monsters_by_identifier(identifiers, list.units, std::clamp<int16_t>(count, 0, maximum_commanded_monsters));
 }
 
 // Highlights.
@@ -293,7 +302,8 @@ void update_hovered_unit(int16_t unit)
     const monster *it = unit_can_be_selected(unit) && !selected.selection.contains(unit) ? monsters.get(unit) : nullptr;
     const object *body = it ? objects.get(it->object) : nullptr;
     const int16_t hovered = body ? it->object : NONE;
-    if (object *last = objects.get(selected.hovered_object, selected.hovered_identifier); last && selected.hovered_object != hovered)
+    if (object *last = objects.get(selected.hovered_object, selected.hovered_identifier);
+        last && selected.hovered_object != hovered)
         last->flags &= ~object_is_under_cursor;
     selected.hovered_object = hovered;
     selected.hovered_identifier = body ? body->identifier : uint16_t{0};

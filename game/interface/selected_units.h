@@ -24,13 +24,13 @@ struct selection_list {
 };
 
 const selection_list &get_selection();
-bool selection_takes_orders();  // someone is selected, and not only looked at
-bool selection_is_foreign();    // one unit that the player does not command
+bool selection_takes_orders(); // someone is selected, and not only looked at
+bool selection_is_foreign();   // one unit that the player does not command
 void edit_selection(int16_t unit, selection_edit edit);
 void select_alone(int16_t unit);
 void select_all(const selection_list &units);
 void inspect_unit(int16_t unit); // alone, as foreign
-void deselect_all(); // also leaves the command mode and forgets the waypoints
+void deselect_all();             // also leaves the command mode and forgets the waypoints
 void drop_unseen_foreign_unit();
 
 void select_similar_units(int16_t unit, bool adds);
@@ -48,7 +48,8 @@ void select_next_group(bool backward);
 void clear_selected_group();
 
 // From a unit on, those that belong to it: each one found is a new start, that many cells wide.
-void gather_units_near(int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs);
+void gather_units_near(
+    int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs);
 
 void show_selected(bool is_on); // the selected units' marks; they blink when an order is given
 void set_unit_highlight(int16_t unit, uint32_t object_flag, bool is_on);

@@ -1,7 +1,5 @@
 #include "interface/selection.h"
 
-#include "simulation/combat/attacks.h"
-#include "simulation/combat/monster_sounds.h"
 #include "cseries/system_services.h"
 #include "input/action_queue.h"
 #include "input/key_sets.h"
@@ -13,13 +11,15 @@
 #include "render/observer.h"
 #include "render/picking.h"
 #include "render/renderer.h"
+#include "simulation/combat/attacks.h"
+#include "simulation/combat/monster_sounds.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -31,9 +31,9 @@ namespace {
 
 constexpr uint32_t milliseconds_between_hovers = 250;
 constexpr uint32_t double_click_ticks = 10, longest_facing_drag_ticks = 15;
-constexpr int32_t double_click_distance = 8, longest_facing_drag = 250;        // pixels
+constexpr int32_t double_click_distance = 8, longest_facing_drag = 250;            // pixels
 constexpr int32_t drag_distance = 8, sure_drag_distance = 4, resting_distance = 5; // pixels
-constexpr int32_t resting_samples = 1; // more, and a drag becomes a box
+constexpr int32_t resting_samples = 1;                                             // more, and a drag becomes a box
 constexpr uint16_t has_not_moved = 0xFFFF;
 constexpr angle rotation_step = 4096;
 
@@ -61,7 +61,7 @@ struct {
     selection_state state = selection_is_off;
     click_kind last_click;
     bool has_modifier; // the press had the option key or the right button
-    uint16_t resting; // samples
+    uint16_t resting;  // samples
     input_sample press, previous;
     pressed_place place;
     int16_t pending_unit; // under the press; selected on release unless a drag follows
@@ -107,7 +107,8 @@ world_point3d get_ground_with_height(const world_point2d &point)
 int16_t find_unit_under_mouse(const input_sample &sample)
 {
     pick_query query;
-    start_pick_at_point(query, get_mouse(sample), pick_objects | pick_solid_objects_only | pick_ground_point | pick_model_point);
+    start_pick_at_point(
+        query, get_mouse(sample), pick_objects | pick_solid_objects_only | pick_ground_point | pick_model_point);
     return pick_next_object(query) == picked_object ? get_unit_of_object(query.object) : NONE;
 }
 
@@ -250,10 +251,12 @@ selection_state press_ground(const world_point2d &point, bool is_on_overhead_map
 selection_state press_model(const world_point3d &point, const input_sample &sample)
 {
     input.place = {picked_model_point, {point.x, point.y}, NONE, false};
-    if (test_action_flag(sample, action_shift_key) || test_action_flag(sample, action_command_key) || !selection_takes_orders() || !mode_attacks_places())
+    if (test_action_flag(sample, action_shift_key) || test_action_flag(sample, action_command_key) ||
+        !selection_takes_orders() || !mode_attacks_places())
         return selection_may_box;
     const bool with_ability = get_command_mode() == special_ability_mode;
-    attack_location_with_selection(point, static_cast<uint16_t>(attack_location_past_models | (with_ability ? attack_location_with_special_ability : 0)));
+    attack_location_with_selection(
+        point, static_cast<uint16_t>(attack_location_past_models | (with_ability ? attack_location_with_special_ability : 0)));
     return selection_waits_for_release;
 }
 
@@ -338,7 +341,8 @@ void track_drag(const input_sample &sample)
     if ((input.state == selection_gives_order || input.state == selection_drags_facing) && !is_sure) {
         note_rest(sample);
         const bool rests = input.resting != has_not_moved && input.resting > resting_samples;
-        if (sample.time - input.press.time > longest_facing_drag_ticks || rests || get_mouse_distance(sample, input.press) > longest_facing_drag)
+        if (sample.time - input.press.time > longest_facing_drag_ticks || rests ||
+            get_mouse_distance(sample, input.press) > longest_facing_drag)
             input.state = selection_may_box;
     }
     const int32_t distance = get_larger_mouse_distance(sample, input.press);
@@ -367,7 +371,8 @@ void finish_press()
     if (is_dragged) {
         facing = get_direction(drag.start, drag.end);
         options = movement_has_facing;
-    } else if ((input.state == selection_gives_order || input.state == selection_may_box) && input.pending_unit != NONE && !input.has_modifier) {
+    } else if ((input.state == selection_gives_order || input.state == selection_may_box) && input.pending_unit != NONE &&
+        !input.has_modifier) {
         const int16_t unit = input.pending_unit;
         select_alone(unit);
         answer_selection(unit);
@@ -435,7 +440,8 @@ void handle_keys(const input_sample &sample)
 
 bool is_double_click(const input_sample &sample)
 {
-    return test_action_flag(sample, action_left_double_click) && get_larger_mouse_distance(sample, input.press) <= double_click_distance &&
+    return test_action_flag(sample, action_left_double_click) &&
+        get_larger_mouse_distance(sample, input.press) <= double_click_distance &&
         sample.time - input.press.time < double_click_ticks;
 }
 
@@ -444,7 +450,8 @@ void handle_double_click(const input_sample &sample)
     if (input.last_click == clicked_target && input.attackers.count && monsters.get(input.attack_target))
         attack_with_units(input.attackers, input.attack_target, attack_with_secondary, false);
     else if (input.last_click == clicked_own_unit)
-        select_similar_units(input.last_own_unit, test_action_flag(sample, action_command_key) || test_action_flag(sample, action_shift_key));
+        select_similar_units(
+            input.last_own_unit, test_action_flag(sample, action_command_key) || test_action_flag(sample, action_shift_key));
     input.state = selection_waits_for_release;
     input.last_click = clicked_nothing;
 }
@@ -480,7 +487,8 @@ void handle_mouse_and_keys(const input_sample &sample)
     }
     if (is_double_click(sample))
         return handle_double_click(sample);
-    if (test_action_flag(sample, action_right_button_pressed) && get_current_input_definition().options & input_right_button_deselects)
+    if (test_action_flag(sample, action_right_button_pressed) &&
+        get_current_input_definition().options & input_right_button_deselects)
         deselect_all();
     if (button_is_down(sample))
         return handle_button(sample);

@@ -1,8 +1,8 @@
 #include "interface/selection_description.h"
 
-#include "simulation/combat/artifacts.h"
 #include "definitions/string_definitions.h"
 #include "interface/selected_units.h"
+#include "simulation/combat/artifacts.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
 #include "simulation/world/collection_references.h"
@@ -38,7 +38,8 @@ std::string describe_unit(const monster &it)
 {
     std::string text = std::string("(") + get_monster_definition_name(it.definition, 1) + ")";
     const player *owner = players.get(it.player);
-    const bool needs_no_owner = it.player == get_local_player_index() || (game_has_option(option_campaign) && (it.team == 1 || it.team == 2));
+    const bool needs_no_owner =
+        it.player == get_local_player_index() || (game_has_option(option_campaign) && (it.team == 1 || it.team == 2));
     if (owner && !needs_no_owner)
         text += std::string(" ") + owner->appearance.player_name;
     return text;
@@ -48,11 +49,13 @@ unit_picture get_unit_picture(const monster &it, int16_t sequence)
 {
     const unit_definition *unit = unit_definitions.get(it.unit_definition);
     const monster_definition *definition = get_definition_of(it);
-    const collection_reference_definition *reference = unit ? collection_reference_definitions.get(unit->collection_reference) : nullptr;
+    const collection_reference_definition *reference =
+        unit ? collection_reference_definitions.get(unit->collection_reference) : nullptr;
     const object *body = objects.get(it.object);
     if (!definition || !reference || !body || definition->sequences[sequence] == NONE)
         return {};
-    const int16_t permutation = find_collection_reference_permutation(unit->collection_reference, get_object_shading_table(*body));
+    const int16_t permutation =
+        find_collection_reference_permutation(unit->collection_reference, get_object_shading_table(*body));
     return {reference->collection, definition->sequences[sequence], 0, reference->hue_values[permutation]};
 }
 
@@ -84,7 +87,8 @@ std::string get_selection_description()
     std::string text;
     for (int16_t definition = 0; definition < 256; ++definition)
         if (const int32_t count = counts[definition])
-            append_to_list(text, std::to_string(count) + " " + get_monster_definition_name(definition, static_cast<int16_t>(count)));
+            append_to_list(
+                text, std::to_string(count) + " " + get_monster_definition_name(definition, static_cast<int16_t>(count)));
     return text;
 }
 
@@ -132,7 +136,8 @@ unit_picture get_single_selection_carried()
     const object *carried = it ? objects.get(it->carried_object) : nullptr;
     if (!carried)
         return {};
-    const artifact_definition *artifact = it->carried_artifact == NONE ? nullptr : get_artifact_definition(it->carried_artifact);
+    const artifact_definition *artifact =
+        it->carried_artifact == NONE ? nullptr : get_artifact_definition(it->carried_artifact);
     if (!artifact)
         return get_unit_picture(*it, sequence_ammunition_icon);
     return {artifact->collection, artifact->sequences[0], carried->charges == 255 ? int16_t{0} : int16_t{carried->charges}, {}};

@@ -21,13 +21,13 @@ struct unit_picture {
     int16_t number = 0;
     std::span<const rgb_color> hue_values;
 };
-unit_picture get_selection_portrait(); // of the commonest kind
+unit_picture get_selection_portrait();       // of the commonest kind
 unit_picture get_single_selection_counter(); // ammunition, and how much there is
 unit_picture get_single_selection_carried(); // an artifact with its charges, or another thing
 
 struct unit_record {
     int16_t experience = 0;
-    int16_t battles = 0; // survived
+    int16_t battles = 0;       // survived
     int16_t allegiance = NONE; // 0 light, 1 dark; NONE: not a single unit
 };
 unit_record get_single_selection_details();

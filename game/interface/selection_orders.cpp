@@ -1,12 +1,12 @@
 #include "interface/selection_orders.h"
 
-#include "simulation/combat/carried_objects.h"
-#include "simulation/combat/monster_sounds.h"
 #include "images/interface_definition.h"
 #include "interface/command_modes.h"
 #include "interface/drag_display.h"
 #include "render/object_rendering.h"
 #include "render/view.h"
+#include "simulation/combat/carried_objects.h"
+#include "simulation/combat/monster_sounds.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/players.h"
 #include "simulation/world/mesh.h"
@@ -63,8 +63,9 @@ void add_marker(const world_point2d &point, int16_t sequence)
 bool nobody_can_stand_at(const world_point2d &point)
 {
     const std::span<const int16_t> units = get_selection().get();
-    return point_is_on_mesh(point.x, point.y) &&
-        std::all_of(units.begin(), units.end(), [&](int16_t unit) { return monsters[unit].impassable_mask >> get_terrain_type(point) & 1; });
+    return point_is_on_mesh(point.x, point.y) && std::all_of(units.begin(), units.end(), [&](int16_t unit) {
+        return monsters[unit].impassable_mask >> get_terrain_type(point) & 1;
+    });
 }
 
 void mark_path(const movement_payload &payload, bool is_final)
@@ -72,12 +73,15 @@ void mark_path(const movement_payload &payload, bool is_final)
     const selection_list &selection = get_selection();
     world_point2d points[maximum_waypoints][maximum_commanded_monsters];
     angle facings[maximum_commanded_monsters];
-    layout_movement_targets(payload, get_local_player_index(), selection.units, selection.count, orders.waypoints, orders.waypoint_count, points,
-        facings);
+    layout_movement_targets(payload, get_local_player_index(), selection.units, selection.count, orders.waypoints,
+        orders.waypoint_count, points, facings);
     for (int32_t waypoint = 0; waypoint < orders.waypoint_count; ++waypoint) {
         const bool is_goal = is_final && waypoint == orders.waypoint_count - 1;
         for (int32_t i = 0; i < selection.count; ++i)
-            add_marker(points[waypoint][i], nobody_can_stand_at(points[waypoint][i]) ? marker_impassable : is_goal ? marker_goal : marker_waypoint);
+            add_marker(points[waypoint][i],
+                nobody_can_stand_at(points[waypoint][i]) ? marker_impassable
+                    : is_goal                            ? marker_goal
+                                                         : marker_waypoint);
     }
 }
 
@@ -188,8 +192,10 @@ void rotate_selection(angle rotation)
     for (int16_t unit : selection.get()) {
         const world_point2d from = get_goal(unit);
         const int32_t distance = distance2d(pivot, from), direction = get_direction(pivot, from) + rotation;
-        const world_point2d goal = {pivot.x + cosine_of(direction) * distance / trig_one, pivot.y + sine_of(direction) * distance / trig_one};
-        const bool is_impassable = point_is_on_mesh(goal.x, goal.y) && monsters[unit].impassable_mask >> get_terrain_type(goal) & 1;
+        const world_point2d goal = {
+            pivot.x + cosine_of(direction) * distance / trig_one, pivot.y + sine_of(direction) * distance / trig_one};
+        const bool is_impassable =
+            point_is_on_mesh(goal.x, goal.y) && monsters[unit].impassable_mask >> get_terrain_type(goal) & 1;
         add_marker(goal, is_impassable ? marker_impassable : marker_goal);
     }
     stamp_command_markers();
@@ -201,8 +207,9 @@ bool selection_can_pick_up(int16_t index)
 {
     const object *it = objects.get(index);
     const std::span<const int16_t> units = get_selection().get();
-    return it && selection_takes_orders() &&
-        std::all_of(units.begin(), units.end(), [&](int16_t unit) { return monster_may_take_object(unit, index, it->identifier); });
+    return it && selection_takes_orders() && std::all_of(units.begin(), units.end(), [&](int16_t unit) {
+        return monster_may_take_object(unit, index, it->identifier);
+    });
 }
 
 void order_pick_up(int16_t index)
@@ -286,7 +293,8 @@ void move_selection(uint16_t options, angle facing)
     const selection_list &selection = get_selection();
     const bool may_form_up = orders.waypoint_count && !(options & movement_comes_back);
     const movement_payload payload = may_form_up ? build_movement(options, facing) : movement_payload{options, 0, facing, 0};
-    issue_movement_command(issued_by_player, payload, selection.count, selection.units, orders.waypoint_count, orders.waypoints);
+    issue_movement_command(
+        issued_by_player, payload, selection.count, selection.units, orders.waypoint_count, orders.waypoints);
     drop_unstamped_command_markers();
     mark_path(payload, true);
     stamp_command_markers();

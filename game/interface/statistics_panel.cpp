@@ -46,8 +46,8 @@ struct panel_painter {
     void draw_at_right(int16_t collection, int16_t sequence, int16_t view, int32_t frame, std::span<const rgb_color> hue_values)
     {
         rectangle area = free;
-        draw_shape(destination, collection, sequence, view, static_cast<int16_t>(frame), area, nullptr, {hue_values}, 0, plain_transparency,
-            shape_at_right | shape_returns_area);
+        draw_shape(destination, collection, sequence, view, static_cast<int16_t>(frame), area, nullptr, {hue_values}, 0,
+            plain_transparency, shape_at_right | shape_returns_area);
         if (area != free)
             free.right = area.left;
     }

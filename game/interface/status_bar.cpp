@@ -17,8 +17,8 @@
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/game_type_texts.h"
-#include "simulation/world/mesh_file.h"
 #include "simulation/presentation.h"
+#include "simulation/world/mesh_file.h"
 
 #include <algorithm>
 
@@ -117,7 +117,10 @@ bool item_can_be_hit(dialog *, uint16_t item)
 
 // The parts.
 
-struct button_look { uint16_t item; int16_t sequence; };
+struct button_look {
+    uint16_t item;
+    int16_t sequence;
+};
 constexpr button_look buttons[] = {
     {quit_item, quit_button_sequence},
     {map_item, map_button_sequence},
@@ -127,7 +130,11 @@ constexpr button_look buttons[] = {
     {portrait_item, NONE},
 };
 
-struct text_look { uint16_t item; int16_t color; uint32_t flags; };
+struct text_look {
+    uint16_t item;
+    int16_t color;
+    uint32_t flags;
+};
 constexpr text_look texts[] = {
     {names_item, 1, text_wraps | text_has_shadow | text_stays_above_bottom},
     {game_type_item, 2, text_has_shadow},
@@ -148,7 +155,8 @@ void set_up_items()
     button_set_icon(status.bar, portrait_item, status.collection, portrait_frame_sequence);
     for (const text_look &look : texts) {
         const rgb_color color = get_text_color(look.color);
-        static_text_set_style(status.bar, look.item, NONE, look.item == game_type_item ? bold_text : plain_text, &color, look.flags);
+        static_text_set_style(
+            status.bar, look.item, NONE, look.item == game_type_item ? bold_text : plain_text, &color, look.flags);
     }
     statistics_panel_set_color(status.bar, statistics_item, get_text_color(0));
     static_text_set_text(status.bar, game_type_item, get_net_game_type_name());
@@ -179,8 +187,9 @@ void show_selection()
     const unit_picture portrait = get_selection_portrait();
     const bool has_selection = portrait.collection != NONE;
     const int16_t name_index = get_single_selection_name_index();
-    statistics_panel_set_contents(status.bar, statistics_item, {get_single_selection_name(), get_selection_description(),
-        get_single_selection_counter(), get_single_selection_carried(), get_single_selection_details(), std::max<int16_t>(name_index, 0)});
+    statistics_panel_set_contents(status.bar, statistics_item,
+        {get_single_selection_name(), get_selection_description(), get_single_selection_counter(),
+            get_single_selection_carried(), get_single_selection_details(), std::max<int16_t>(name_index, 0)});
     static_text_set_text(status.bar, names_item, get_selection_names().c_str());
     button_set_shape(status.bar, portrait_item, portrait.collection, has_selection ? portrait.sequence : NONE);
     button_set_hue_values(status.bar, portrait_item, portrait.hue_values);

@@ -36,8 +36,9 @@ constexpr int16_t number_of_headings = 8, headings_in_column = 4, rows_in_column
 enum row_item : uint16_t { name_offset, cost_offset, range_offset, count_offset, items_in_row };
 uint16_t get_item(int16_t row, row_item item) { return static_cast<uint16_t>(first_row_item + row * items_in_row + item); }
 
-struct { tag layout, background; } constexpr panels[number_of_screen_sizes] = {
-    {"untr"_tag, "inut"_tag}, {"unt8"_tag, "inuu"_tag}, {"unt1"_tag, "inuv"_tag}};
+struct {
+    tag layout, background;
+} constexpr panels[number_of_screen_sizes] = {{"untr"_tag, "inut"_tag}, {"unt8"_tag, "inuu"_tag}, {"unt1"_tag, "inuv"_tag}};
 
 struct {
     dialog *panel;
@@ -57,7 +58,8 @@ void update_totals()
     for (int16_t row = 0; row < trading.table.count; ++row) {
         const trading_row &it = trading.table.rows[row];
         const int32_t count = get_count(row), affordable = it.cost ? std::max(points, 0) / it.cost : 0;
-        number_field_set(trading.panel, get_item(row, count_offset), it.minimum, std::min(it.maximum, count + affordable), count);
+        number_field_set(
+            trading.panel, get_item(row, count_offset), it.minimum, std::min(it.maximum, count + affordable), count);
     }
     const char *text = get_string_from_list(load_string_list("inut"_tag), 0);
     static_text_set_text(trading.panel, points_item, fill_text(text, {points}).c_str());
@@ -94,11 +96,13 @@ void show_row(int16_t row)
         return;
     const trading_row &it = trading.table.rows[row];
     const std::string range = std::to_string(it.minimum) + "/" + std::to_string(it.maximum);
-    static_text_set_text(trading.panel, get_item(row, name_offset), get_monster_definition_name(unit_definitions.get(it.unit_definition)->monster, 2));
+    static_text_set_text(trading.panel, get_item(row, name_offset),
+        get_monster_definition_name(unit_definitions.get(it.unit_definition)->monster, 2));
     static_text_set_text(trading.panel, get_item(row, cost_offset), std::to_string(it.cost).c_str());
     static_text_set_text(trading.panel, get_item(row, range_offset), range.c_str());
     for (row_item item : {cost_offset, range_offset})
-        static_text_set_style(trading.panel, get_item(row, item), NONE, plain_text, nullptr, text_has_shadow | text_is_right_aligned);
+        static_text_set_style(
+            trading.panel, get_item(row, item), NONE, plain_text, nullptr, text_has_shadow | text_is_right_aligned);
 }
 
 void show_headings()
@@ -117,7 +121,8 @@ void place_panel()
     rectangle screen_area;
     get_screen_rectangle(screen_area);
     rectangle bounds = get_dialog_bounds(trading.panel);
-    offset_rect(bounds, static_cast<int16_t>(screen_area.left - bounds.left), static_cast<int16_t>(screen_area.top - bounds.top));
+    offset_rect(
+        bounds, static_cast<int16_t>(screen_area.left - bounds.left), static_cast<int16_t>(screen_area.top - bounds.top));
     set_dialog_bounds(trading.panel, bounds);
 }
 
@@ -131,8 +136,8 @@ void hide_status_bar()
 
 bool may_trade()
 {
-    return game_has_option(option_unit_trading) && game_data->phase == phase_planning && get_local_team_index() != NONE
-        && local_player_is_captain();
+    return game_has_option(option_unit_trading) && game_data->phase == phase_planning && get_local_team_index() != NONE &&
+        local_player_is_captain();
 }
 
 } // namespace

@@ -6,9 +6,9 @@
 
 namespace vask {
 
-void open_unit_trading_dialog();  // with each map; does nothing when there is nothing to trade
-void accept_unit_trading();       // sends what the panel shows, and closes it
-void close_unit_trading_dialog(); // the units stay as they are
+void open_unit_trading_dialog();                         // with each map; does nothing when there is nothing to trade
+void accept_unit_trading();                              // sends what the panel shows, and closes it
+void close_unit_trading_dialog();                        // the units stay as they are
 bool get_unit_trading_dialog_rectangle(rectangle *area); // false: it is closed
 
 } // namespace vask

@@ -2,11 +2,11 @@
 
 #include "render/observer.h"
 #include "simulation/match/game_data.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -61,7 +61,8 @@ bool object_is_interesting(const object &it)
 {
     if (it.flags & object_is_hidden)
         return false;
-    const auto cell_x = static_cast<int16_t>(it.location.x >> world_one_bits), cell_y = static_cast<int16_t>(it.location.y >> world_one_bits);
+    const auto cell_x = static_cast<int16_t>(it.location.x >> world_one_bits),
+               cell_y = static_cast<int16_t>(it.location.y >> world_one_bits);
     if (!(get_cell_visibility(cell_x, cell_y) & 2))
         return false;
     if (it.owner_kind == owner_monster) {
@@ -92,7 +93,8 @@ void get_glide_position(world_point3d &point, angle &seen_from)
 void forget_lost_subjects()
 {
     auto count_subjects = [] {
-        return std::count_if(std::begin(camera.subjects), std::end(camera.subjects), [](const camera_subject &it) { return it.object != NONE; });
+        return std::count_if(
+            std::begin(camera.subjects), std::end(camera.subjects), [](const camera_subject &it) { return it.object != NONE; });
     };
     for (camera_subject &subject : camera.subjects) {
         if (subject.object == NONE)

@@ -26,10 +26,14 @@ world_point3d get_fastening(const object &post, const connector_definition &defi
     return point;
 }
 
-void render_piece(const view_data &view, const ribbon &drawn, const world_point3d &from, const world_point3d &to, bool is_reflected)
+void render_piece(
+    const view_data &view, const ribbon &drawn, const world_point3d &from, const world_point3d &to, bool is_reflected)
 {
     const int32_t lift = is_reflected ? 2 * get_cell_at_point(from.x, from.y)->media_height : 0;
-    const struct { const world_point3d &point; int32_t height; } places[4] = {
+    const struct {
+        const world_point3d &point;
+        int32_t height;
+    } places[4] = {
         {to, drawn.instance.top}, {to, drawn.instance.bottom}, {from, drawn.instance.bottom}, {from, drawn.instance.top}};
     sprite_quad quad;
     int32_t depth = 0;
@@ -69,8 +73,8 @@ void render_segment(const view_data &view, const visible_cell_rows &rows, const 
     world_point3d start = from;
     for (int32_t piece = 1; piece <= count; ++piece) {
         const int32_t part = 256 * piece / count;
-        const world_point3d end = {
-            from.x + ((to.x - from.x) * part >> 8), from.y + ((to.y - from.y) * part >> 8), from.z + ((to.z - from.z) * part >> 8)};
+        const world_point3d end = {from.x + ((to.x - from.x) * part >> 8), from.y + ((to.y - from.y) * part >> 8),
+            from.z + ((to.z - from.z) * part >> 8)};
         if (point_in_visible_region({start.x, start.y}, rows) || point_in_visible_region({end.x, end.y}, rows)) {
             render_piece(view, drawn, start, end, false);
             if (is_reflected)

@@ -69,7 +69,8 @@ void fill_visible_cells(const view_data &view, int32_t origin_x, int32_t origin_
     };
 
     int32_t next = 0, count = 0;
-    steps[count++] = {start(view.camera.x, cosine_of(view.yaw), origin_x), start(view.camera.y, sine_of(view.yaw), origin_y), false};
+    steps[count++] = {
+        start(view.camera.x, cosine_of(view.yaw), origin_x), start(view.camera.y, sine_of(view.yaw), origin_y), false};
     visited.set(static_cast<size_t>(steps[0].y * window + steps[0].x));
     bool has_seen_any = false;
     while (next < count) {
@@ -92,7 +93,9 @@ void fill_visible_cells(const view_data &view, int32_t origin_x, int32_t origin_
         }
         if (is_outside && step.came_from_outside)
             continue;
-        constexpr struct { int8_t x, y; } neighbours[8] = {{1, 1}, {1, -1}, {-1, -1}, {-1, 1}, {0, 1}, {1, 0}, {0, -1}, {-1, 0}};
+        constexpr struct {
+            int8_t x, y;
+        } neighbours[8] = {{1, 1}, {1, -1}, {-1, -1}, {-1, 1}, {0, 1}, {1, 0}, {0, -1}, {-1, 0}};
         for (const auto [dx, dy] : neighbours) {
             const uint32_t nx = static_cast<uint32_t>(step.x + dx), ny = static_cast<uint32_t>(step.y + dy);
             if (nx >= filled_part || ny >= filled_part || visited[ny * window + nx])
@@ -148,7 +151,9 @@ private:
 constexpr int32_t center = window + 1;
 
 // Each edge of a block as its corners and the vertex between them, clockwise as seen from the middle.
-constexpr struct { int32_t from, middle, to; } block_edges[4] = {
+constexpr struct {
+    int32_t from, middle, to;
+} block_edges[4] = {
     {2, 1, 0},
     {2 * window + 2, window + 2, 2},
     {2 * window, 2 * window + 1, 2 * window + 2},
@@ -194,7 +199,8 @@ world_vector3d get_media_wave(const view_data &view, int32_t cell_x, int32_t cel
         return {};
     const int32_t phase = wrap_add(static_cast<int32_t>(view.time), cell_x * 377 + cell_y * 211);
     auto wave = [&](int axis) {
-        return static_cast<int16_t>(sine_of(wrap_multiply(media->wobble_phase[axis], phase)) * media->wobble_magnitude[axis] >> 14);
+        return static_cast<int16_t>(
+            sine_of(wrap_multiply(media->wobble_phase[axis], phase)) * media->wobble_magnitude[axis] >> 14);
     };
     return {wave(0), wave(1), wave(2)};
 }
@@ -208,7 +214,8 @@ const visible_cell_rows &build_visible_cell_rows(const view_data &view)
     if (!loaded_mesh.cells || loaded_mesh.columns < window || loaded_mesh.rows < window)
         return rows;
 
-    rows.origin_x = static_cast<int16_t>(get_window_origin(view.camera.x, cosine_of(view.yaw + half_circle), loaded_mesh.columns));
+    rows.origin_x =
+        static_cast<int16_t>(get_window_origin(view.camera.x, cosine_of(view.yaw + half_circle), loaded_mesh.columns));
     rows.origin_y = static_cast<int16_t>(get_window_origin(view.camera.y, sine_of(view.yaw + half_circle), loaded_mesh.rows));
     fill_visible_cells(view, rows.origin_x, rows.origin_y);
 
@@ -238,7 +245,8 @@ cell_span get_visible_block_columns(const visible_cell_rows &rows, int32_t row)
     row &= ~1;
     cell_span columns = {INT16_MAX, INT16_MIN};
     for (int32_t y = row; y < row + 2; ++y)
-        if (y >= rows.first_row && y < rows.end_row && rows.spans[y - rows.first_row].first < rows.spans[y - rows.first_row].end) {
+        if (y >= rows.first_row && y < rows.end_row &&
+            rows.spans[y - rows.first_row].first < rows.spans[y - rows.first_row].end) {
             columns.first = std::min(columns.first, rows.spans[y - rows.first_row].first);
             columns.end = std::max(columns.end, rows.spans[y - rows.first_row].end);
         }

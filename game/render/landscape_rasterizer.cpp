@@ -59,12 +59,14 @@ FOR_ANY_VECTORS int32_t place_samples(const triangle_rows &rows, int32_t bytes_p
         const int32_t first_place = (rows.first_y + row) * bytes_per_row + 2 * (rows.first_x[row] + lone);
         int32_t first = 0;
         do {
-            int32_t *__restrict texels = samples.texels + count + first, *__restrict neighbours = samples.neighbours + count + first;
+            int32_t *__restrict texels = samples.texels + count + first,
+                                *__restrict neighbours = samples.neighbours + count + first;
             int32_t *__restrict places = samples.places + count + first;
 #pragma GCC ivdep
 #pragma GCC unroll 1
             for (int32_t i = 0; i < sample_group_size; ++i) {
-                const uint32_t pair = static_cast<uint32_t>(first + i), u = first_u + pair * u_step, v = first_v + pair * v_step;
+                const uint32_t pair = static_cast<uint32_t>(first + i), u = first_u + pair * u_step,
+                               v = first_v + pair * v_step;
                 texels[i] = get_texel_index(u, v);
                 neighbours[i] = get_texel_index(u, v) + get_way_to_neighbour(u, v);
                 places[i] = first_place + 4 * (first + i);
@@ -81,8 +83,7 @@ struct land_colors {
     const uint8_t *blending; // null: samples are not filtered
 };
 
-template <bool is_filtered>
-void draw_pairs(uint8_t *pixels, int32_t count, land_colors colors)
+template <bool is_filtered> void draw_pairs(uint8_t *pixels, int32_t count, land_colors colors)
 {
 #pragma GCC unroll 4
     for (int32_t i = 0; i < count; ++i) {
@@ -102,7 +103,8 @@ void draw_first_pixels(const bitmap &destination, const triangle_rows &rows, con
 {
     for (int32_t row = 0; row < rows.count; ++row)
         if (rows.widths[row] > 0)
-            get_pixels(destination, rows.first_y + row)[rows.first_x[row]] = colors.shading[colors.texels[get_texel_index(rows.u[row], rows.v[row])]];
+            get_pixels(destination, rows.first_y + row)[rows.first_x[row]] =
+                colors.shading[colors.texels[get_texel_index(rows.u[row], rows.v[row])]];
 }
 
 // A last pixel that no pair has covered repeats the one before it.

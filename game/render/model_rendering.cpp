@@ -38,7 +38,8 @@ int32_t get_mirror_height(world_point3d point)
     return get_cell_at_point(point.x, point.y)->media_height;
 }
 
-bool place_vertex(const view_data &view, const visible_cell_rows &rows, world_point3d point, bool is_reflected, view_point &position)
+bool place_vertex(
+    const view_data &view, const visible_cell_rows &rows, world_point3d point, bool is_reflected, view_point &position)
 {
     const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
     if (is_reflected) {
@@ -50,7 +51,8 @@ bool place_vertex(const view_data &view, const visible_cell_rows &rows, world_po
             point = {point.x + wave.i, point.y + wave.j, point.z + wave.k};
         }
     }
-    return transform_nearby_point_to_view(view, point, position) && position.z < nearest_depth && cell_in_visible_region(x, y, rows);
+    return transform_nearby_point_to_view(view, point, position) && position.z < nearest_depth &&
+        cell_in_visible_region(x, y, rows);
 }
 
 void transform_geometry_vertices(const view_data &view, const visible_cell_rows &rows, const placed_geometry &placed,
@@ -65,7 +67,8 @@ void transform_geometry_vertices(const view_data &view, const visible_cell_rows 
     }
 }
 
-world_vector3d get_camera_in_model(const view_data &view, const placed_geometry &placed, const world_vector3d &origin, bool is_reflected)
+world_vector3d get_camera_in_model(
+    const view_data &view, const placed_geometry &placed, const world_vector3d &origin, bool is_reflected)
 {
     world_point3d camera = view.camera;
     if (is_reflected)
@@ -85,15 +88,16 @@ view_vertex *get_view_vertex(int16_t index)
     return vertex.vertex;
 }
 
-render_item *make_geometry_triangle_item(const placed_geometry &placed, const geometry_surface &surface, int32_t index, bool shows_back,
-    bool is_reflected, uint16_t transparency)
+render_item *make_geometry_triangle_item(const placed_geometry &placed, const geometry_surface &surface, int32_t index,
+    bool shows_back, bool is_reflected, uint16_t transparency)
 {
     view_vertex *vertices[3];
     for (int i = 0; i < 3; ++i)
         if (!(vertices[i] = get_view_vertex(surface.corners[i].vertex)))
             return nullptr;
     const int32_t z[3] = {vertices[0]->position.z, vertices[1]->position.z, vertices[2]->position.z};
-    int32_t depth = surface.flags & surface_is_sorted_by_nearest_corner ? std::max({z[0], z[1], z[2]}) : std::min({z[0], z[1], z[2]});
+    int32_t depth =
+        surface.flags & surface_is_sorted_by_nearest_corner ? std::max({z[0], z[1], z[2]}) : std::min({z[0], z[1], z[2]});
     if (surface.flags & surface_is_pushed_back)
         depth -= pushed_back_distance;
     if (depth >= 0)
@@ -103,8 +107,9 @@ render_item *make_geometry_triangle_item(const placed_geometry &placed, const ge
     if (!item)
         return nullptr;
     item->transparency = std::max(transparency, surface.transparency);
-    item->flags = placed.model == NONE ? render_item_shows_nothing | render_item_is_not_pickable
-                                       : static_cast<uint32_t>((placed.model & 127) | index << 7) << render_item_identifier_shift;
+    item->flags = placed.model == NONE
+        ? render_item_shows_nothing | render_item_is_not_pickable
+        : static_cast<uint32_t>((placed.model & 127) | index << 7) << render_item_identifier_shift;
     if (surface.flags & surface_is_not_solid)
         item->flags |= render_item_is_not_pickable;
     if (is_reflected)
@@ -135,7 +140,8 @@ void apply_geometry_draw_order(const geometry_data &geometry)
         const int16_t list = geometry.surfaces[i].drawn_after;
         if (!item || list < 0)
             continue;
-        for (size_t at = static_cast<size_t>(list); at < geometry.dependencies.size() && geometry.dependencies[at] != end_of_surface_list; ++at) {
+        for (size_t at = static_cast<size_t>(list);
+             at < geometry.dependencies.size() && geometry.dependencies[at] != end_of_surface_list; ++at) {
             const uint16_t other = geometry.dependencies[at];
             if (other < geometry.surfaces.size() && scratch.items[other] && scratch.items[other]->depth >= item->depth)
                 item->depth = scratch.items[other]->depth + 1;
@@ -161,7 +167,8 @@ void choose_textures(placed_geometry &placed, const geometry_data &geometry, int
         const uint8_t view = views ? views[i] : 0;
         if (!data || view == no_view)
             continue;
-        const uint32_t frame = (time + static_cast<uint32_t>(i)) / static_cast<uint32_t>(std::max<int16_t>(data->ticks_per_frame, 1));
+        const uint32_t frame =
+            (time + static_cast<uint32_t>(i)) / static_cast<uint32_t>(std::max<int16_t>(data->ticks_per_frame, 1));
         placed.textures[i] = {collection, shading_table,
             get_sequence_bitmap_index(collection, sequence, view, static_cast<int32_t>(frame & INT16_MAX))};
     }
@@ -188,15 +195,18 @@ void render_geometry(const view_data &view, const visible_cell_rows &rows, const
             continue;
         const bool shows_front = evaluate_plane(surface.normal, surface.plane_constant, camera) > 0;
         auto is_seen = [](const geometry_corner &corner) { return scratch.vertices[corner.vertex].is_seen; };
-        if ((shows_front || surface.flags & surface_has_two_sides) && std::any_of(surface.corners, surface.corners + 3, is_seen))
-            scratch.items[i] = make_geometry_triangle_item(placed, surface, static_cast<int32_t>(i), !shows_front, is_reflected, transparency);
+        if ((shows_front || surface.flags & surface_has_two_sides) &&
+            std::any_of(surface.corners, surface.corners + 3, is_seen))
+            scratch.items[i] =
+                make_geometry_triangle_item(placed, surface, static_cast<int32_t>(i), !shows_front, is_reflected, transparency);
     }
     apply_geometry_draw_order(geometry);
     for (size_t i = 0; i < geometry.surfaces.size(); ++i)
         insert_render_item_by_depth(*view.buckets, scratch.items[i]);
 }
 
-void render_model(const view_data &view, const visible_cell_rows &rows, int16_t index, int16_t permutation, uint16_t transparency)
+void render_model(
+    const view_data &view, const visible_cell_rows &rows, int16_t index, int16_t permutation, uint16_t transparency)
 {
     const model &it = models[index];
     const model_definition *definition = model_definitions.get_usable(it.definition);
@@ -216,12 +226,12 @@ void render_model(const view_data &view, const visible_cell_rows &rows, int16_t 
         render_geometry(view, rows, placed, true, get_reflected_transparency(transparency));
 }
 
-void render_object_geometry(const view_data &view, const visible_cell_rows &rows, int16_t geometry, const world_point3d &location,
-    angle facing, angle elevation, bool is_reflected)
+void render_object_geometry(const view_data &view, const visible_cell_rows &rows, int16_t geometry,
+    const world_point3d &location, angle facing, angle elevation, bool is_reflected)
 {
     const geometry_definition *definition = geometry_definitions.get_usable(geometry);
-    const collection_reference_definition *colors = definition
-        ? collection_reference_definitions.get_usable(definition->collection_reference) : nullptr;
+    const collection_reference_definition *colors =
+        definition ? collection_reference_definitions.get_usable(definition->collection_reference) : nullptr;
     if (!colors)
         return;
     world_matrix rotation;
@@ -230,7 +240,8 @@ void render_object_geometry(const view_data &view, const visible_cell_rows &rows
     placed_geometry placed = {geometry, location, {}, {}, {}, NONE};
     build_model_transform({rotation.rows[0].i, rotation.rows[1].i, rotation.rows[2].i},
         {rotation.rows[0].k, rotation.rows[1].k, rotation.rows[2].k}, scale, &placed.matrix, &placed.inverse);
-    choose_textures(placed, *geometry_definitions.get_run_time(geometry), colors->collection, colors->shading_tables[0], nullptr, view.time);
+    choose_textures(placed, *geometry_definitions.get_run_time(geometry), colors->collection, colors->shading_tables[0],
+        nullptr, view.time);
     render_geometry(view, rows, placed, is_reflected, 0);
 }
 

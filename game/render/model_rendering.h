@@ -2,15 +2,16 @@
 #pragma once
 
 #include "render/view.h"
-#include "simulation/world/visible_cells.h"
 #include "simulation/world/geometry_definitions.h"
+#include "simulation/world/visible_cells.h"
 
 #include <cstdint>
 
 namespace vask {
 
 void render_visible_models(const view_data &view, const visible_cell_rows &rows);
-void render_model(const view_data &view, const visible_cell_rows &rows, int16_t model, int16_t permutation, uint16_t transparency);
+void render_model(
+    const view_data &view, const visible_cell_rows &rows, int16_t model, int16_t permutation, uint16_t transparency);
 
 // What a material shows in a frame.
 struct material_texture {
@@ -28,7 +29,7 @@ void render_geometry(const view_data &view, const visible_cell_rows &rows, const
     uint16_t transparency);
 
 // A body with its geometry's own colouring.
-void render_object_geometry(const view_data &view, const visible_cell_rows &rows, int16_t geometry, const world_point3d &location,
-    angle facing, angle elevation, bool is_reflected);
+void render_object_geometry(const view_data &view, const visible_cell_rows &rows, int16_t geometry,
+    const world_point3d &location, angle facing, angle elevation, bool is_reflected);
 
 } // namespace vask

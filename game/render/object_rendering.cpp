@@ -26,13 +26,15 @@ constexpr uint8_t reflected_shade_level = 3;
 constexpr uint16_t half_transparent = 32768; // what the player hardly sees
 constexpr uint8_t no_geometry = 255, no_animation = 255;
 constexpr int32_t shadow_reach = 3072, light_reach = 1024, deepest_shadow = 512; // world units above and below the ground
-constexpr int32_t maximum_attached_objects = 8; // each carried by the one before
+constexpr int32_t maximum_attached_objects = 8;                                  // each carried by the one before
 
 struct drawing_mode {
     bool is_reflected, is_opaque, is_in_media;
 };
 
-struct sprite_bounds { int32_t top, left, right, bottom; }; // world units from the object's place
+struct sprite_bounds {
+    int32_t top, left, right, bottom;
+}; // world units from the object's place
 
 struct shown_frame {
     const bitmap_instance *instance;
@@ -98,7 +100,8 @@ bool find_shown_frame(const view_data &view, const object &it, shown_frame &resu
             turned = -turned;
         shown_view = ((turned & 0xFFFF) * view_count + half_circle) >> 16;
     }
-    result.instance = get_bitmap_instance(it.collection, sequence.get_instance(frame, shown_view < view_count ? shown_view : 0));
+    result.instance =
+        get_bitmap_instance(it.collection, sequence.get_instance(frame, shown_view < view_count ? shown_view : 0));
     result.shadow_map = sequence.frames[static_cast<size_t>(frame)].shadow_map;
     return result.instance && result.instance->bitmap != NONE;
 }
@@ -255,12 +258,14 @@ public:
             health = static_cast<int32_t>(int64_t{health} * it.maximum_vitality / longest);
         }
         const int32_t length = std::max(0, box.bottom - box.top - (is_small ? 3 : 6));
-        const int32_t filled = static_cast<int32_t>(int64_t{health} * length >> 16), whole = static_cast<int32_t>(int64_t{full} * length >> 16);
+        const int32_t filled = static_cast<int32_t>(int64_t{health} * length >> 16),
+                      whole = static_cast<int32_t>(int64_t{full} * length >> 16);
         rgb_color present, missing;
         get_interface_color(static_cast<int16_t>(first_health_color + step), present);
         get_interface_color(static_cast<int16_t>(first_missing_health_color + step), missing);
         int32_t bottom = box.bottom;
-        for (const auto &[height, color] : {std::pair{margin + filled, present}, {whole - filled, missing}, {margin, present}}) {
+        for (const auto &[height, color] :
+            {std::pair{margin + filled, present}, {whole - filled, missing}, {margin, present}}) {
             add_rectangle(left, bottom - height, left + width, bottom, color, transparency);
             bottom -= height;
         }
@@ -291,14 +296,16 @@ private:
         const uint16_t control = get_monster_control_flags(drawn.it.owner);
         if (!(control & monster_is_allied))
             return enemy_color;
-        const bool cannot_be_commanded = unit->flags & monster_cannot_be_commanded || unit->status_flags & (monster_is_confused | monster_is_berserk);
+        const bool cannot_be_commanded =
+            unit->flags & monster_cannot_be_commanded || unit->status_flags & (monster_is_confused | monster_is_berserk);
         return control & monster_is_owned && !cannot_be_commanded ? own_unit_color : ally_color;
     }
 
     bool is_marked_by_game_type() const
     {
         const monster *unit = get_unit();
-        const bool marks_units = game_data->net_game_type == scoring_stampede || game_data->net_game_type == scoring_assassination;
+        const bool marks_units =
+            game_data->net_game_type == scoring_stampede || game_data->net_game_type == scoring_assassination;
         return unit && marks_units && unit->status_flags & monster_is_key_unit && unit->team == get_local_team_index();
     }
 
@@ -312,7 +319,8 @@ private:
         add_rectangle(r.right - 1, r.top + 1, r.right, r.bottom - 1, color, frame_transparency);
     }
 
-    void add_rectangle(int32_t left, int32_t top, int32_t right, int32_t bottom, const rgb_color &color, uint16_t item_transparency) const
+    void add_rectangle(
+        int32_t left, int32_t top, int32_t right, int32_t bottom, const rgb_color &color, uint16_t item_transparency) const
     {
         render_item *item = new_render_item(filled_rectangle_item);
         if (!item)
@@ -338,8 +346,8 @@ void add_unit_overlay_items(const drawn_object &drawn)
     if (!(it.flags & shown) || drawn.mode.is_reflected || drawn.view.flags & view_is_preview)
         return;
     const screen_scale scale(drawn.view, drawn.place);
-    const item_rectangle box = {scale.get_x(-it.radius), scale.get_y(it.highest), scale.get_x(it.radius), scale.get_y(it.lowest),
-        drawn.rectangle.first_row, drawn.rectangle.end_row, {}};
+    const item_rectangle box = {scale.get_x(-it.radius), scale.get_y(it.highest), scale.get_x(it.radius),
+        scale.get_y(it.lowest), drawn.rectangle.first_row, drawn.rectangle.end_row, {}};
     if (!is_on_screen(drawn.view, box))
         return;
     const bool is_only_pointed_at = it.flags & object_is_under_cursor && !(it.flags & object_shows_vitality);
@@ -365,7 +373,8 @@ void add_shadow(const drawn_object &drawn, int16_t shadow_index)
         return;
 
     const bool is_light = map->flags & shadow_map_is_light;
-    const int32_t height = std::clamp(drawn.location.z - get_mesh_height(drawn.location, surface_top), -deepest_shadow, shadow_reach);
+    const int32_t height =
+        std::clamp(drawn.location.z - get_mesh_height(drawn.location, surface_top), -deepest_shadow, shadow_reach);
     int32_t intensity = 65535, shift = 0;
     if (height < 0) {
         intensity = fixed_one + height * fixed_one / deepest_shadow;
@@ -386,8 +395,8 @@ void add_shadow(const drawn_object &drawn, int16_t shadow_index)
     (is_light ? drawn.view.lights : drawn.view.shadows)->push_back(splat);
 }
 
-void render_object(const view_data &view, const visible_cell_rows &rows, const object &it, int16_t index, const drawing_mode &mode,
-    int32_t attached_limit = maximum_attached_objects)
+void render_object(const view_data &view, const visible_cell_rows &rows, const object &it, int16_t index,
+    const drawing_mode &mode, int32_t attached_limit = maximum_attached_objects)
 {
     if (it.geometry != no_geometry) {
         render_object_geometry(view, rows, it.geometry, it.location, it.facing, it.spin, mode.is_reflected);
@@ -395,7 +404,8 @@ void render_object(const view_data &view, const visible_cell_rows &rows, const o
     }
     if (!point_is_on_mesh(it.location.x, it.location.y))
         return;
-    drawn_object drawn = {view, it, index, *get_cell_at_point(it.location.x, it.location.y), mode, get_bobbing_location(view, it, index), {}};
+    drawn_object drawn = {
+        view, it, index, *get_cell_at_point(it.location.x, it.location.y), mode, get_bobbing_location(view, it, index), {}};
     drawn.place = mode.is_reflected ? get_reflected_place(view, drawn.location, drawn.cell.media_height)
                                     : transform_world_point_to_view(view, drawn.location);
     shown_frame frame;
@@ -412,11 +422,13 @@ void render_object(const view_data &view, const visible_cell_rows &rows, const o
             add_unit_overlay_items(drawn);
     }
     add_shadow(drawn, frame.shadow_map);
-    if (const object *attached = it.attached_object == NONE || mode.is_reflected || attached_limit == 0 ? nullptr : objects.get(it.attached_object))
+    if (const object *attached =
+            it.attached_object == NONE || mode.is_reflected || attached_limit == 0 ? nullptr : objects.get(it.attached_object))
         render_object(view, rows, *attached, it.attached_object, mode, attached_limit - 1);
 }
 
-void render_object_on_cell(const view_data &view, const visible_cell_rows &rows, const mesh_cell &cell, int32_t visibility, int16_t index)
+void render_object_on_cell(
+    const view_data &view, const visible_cell_rows &rows, const mesh_cell &cell, int32_t visibility, int16_t index)
 {
     constexpr int32_t is_drawn = 1, is_opaque = 2;
     const object &it = objects[index];

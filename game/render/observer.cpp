@@ -4,11 +4,11 @@
 #include "input/action_queue.h"
 #include "render/view.h"
 #include "simulation/match/game_data.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "simulation/world/markers.h"
 #include "simulation/world/media.h"
 #include "simulation/world/mesh_file.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,15 +18,18 @@ namespace vask {
 
 namespace {
 
-constexpr int16_t observer_constants_codes[] = {_begin_bs_array, 1, _begin_bs_array, 42, _4byte, _end_bs_array, 88, _end_bs_array};
+constexpr int16_t observer_constants_codes[] = {
+    _begin_bs_array, 1, _begin_bs_array, 42, _4byte, _end_bs_array, 88, _end_bs_array};
 
 constexpr angle usual_elevation = 60620, lowest_elevation = 60108, highest_elevation = 60876;
 constexpr int32_t least_height_above_ground = 1024;
 constexpr int32_t listener_distance = 3072;
 constexpr int32_t strongest_shake = 32767; // as far as a view reaches
-constexpr int32_t zoom_pitch = 1638; // the farthest view looks further down
+constexpr int32_t zoom_pitch = 1638;       // the farthest view looks further down
 
-struct observer_controls { float turning, forward, sideways, orbit, zoom; };
+struct observer_controls {
+    float turning, forward, sideways, orbit, zoom;
+};
 
 struct observer_shake {
     bool is_running;
@@ -60,7 +63,9 @@ constexpr int32_t smoothing_reach = 6, smoothing_width = 2 * smoothing_reach + 1
 float get_smoothed_height(int32_t cell_x, int32_t cell_y)
 {
     static const auto falloff = [] {
-        struct { float at[smoothing_width][smoothing_width]; } table;
+        struct {
+            float at[smoothing_width][smoothing_width];
+        } table;
         for (int32_t j = -smoothing_reach; j <= smoothing_reach; ++j)
             for (int32_t i = -smoothing_reach; i <= smoothing_reach; ++i)
                 table.at[j + smoothing_reach][i + smoothing_reach] = std::exp(static_cast<float>(i * i + j * j) / -32.0f);
@@ -83,7 +88,6 @@ int32_t get_smoothed_height_at(int32_t x, int32_t y)
     const float high = std::lerp(get_smoothed_height(cell_x, cell_y + 1), get_smoothed_height(cell_x + 1, cell_y + 1), part_x);
     return static_cast<int32_t>(std::lerp(low, high, part_y));
 }
-
 
 // What the controls do to a speed.
 
@@ -113,13 +117,17 @@ int32_t get_edge_margin(int32_t difference, int32_t margin)
 world_rectangle2d get_camera_bounds(angle facing)
 {
     const mesh_header &header = *get_mesh_header();
-    const auto get_margin = [&](angle away, int16_t cells) { return get_edge_margin(angle_difference(facing, away), cells * world_one); };
+    const auto get_margin = [&](angle away, int16_t cells) {
+        return get_edge_margin(angle_difference(facing, away), cells * world_one);
+    };
     return {get_margin(half_circle, header.left_inset), get_margin(half_circle + quarter_circle, header.top_inset),
         loaded_mesh.width() - world_one - get_margin(0, header.right_inset),
         loaded_mesh.height() - world_one - get_margin(quarter_circle, header.bottom_inset)};
 }
 
-struct camera_move { int32_t x, y, z, turn; };
+struct camera_move {
+    int32_t x, y, z, turn;
+};
 
 // Holds one coordinate inside its bounds and brakes the move toward them; the part of 512 that is left.
 int32_t confine(int32_t &position, int32_t &move, int32_t low, int32_t high)
@@ -153,7 +161,9 @@ bool view_shows_explored_ground(const world_point2d &position, angle facing)
     get_view_footprint(position, facing, corners);
     return std::any_of(corners, corners + 4, [](const world_point2d &corner) {
         return point_is_on_mesh(corner.x, corner.y) &&
-            get_permanent_cell_visibility(static_cast<int16_t>(corner.x >> world_one_bits), static_cast<int16_t>(corner.y >> world_one_bits)) & 2;
+            get_permanent_cell_visibility(
+                static_cast<int16_t>(corner.x >> world_one_bits), static_cast<int16_t>(corner.y >> world_one_bits)) &
+            2;
     });
 }
 
@@ -172,7 +182,8 @@ camera_move get_orbit() // about the middle of the view
         return {};
     const int32_t from = camera.facing, to = camera.facing + camera.orbit_speed;
     return {observer_focus_distance * cosine_of(from) / trig_one - observer_focus_distance * cosine_of(to) / trig_one,
-        observer_focus_distance * sine_of(from) / trig_one - observer_focus_distance * sine_of(to) / trig_one, 0, camera.orbit_speed};
+        observer_focus_distance * sine_of(from) / trig_one - observer_focus_distance * sine_of(to) / trig_one, 0,
+        camera.orbit_speed};
 }
 
 void apply_move(camera_move move, const world_rectangle2d &bounds, bool is_orbit)
@@ -193,7 +204,8 @@ void apply_move(camera_move move, const world_rectangle2d &bounds, bool is_orbit
 void move_elevation_and_zoom()
 {
     observer_camera &camera = observer.camera;
-    camera.elevation = std::clamp(static_cast<angle>(camera.elevation + camera.elevation_speed), lowest_elevation, highest_elevation);
+    camera.elevation =
+        std::clamp(static_cast<angle>(camera.elevation + camera.elevation_speed), lowest_elevation, highest_elevation);
     camera.zoom += camera.zoom_speed;
     if (std::abs(camera.zoom) > maximum_observer_zoom) {
         camera.zoom = std::clamp(camera.zoom, -maximum_observer_zoom, maximum_observer_zoom);
@@ -258,9 +270,12 @@ void hold_on_map(world_point3d &position)
 
 } // namespace
 
-definition_group_of<observer_constants> observer_constants_definitions{{
-    .name = "observer physics constants", .group_tag = observer_constants_tag, .version = 1, .maximum = 1,
-    .codes = observer_constants_codes, .postprocess = limit_observer_constants}};
+definition_group_of<observer_constants> observer_constants_definitions{{.name = "observer physics constants",
+    .group_tag = observer_constants_tag,
+    .version = 1,
+    .maximum = 1,
+    .codes = observer_constants_codes,
+    .postprocess = limit_observer_constants}};
 
 const observer_constants default_observer_constants = {
     .forward = {42, 4, 4, 42, 4, 4},
@@ -325,7 +340,9 @@ void place_observer_within_bounds(const observer_location &location)
         }
     }
     const mesh_header &header = *get_mesh_header();
-    auto hold = [](int32_t value, int32_t low, int32_t high) { return std::max(low * world_one, std::min(value, high * world_one - 1)); };
+    auto hold = [](int32_t value, int32_t low, int32_t high) {
+        return std::max(low * world_one, std::min(value, high * world_one - 1));
+    };
     const int32_t x = hold(location.x, header.left_inset, loaded_mesh.columns - header.right_inset);
     const int32_t y = hold(location.y, header.top_inset, loaded_mesh.rows - header.bottom_inset);
     set_observer_location({x, y, arctangent(location.x - x, location.y - y)}, zoom);
@@ -364,7 +381,8 @@ void shake_observer(int16_t kind, int32_t magnitude, int32_t duration)
     if (kind == NONE)
         kind = shake_swells;
     const bool swells = kind == shake_swells;
-    observer.shake = {true, kind, magnitude == NONE ? (swells ? 256 : 128) : std::clamp(magnitude, -strongest_shake, strongest_shake),
+    observer.shake = {true, kind,
+        magnitude == NONE ? (swells ? 256 : 128) : std::clamp(magnitude, -strongest_shake, strongest_shake),
         duration == NONE ? (swells ? 240 : 120) : duration, game_data->real_time_ticks};
 }
 

@@ -34,20 +34,23 @@ extern const observer_constants default_observer_constants;
 constexpr tag observer_constants_tag = "obpc"_tag;
 constexpr int32_t observer_height = 4096;
 constexpr int32_t observer_focus_distance = 6272; // where the view's middle meets the ground
-constexpr int32_t maximum_observer_zoom = 65535; // the nearest; its negative is the farthest
+constexpr int32_t maximum_observer_zoom = 65535;  // the nearest; its negative is the farthest
 
-struct observer_location { int32_t x, y; angle facing; };
+struct observer_location {
+    int32_t x, y;
+    angle facing;
+};
 
 struct observer_camera {
     world_point3d position;
     angle facing, elevation;
-    int32_t zoom; // 0: as far as usual; positive is nearer
-    int32_t vertical_speed, elevation_speed; // these stay until someone changes them
+    int32_t zoom;                                                                  // 0: as far as usual; positive is nearer
+    int32_t vertical_speed, elevation_speed;                                       // these stay until someone changes them
     int32_t forward_speed, sideways_speed, turning_speed, orbit_speed, zoom_speed; // the player's
 };
 
-void initialize_observer();                // at start-up
-bool initialize_observer_for_new_map();    // at its marker, else in the map's centre
+void initialize_observer();             // at start-up
+bool initialize_observer_for_new_map(); // at its marker, else in the map's centre
 void dispose_observer_for_map();
 
 // Whoever steers the camera writes into it; null before start-up.
@@ -67,7 +70,10 @@ void handle_camera_keys(const input_sample &sample); // once a sample
 void build_observer_view(view_data &view, int16_t ticks_advanced);
 angle get_last_view_pitch(); // the observer's elevation before the first view
 
-struct sound_listener { world_point3d position; angle facing; };
+struct sound_listener {
+    world_point3d position;
+    angle facing;
+};
 const sound_listener *get_sound_listener_location(); // null: no world to hear
 
 // The ground that is in view: two far corners, then two near ones.

@@ -13,16 +13,21 @@ namespace {
 
 constexpr int32_t sprite_tolerance = 15, vertex_tolerance = 5; // pixels
 
-struct screen_box { int32_t left, top, right, bottom; };
+struct screen_box {
+    int32_t left, top, right, bottom;
+};
 
 // How much the second and the third corner have of a point seen on a triangle.
-struct triangle_parts { float b, c; };
+struct triangle_parts {
+    float b, c;
+};
 
 std::optional<triangle_parts> find_in_triangle(const render_item &item, const point2d &point)
 {
     const view_vertex &a = *item.corners[0].vertex, &b = *item.corners[1].vertex, &c = *item.corners[2].vertex;
     const auto cross = [](int64_t x1, int64_t y1, int64_t x2, int64_t y2) { return x1 * y2 - x2 * y1; };
-    const int64_t area = cross(b.screen_x - a.screen_x, b.screen_y - a.screen_y, c.screen_x - a.screen_x, c.screen_y - a.screen_y);
+    const int64_t area =
+        cross(b.screen_x - a.screen_x, b.screen_y - a.screen_y, c.screen_x - a.screen_x, c.screen_y - a.screen_y);
     const int64_t of_b = cross(point.x - a.screen_x, point.y - a.screen_y, c.screen_x - a.screen_x, c.screen_y - a.screen_y);
     const int64_t of_c = cross(b.screen_x - a.screen_x, b.screen_y - a.screen_y, point.x - a.screen_x, point.y - a.screen_y);
     if (area <= 0 || of_b < 0 || of_c < 0 || of_b + of_c > area)
@@ -34,20 +39,21 @@ std::optional<triangle_parts> find_in_triangle(const render_item &item, const po
     return triangle_parts{part_b / sum, part_c / sum};
 }
 
-template <class getter>
-float blend_corners(const render_item &item, const triangle_parts &parts, getter get)
+template <class getter> float blend_corners(const render_item &item, const triangle_parts &parts, getter get)
 {
     const auto a = static_cast<float>(get(*item.corners[0].vertex));
-    return a + parts.b * (static_cast<float>(get(*item.corners[1].vertex)) - a) + parts.c * (static_cast<float>(get(*item.corners[2].vertex)) - a);
+    return a + parts.b * (static_cast<float>(get(*item.corners[1].vertex)) - a) +
+        parts.c * (static_cast<float>(get(*item.corners[2].vertex)) - a);
 }
 
 bool find_vertex(pick_query &query, const render_item &item)
 {
     for (; query.next_vertex < 3; ++query.next_vertex) {
         const view_vertex &vertex = *item.corners[query.next_vertex].vertex;
-        const bool is_hit = query.is_point
-            ? std::abs(vertex.screen_x - query.point.x) <= vertex_tolerance && std::abs(vertex.screen_y - query.point.y) <= vertex_tolerance
-            : vertex.screen_x >= query.box.left && vertex.screen_x <= query.box.right && vertex.screen_y >= query.box.top && vertex.screen_y < query.box.bottom;
+        const bool is_hit = query.is_point ? std::abs(vertex.screen_x - query.point.x) <= vertex_tolerance &&
+                std::abs(vertex.screen_y - query.point.y) <= vertex_tolerance
+                                           : vertex.screen_x >= query.box.left && vertex.screen_x <= query.box.right &&
+                vertex.screen_y >= query.box.top && vertex.screen_y < query.box.bottom;
         if (!is_hit)
             continue;
         query.vertex_x = vertex.source_x;
@@ -59,7 +65,10 @@ bool find_vertex(pick_query &query, const render_item &item)
     return false;
 }
 
-bool shows_model(const render_item &item) { return item.kind == model_triangle_item && !(item.flags & render_item_is_not_pickable); }
+bool shows_model(const render_item &item)
+{
+    return item.kind == model_triangle_item && !(item.flags & render_item_is_not_pickable);
+}
 
 pick_result get_vertex_result(const render_item &item)
 {
@@ -70,8 +79,10 @@ pick_result get_vertex_result(const render_item &item)
 
 void find_ground_point(pick_query &query, const render_item &item, const triangle_parts &parts)
 {
-    query.ground_point.x = static_cast<int32_t>(blend_corners(item, parts, [](const view_vertex &vertex) { return vertex.source_x * world_one; }));
-    query.ground_point.y = static_cast<int32_t>(blend_corners(item, parts, [](const view_vertex &vertex) { return vertex.source_y * world_one; }));
+    query.ground_point.x =
+        static_cast<int32_t>(blend_corners(item, parts, [](const view_vertex &vertex) { return vertex.source_x * world_one; }));
+    query.ground_point.y =
+        static_cast<int32_t>(blend_corners(item, parts, [](const view_vertex &vertex) { return vertex.source_y * world_one; }));
 }
 
 void find_model_point(pick_query &query, const render_item &item, const triangle_parts &parts, const view_data &view)
@@ -113,8 +124,10 @@ pick_result find_triangle_hit(pick_query &query, const render_item &item, const 
 int32_t get_distance_to_box(const pick_query &query, const screen_box &box)
 {
     if (query.is_point)
-        return std::max({box.left - query.point.x, query.point.x - box.right, box.top - query.point.y, query.point.y - box.bottom});
-    const bool overlaps = box.left < query.box.right && query.box.left < box.right && box.top < query.box.bottom && query.box.top < box.bottom;
+        return std::max(
+            {box.left - query.point.x, query.point.x - box.right, box.top - query.point.y, query.point.y - box.bottom});
+    const bool overlaps =
+        box.left < query.box.right && query.box.left < box.right && box.top < query.box.bottom && query.box.top < box.bottom;
     return overlaps ? 0 : INT16_MAX;
 }
 
@@ -140,7 +153,8 @@ int32_t get_distance_to_object(const pick_query &query, const render_item &item,
         return INT16_MAX;
     const item_rectangle &sprite = item.rectangle;
     const int32_t distance = get_distance_to_box(query, {sprite.left, sprite.top, sprite.right, sprite.bottom});
-    return distance <= tolerance && it->flags & object_is_solid ? get_distance_to_box(query, get_body_box(*it, view)) : distance;
+    return distance <= tolerance && it->flags & object_is_solid ? get_distance_to_box(query, get_body_box(*it, view))
+                                                                : distance;
 }
 
 bool query_is_valid(const pick_query &query, const view_data &view)
@@ -166,7 +180,8 @@ void start_pick_in_rect(pick_query &query, const rectangle &box, uint32_t flags)
     query = {};
     query.flags = flags;
     if (const view_data *view = get_current_view())
-        query.box = {std::max<int16_t>(box.top, 0), std::max<int16_t>(box.left, 0), std::min(box.bottom, view->height), std::min(box.right, view->width)};
+        query.box = {std::max<int16_t>(box.top, 0), std::max<int16_t>(box.left, 0), std::min(box.bottom, view->height),
+            std::min(box.right, view->width)};
 }
 
 pick_result pick_next_object(pick_query &query)

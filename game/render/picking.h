@@ -18,7 +18,7 @@
 namespace vask {
 
 enum pick_flags : uint32_t {
-    pick_is_tolerant = 0x4,        // sprites close to the point count: the nearest of those before the next hit
+    pick_is_tolerant = 0x4, // sprites close to the point count: the nearest of those before the next hit
     pick_solid_objects_only = 0x8,
     pick_ground_vertices = 0x10,
     pick_ground_point = 0x20,
@@ -47,7 +47,7 @@ struct pick_query {
     uint16_t vertex_x = 0, vertex_y = 0; // the ground's cell, or 0 and the model's vertex
     world_point2d ground_point{};
     int16_t object = NONE;
-    bool is_near_miss = false; // of the object
+    bool is_near_miss = false;                   // of the object
     int16_t model = NONE, model_triangle = NONE; // the model's index has 7 bits
     world_point3d model_point{};
 

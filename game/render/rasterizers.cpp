@@ -34,7 +34,8 @@ bool choose_paint(const render_item &item, const bitmap &source, texel_paint &pa
 {
     const bool has_alpha_index = source.flags & bitmap_has_alpha_index;
     const bool is_blended = item.transparency != 0 || item.flags & render_item_is_translucent;
-    paint.shading = static_cast<const uint16_t *>(get_collection_shading_table(item.collection, item.shading_table, item.shade_level));
+    paint.shading =
+        static_cast<const uint16_t *>(get_collection_shading_table(item.collection, item.shading_table, item.shade_level));
     paint.table = is_blended && item.flags & render_item_glows && !has_alpha_index ? glow_transparency : plain_transparency;
     paint.level = static_cast<uint16_t>(transparency_level(item.transparency));
     paint.added_level = has_alpha_index ? uint16_t{0} : paint.level;
@@ -45,9 +46,9 @@ bool choose_paint(const render_item &item, const bitmap &source, texel_paint &pa
 bool is_usable_texture(const bitmap *texture)
 {
     return texture && texture->pixels && !texture->is_run_length() && texture->width > 0 && texture->height > 0 &&
-        std::has_single_bit(static_cast<uint32_t>(texture->width)) && std::has_single_bit(static_cast<uint32_t>(texture->height)) &&
-        texture->bits_per_pixel == 8 << texture->pixel_shift && texture->pixel_shift <= 1 &&
-        texture->bytes_per_row == texture->width << texture->pixel_shift;
+        std::has_single_bit(static_cast<uint32_t>(texture->width)) &&
+        std::has_single_bit(static_cast<uint32_t>(texture->height)) && texture->bits_per_pixel == 8 << texture->pixel_shift &&
+        texture->pixel_shift <= 1 && texture->bytes_per_row == texture->width << texture->pixel_shift;
 }
 
 bool is_usable_sprite(const bitmap *image)
@@ -98,7 +99,8 @@ void rasterize_bitmap_rectangle(bitmap &destination, const render_item &item)
     stretched_range columns = {std::max<int32_t>(r.left, 0), std::min(r.right, destination.width)};
     stretched_range rows = {std::max<int32_t>({r.top, r.first_row, 0}), std::min({r.bottom, r.end_row, destination.height})};
     texel_paint paint;
-    if (!is_usable_sprite(image) || columns.first >= columns.end || rows.first >= rows.end || !choose_paint(item, *image, paint))
+    if (!is_usable_sprite(image) || columns.first >= columns.end || rows.first >= rows.end ||
+        !choose_paint(item, *image, paint))
         return;
     stretch(columns, image->width, r.left, r.right, item.flags & render_item_is_mirrored);
     stretch(rows, image->height, r.top, r.bottom, item.flags & render_item_is_upside_down);

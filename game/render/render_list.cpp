@@ -49,8 +49,9 @@ bool allocate_render_memory_pool()
 {
     render_memory_pool.block.reset(new_records<uint8_t>(render_memory_size));
     render_memory_pool.used = 0;
-    return render_memory_pool.block || report_error(error_out_of_memory, __FILE__, __LINE__,
-        "unable to allocate %u bytes for render_memory_pool", render_memory_size);
+    return render_memory_pool.block ||
+        report_error(
+            error_out_of_memory, __FILE__, __LINE__, "unable to allocate %u bytes for render_memory_pool", render_memory_size);
 }
 
 void reset_render_memory() { render_memory_pool.used = 0; }
@@ -106,7 +107,8 @@ void insert_render_item_by_depth(depth_buckets &buckets, render_item *item)
     if (item->kind == landscape_triangle_item)
         buckets.unsorted[static_cast<size_t>(get_depth_bucket(item->depth))].push_back(item);
     else
-        buckets.sorted.push_back({static_cast<uint16_t>(INT16_MAX - std::clamp<int32_t>(item->depth, INT16_MIN, INT16_MAX)), item});
+        buckets.sorted.push_back(
+            {static_cast<uint16_t>(INT16_MAX - std::clamp<int32_t>(item->depth, INT16_MIN, INT16_MAX)), item});
 }
 
 void merge_depth_buckets(render_list &list, depth_buckets &buckets)

@@ -19,9 +19,9 @@ enum render_item_flags : uint32_t {
     render_item_is_culled = 0x1,
     render_item_is_in_first_pass = 0x2,  // media surfaces and what lies behind them
     render_item_is_in_second_pass = 0x4, // reflections
-    render_item_is_translucent = 0x8, // drawn through a transparency table even when it is opaque
-    render_item_is_filtered = 0x10,   // landscape
-    render_item_is_mirrored = 0x20,   // bitmaps
+    render_item_is_translucent = 0x8,    // drawn through a transparency table even when it is opaque
+    render_item_is_filtered = 0x10,      // landscape
+    render_item_is_mirrored = 0x20,      // bitmaps
     render_item_is_upside_down = 0x40,
     render_item_glows = 0x80,
     render_item_is_not_dithered = 0x200, // on hardware

@@ -32,7 +32,9 @@ void draw_edges(bitmap &destination, const render_item &item)
 
 bool edge_is_between_submeshes(const view_vertex &a, const view_vertex &b)
 {
-    const auto is_on_boundary = [](const view_vertex &vertex) { return vertex.source_x % submesh_cells == 0 || vertex.source_y % submesh_cells == 0; };
+    const auto is_on_boundary = [](const view_vertex &vertex) {
+        return vertex.source_x % submesh_cells == 0 || vertex.source_y % submesh_cells == 0;
+    };
     return is_on_boundary(a) && is_on_boundary(b);
 }
 
@@ -52,8 +54,7 @@ void draw_item(bitmap &destination, const render_item &item, int16_t mode)
 {
     const bool is_landscape = item.kind == landscape_triangle_item;
     switch (mode) {
-    case wireframe_everything:
-        return draw_edges(destination, item);
+    case wireframe_everything: return draw_edges(destination, item);
     case wireframe_landscape_grid:
         if (is_landscape) {
             draw_edge(destination, item, 0, 1);
@@ -62,7 +63,8 @@ void draw_item(bitmap &destination, const render_item &item, int16_t mode)
         return;
     case wireframe_submesh_edges:
         for (int32_t from = 0; is_landscape && from < 3; ++from)
-            if (const int32_t to = (from + 1) % 3; edge_is_between_submeshes(*item.corners[from].vertex, *item.corners[to].vertex))
+            if (const int32_t to = (from + 1) % 3;
+                edge_is_between_submeshes(*item.corners[from].vertex, *item.corners[to].vertex))
                 draw_edge(destination, item, from, to);
         return;
     case wireframe_terrain_types:

@@ -9,9 +9,9 @@ struct bitmap;
 
 enum wireframe_mode : int16_t {
     wireframe_everything,
-    wireframe_landscape_grid,     // two edges a triangle
+    wireframe_landscape_grid, // two edges a triangle
     wireframe_submesh_edges,
-    wireframe_terrain_types,      // all but grass is filled
+    wireframe_terrain_types, // all but grass is filled
     wireframe_landscape,
     wireframe_models,
     wireframe_nothing, // and 7

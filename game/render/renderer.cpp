@@ -1,12 +1,12 @@
 #include "render/renderer.h"
 
+#include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
 #include "hardware/screen_windows.h"
 #include "images/bitmaps.h"
 #include "render/object_rendering.h"
 #include "render/scene.h"
 #include "simulation/world/mesh.h"
-#include "hardware/hardware_renderer.h"
 
 #include <cmath>
 #include <cstring>

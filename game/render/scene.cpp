@@ -1,23 +1,23 @@
 #include "render/scene.h"
 
-#include "simulation/effects/lightning.h"
-#include "simulation/effects/local_projectiles.h"
-#include "simulation/effects/mesh_effects.h"
-#include "simulation/effects/mirror_groups.h"
-#include "simulation/effects/particle_systems.h"
+#include "hardware/hardware_renderer.h"
 #include "images/bitmaps.h"
 #include "render/connector_rendering.h"
+#include "render/effects/particles.h"
 #include "render/landscape.h"
 #include "render/model_rendering.h"
 #include "render/object_rendering.h"
 #include "render/rasterizers.h"
 #include "render/renderer.h"
 #include "render/volatile_maps.h"
+#include "simulation/effects/lightning.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/effects/mesh_effects.h"
+#include "simulation/effects/mirror_groups.h"
+#include "simulation/effects/particle_systems.h"
 #include "simulation/world/media.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/model_animations.h"
-#include "render/effects/particles.h"
-#include "hardware/hardware_renderer.h"
 
 #include <algorithm>
 #include <cstring>
@@ -27,8 +27,7 @@ namespace vask {
 
 namespace {
 
-template <class procedure>
-struct prioritized {
+template <class procedure> struct prioritized {
     int32_t priority;
     procedure call;
 };
@@ -39,8 +38,7 @@ struct {
     shadow_splats shadows, lights;
 } scene;
 
-template <class procedure>
-void add_by_priority(std::vector<prioritized<procedure>> &table, int32_t priority, procedure call)
+template <class procedure> void add_by_priority(std::vector<prioritized<procedure>> &table, int32_t priority, procedure call)
 {
     auto comes_later = [&](const auto &entry) { return entry.priority < priority; };
     table.insert(std::find_if(table.begin(), table.end(), comes_later), {priority, call});
@@ -80,7 +78,10 @@ void draw_frame_in_software(bitmap &destination, const render_list &list)
 
 } // namespace
 
-void add_scene_collector(int32_t priority, scene_collector collector) { add_by_priority(scene.collectors, priority, collector); }
+void add_scene_collector(int32_t priority, scene_collector collector)
+{
+    add_by_priority(scene.collectors, priority, collector);
+}
 void add_post_draw_hook(int32_t priority, post_draw_hook hook) { add_by_priority(scene.hooks, priority, hook); }
 
 void collect_scene(view_data &view, render_list &list)

@@ -75,8 +75,8 @@ void render_oriented_bitmap(const view_data &view, const bitmap_instance &instan
 {
     world_vector3d along;
     transpose_transform_vector3d(along, view.matrix, direction);
-    const int32_t length = integer_square_root(static_cast<uint32_t>(along.i * along.i) + static_cast<uint32_t>(along.j * along.j) +
-        static_cast<uint32_t>(along.k * along.k));
+    const int32_t length = integer_square_root(static_cast<uint32_t>(along.i * along.i) +
+        static_cast<uint32_t>(along.j * along.j) + static_cast<uint32_t>(along.k * along.k));
     if (length == 0)
         return;
     const int64_t unit[3] = {along.i * fixed_one / length, along.j * fixed_one / length, along.k * fixed_one / length};
@@ -95,15 +95,17 @@ void render_oriented_bitmap(const view_data &view, const bitmap_instance &instan
     }
 
     sprite_quad quad;
-    const struct { int32_t back, side; } places[4] = {{tail, upper}, {tail, lower}, {head, lower}, {head, upper}};
+    const struct {
+        int32_t back, side;
+    } places[4] = {{tail, upper}, {tail, lower}, {head, lower}, {head, upper}};
     for (int i = 0; i < 4; ++i) {
         view_vertex *corner = quad.corners[i] = new_view_vertex();
         if (!corner)
             return;
         const auto [back, side] = places[i];
         corner->position = {static_cast<int16_t>(position.x + ((-unit[0] * back - unit[1] * side) >> 16)),
-                            static_cast<int16_t>(position.y + ((-unit[1] * back + unit[0] * side) >> 16)),
-                            static_cast<int16_t>(position.z + (-unit[2] * back >> 16))};
+            static_cast<int16_t>(position.y + ((-unit[1] * back + unit[0] * side) >> 16)),
+            static_cast<int16_t>(position.z + (-unit[2] * back >> 16))};
     }
     quad.flags = render_item_shows_nothing | render_item_is_translucent;
     if (parameters.is_reflected)

@@ -11,7 +11,9 @@ namespace {
 
 constexpr int spare_bits = 2; // a whole texture's width must fit
 
-struct corner { int32_t x, y; };
+struct corner {
+    int32_t x, y;
+};
 
 screen_triangle::edge make_edge(corner from, corner to)
 {
@@ -28,15 +30,17 @@ inline uint32_t cut_to_integer(float value)
 }
 
 // True when some row goes on behind the widest.
-FOR_ANY_VECTORS bool find_triangle_rows(triangle_rows &__restrict rows, const screen_triangle &triangle, int32_t columns_done, int32_t widest)
+FOR_ANY_VECTORS bool find_triangle_rows(
+    triangle_rows &__restrict rows, const screen_triangle &triangle, int32_t columns_done, int32_t widest)
 {
     const screen_triangle it = triangle; // of a copy the compiler knows that it can be read in every case
     const int32_t first_y = rows.first_y;
     int32_t has_more = 0;
     for (int32_t i = 0; i < triangle_rows::maximum; ++i) {
         const int32_t y = first_y + i;
-        auto get_column = [&](const screen_triangle::edge (&edges)[2]) {
-            const uint32_t upper = edges[0].x + static_cast<uint32_t>(y) * edges[0].step, lower = edges[1].x + static_cast<uint32_t>(y) * edges[1].step;
+        auto get_column = [&](const screen_triangle::edge(&edges)[2]) {
+            const uint32_t upper = edges[0].x + static_cast<uint32_t>(y) * edges[0].step,
+                           lower = edges[1].x + static_cast<uint32_t>(y) * edges[1].step;
             return static_cast<int32_t>(y < it.middle_y ? upper : lower) >> 16;
         };
         const int32_t x = std::clamp(get_column(it.left_edges), 0, it.end_x) + columns_done;
@@ -46,12 +50,16 @@ FOR_ANY_VECTORS bool find_triangle_rows(triangle_rows &__restrict rows, const sc
         rows.widths[i] = width;
 
         const auto columns = static_cast<float>(std::max(width, 1));
-        auto get_first = [&](const screen_triangle::plane &p) { return p.at_origin + static_cast<float>(x) * p.per_column + static_cast<float>(y) * p.per_row; };
+        auto get_first = [&](const screen_triangle::plane &p) {
+            return p.at_origin + static_cast<float>(x) * p.per_column + static_cast<float>(y) * p.per_row;
+        };
         auto get_last = [&](const screen_triangle::plane &p) { return get_first(p) + columns * p.per_column; };
-        const float first_near = std::max(get_first(it.nearness), it.farthest), last_near = std::max(get_last(it.nearness), it.farthest);
+        const float first_near = std::max(get_first(it.nearness), it.farthest),
+                    last_near = std::max(get_last(it.nearness), it.farthest);
         const float inverse = 1 / (first_near * last_near * columns); // one division for all three
         auto place = [&](const screen_triangle::plane &p, uint32_t origin, uint32_t &start, uint32_t &step) {
-            const float first = get_first(p) * (inverse * last_near * columns), last = get_last(p) * (inverse * first_near * columns);
+            const float first = get_first(p) * (inverse * last_near * columns),
+                        last = get_last(p) * (inverse * first_near * columns);
             start = origin + (cut_to_integer(first) << spare_bits);
             step = cut_to_integer((last - first) * (inverse * first_near * last_near) * (1 << spare_bits));
         };
@@ -72,7 +80,9 @@ void lay_texture(screen_triangle &it, const render_item &item, int coordinate_bi
     for (int i = 0; i < 3; ++i) {
         const vertex_entry &entry = item.corners[i];
         const float near = 1 / static_cast<float>(std::max(-entry.vertex->position.z, 1));
-        values[i] = four_floats{1, static_cast<float>(entry.u - item.corners[0].u) * scale, static_cast<float>(entry.v - item.corners[0].v) * scale} * near;
+        values[i] = four_floats{1, static_cast<float>(entry.u - item.corners[0].u) * scale,
+                        static_cast<float>(entry.v - item.corners[0].v) * scale} *
+            near;
     }
     const corner a = get_corner(item.corners[0]), b = get_corner(item.corners[1]), c = get_corner(item.corners[2]);
     const auto bx = static_cast<float>(b.x - a.x), by = static_cast<float>(b.y - a.y);
@@ -107,7 +117,8 @@ void find_edges(screen_triangle &it, const render_item &item, const bitmap &dest
     it.end_y = std::min<int32_t>(c.y, destination.height);
     it.end_x = destination.width;
     const bool bulges_right = int64_t{b.x - a.x} * (c.y - a.y) > int64_t{c.x - a.x} * (b.y - a.y);
-    screen_triangle::edge *straight = bulges_right ? it.left_edges : it.right_edges, *bent = bulges_right ? it.right_edges : it.left_edges;
+    screen_triangle::edge *straight = bulges_right ? it.left_edges : it.right_edges,
+                          *bent = bulges_right ? it.right_edges : it.left_edges;
     straight[0] = straight[1] = make_edge(a, c);
     bent[0] = make_edge(a, b);
     bent[1] = make_edge(b, c);
@@ -115,7 +126,8 @@ void find_edges(screen_triangle &it, const render_item &item, const bitmap &dest
 
 } // namespace
 
-triangle_scan::triangle_scan(const bitmap &destination, const render_item &item, int coordinate_bits, int32_t widest) : widest(widest)
+triangle_scan::triangle_scan(const bitmap &destination, const render_item &item, int coordinate_bits, int32_t widest)
+    : widest(widest)
 {
     find_edges(triangle, item, destination);
     lay_texture(triangle, item, coordinate_bits);

@@ -12,7 +12,10 @@
 
 namespace vask {
 
-inline uint16_t *get_pixels(const bitmap &destination, int32_t y) { return reinterpret_cast<uint16_t *>(get_bitmap_row(destination, y)); }
+inline uint16_t *get_pixels(const bitmap &destination, int32_t y)
+{
+    return reinterpret_cast<uint16_t *>(get_bitmap_row(destination, y));
+}
 
 // Some rows below each other, found all at once. Texture coordinates are 32-bit parts of a repeat: they
 // wrap by themselves.
@@ -25,8 +28,12 @@ struct alignas(64) triangle_rows {
 };
 
 struct screen_triangle {
-    struct edge { uint32_t x, step; }; // 16.16, x in row 0
-    struct plane { float at_origin, per_column, per_row; }; // of a value that grows evenly over the screen
+    struct edge {
+        uint32_t x, step;
+    }; // 16.16, x in row 0
+    struct plane {
+        float at_origin, per_column, per_row;
+    }; // of a value that grows evenly over the screen
 
     int32_t first_y, middle_y, end_y, end_x;
     edge left_edges[2], right_edges[2]; // above the middle corner, and from it on

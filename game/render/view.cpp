@@ -17,12 +17,13 @@ view_point transform_world_point_to_view(const view_data &view, const world_poin
         return static_cast<int16_t>(static_cast<int32_t>(sum) >> 14);
     };
     return {component(m[0].i, m[1].i, m[2].i, depth_height), component(m[0].j, m[1].j, m[2].j, height),
-            component(m[0].k, m[1].k, m[2].k, depth_height)};
+        component(m[0].k, m[1].k, m[2].k, depth_height)};
 }
 
 bool transform_nearby_point_to_view(const view_data &view, const world_point3d &point, view_point &result)
 {
-    const int64_t dx = int64_t{point.x} - view.camera.x, dy = int64_t{point.y} - view.camera.y, dz = int64_t{point.z} - view.camera.z;
+    const int64_t dx = int64_t{point.x} - view.camera.x, dy = int64_t{point.y} - view.camera.y,
+                  dz = int64_t{point.z} - view.camera.z;
     const world_vector3d *m = view.matrix.rows;
     const int64_t x = (m[0].i * dx + m[1].i * dy + m[2].i * dz) >> 14;
     const int64_t y = (m[0].j * dx + m[1].j * dy + m[2].j * dz) >> 14;

@@ -17,39 +17,41 @@ enum view_flags : uint32_t {
     view_filters_landscape = 0x1,
     view_is_demo = 0x10, // neither collectors nor hooks run
     view_has_no_reflections = 0x20,
-    view_is_preview = 0x40,    // no selection boxes and health bars
-    view_is_on_hardware = 0x80,        // set by render_view, as are the next two
-    view_has_changed = 0x200,          // since the last frame
+    view_is_preview = 0x40,     // no selection boxes and health bars
+    view_is_on_hardware = 0x80, // set by render_view, as are the next two
+    view_has_changed = 0x200,   // since the last frame
     view_has_low_resolution = 0x400,
 };
 
 struct view_data {
     bitmap *destination = nullptr;
     uint32_t flags = 0;
-    uint16_t device = 0; // 0: drawn in software
-    float field_of_view = 50;     // degrees
+    uint16_t device = 0;                            // 0: drawn in software
+    float field_of_view = 50;                       // degrees
     float vertical_scale = 1, horizontal_scale = 1; // the focal length is divided by them
-    float vertical_offset = -1.0f / 7; // of the centre, in heights
-    float horizontal_offset = 0;          // and widths
+    float vertical_offset = -1.0f / 7;              // of the centre, in heights
+    float horizontal_offset = 0;                    // and widths
     world_point3d camera{};
     angle yaw = 0, pitch = 0;
-    uint32_t time = 0; // real-time ticks: waves and textures move on in a pause
+    uint32_t time = 0;           // real-time ticks: waves and textures move on in a pause
     uint16_t ticks_advanced = 0; // since the last frame
 
     // From here on render_view fills in.
     int16_t width = 0, height = 0, half_width = 0, half_height = 0;
-    int16_t center_x = 0, center_y = 0; // on screen, of the view's axis
-    int16_t left_extent = 0, top_extent = 0, right_extent = 0, bottom_extent = 0; // pixels from there to the edges
+    int16_t center_x = 0, center_y = 0;                                               // on screen, of the view's axis
+    int16_t left_extent = 0, top_extent = 0, right_extent = 0, bottom_extent = 0;     // pixels from there to the edges
     int16_t focal_length = 0, horizontal_focal_length = 0, vertical_focal_length = 0; // pixels
     angle half_field_of_view = 0;
     world_matrix matrix{};
     int16_t camera_cell_x = 0, camera_cell_y = 0; // under the camera
     int16_t first_column = 0, first_row = 0;      // of the visible cells; both even
-    depth_buckets *buckets = nullptr;         // of the frame being collected, as the next two
+    depth_buckets *buckets = nullptr;             // of the frame being collected, as the next two
     shadow_splats *shadows = nullptr, *lights = nullptr;
 };
 
-struct view_point { int16_t x, y, z; };
+struct view_point {
+    int16_t x, y, z;
+};
 
 enum view_vertex_flags : uint16_t {
     vertex_is_left = 0x1, // of the screen

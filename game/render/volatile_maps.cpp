@@ -2,10 +2,10 @@
 
 #include "images/collections.h"
 #include "render/landscape.h"
+#include "simulation/presentation.h"
 #include "simulation/world/media_coverage.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/mesh_file.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstring>
@@ -34,8 +34,7 @@ struct {
 } maps;
 
 // Calls visit for each run of visible cells that lies in one submesh.
-template <class visitor>
-void for_each_texture_piece(const visible_cell_rows &rows, visitor &&visit)
+template <class visitor> void for_each_texture_piece(const visible_cell_rows &rows, visitor &&visit)
 {
     const int32_t end_row = std::min((rows.end_row + 1) & ~1, loaded_mesh.rows);
     for (int32_t row = rows.first_row & ~1; row < end_row; ++row) {
@@ -43,8 +42,10 @@ void for_each_texture_piece(const visible_cell_rows &rows, visitor &&visit)
         for (int32_t column = columns.first; column < columns.end;) {
             const int32_t end = std::min<int32_t>(columns.end, (column | (submesh_cells - 1)) + 1);
             const int32_t submesh = (row / submesh_cells) * loaded_mesh.submesh_width + column / submesh_cells;
-            const int32_t source = (row % submesh_cells) * texels_per_cell * submesh_texels + column % submesh_cells * texels_per_cell;
-            const int32_t target = (row - maps.first_row) * texels_per_cell * volatile_map_size + (column - maps.first_column) * texels_per_cell;
+            const int32_t source =
+                (row % submesh_cells) * texels_per_cell * submesh_texels + column % submesh_cells * texels_per_cell;
+            const int32_t target =
+                (row - maps.first_row) * texels_per_cell * volatile_map_size + (column - maps.first_column) * texels_per_cell;
             visit(submesh, source, target, (end - column) * texels_per_cell);
             column = end;
         }
@@ -61,8 +62,8 @@ void copy_shading()
         std::memcpy(maps.shading + step * 256, landscape->shading_tables[0].pixels.data() + step * 1024, 512);
 }
 
-__attribute__((optimize("O3")))
-void pack_texels(uint16_t *__restrict packed, const uint8_t *__restrict colors, const uint8_t *__restrict shadows, int32_t count)
+__attribute__((optimize("O3"))) void pack_texels(
+    uint16_t *__restrict packed, const uint8_t *__restrict colors, const uint8_t *__restrict shadows, int32_t count)
 {
     for (int32_t i = 0; i < count; ++i)
         packed[i] = static_cast<uint16_t>((shadows[i] & 0xF8) << 5 | colors[i]);
@@ -86,7 +87,8 @@ struct placed_splat {
 void stamp_rows(const placed_splat &it, splat_mode mode)
 {
     const __m128i zero = _mm_setzero_si128(), intensity = _mm_set1_epi16(static_cast<int16_t>(it.intensity));
-    const __m128i stays = _mm_set1_epi16(static_cast<int16_t>(it.right_part)), moves = _mm_set1_epi16(static_cast<int16_t>(63 - it.right_part));
+    const __m128i stays = _mm_set1_epi16(static_cast<int16_t>(it.right_part)),
+                  moves = _mm_set1_epi16(static_cast<int16_t>(63 - it.right_part));
     const __m128i row_parts = _mm_set1_epi32((63 - it.lower_part) << 16 | it.lower_part);
     const uint8_t *const image_end = get_bitmap_row(it.image, it.image.height - 1) + it.image.width;
     const int32_t width = it.end_x - it.first_x;
@@ -102,21 +104,27 @@ void stamp_rows(const placed_splat &it, splat_mode mode)
             else
                 std::memcpy(&texels, source + x, static_cast<size_t>(there));
             const uint64_t used = ~uint64_t{0} >> 8 * std::max(x + 8 - width, 0);
-            const __m128i values = _mm_mulhi_epu16(_mm_unpacklo_epi8(_mm_cvtsi64_si128(static_cast<int64_t>(texels & used)), zero), intensity);
+            const __m128i values =
+                _mm_mulhi_epu16(_mm_unpacklo_epi8(_mm_cvtsi64_si128(static_cast<int64_t>(texels & used)), zero), intensity);
             const __m128i from_left = _mm_or_si128(_mm_slli_si128(values, 2), _mm_srli_si128(last_values, 14));
             last_values = values;
-            const __m128i row = _mm_add_epi16(_mm_mullo_epi16(values, stays), _mm_mullo_epi16(from_left, moves)), above = row_above[x / 8];
+            const __m128i row = _mm_add_epi16(_mm_mullo_epi16(values, stays), _mm_mullo_epi16(from_left, moves)),
+                          above = row_above[x / 8];
             row_above[x / 8] = row;
-            const __m128i amounts = _mm_packs_epi32(_mm_srli_epi32(_mm_madd_epi16(_mm_unpacklo_epi16(row, above), row_parts), 12),
-                _mm_srli_epi32(_mm_madd_epi16(_mm_unpackhi_epi16(row, above), row_parts), 12));
+            const __m128i amounts =
+                _mm_packs_epi32(_mm_srli_epi32(_mm_madd_epi16(_mm_unpacklo_epi16(row, above), row_parts), 12),
+                    _mm_srli_epi32(_mm_madd_epi16(_mm_unpackhi_epi16(row, above), row_parts), 12));
 
             const __m128i old = _mm_loadl_epi64(reinterpret_cast<const __m128i *>(target + x));
             __m128i lit;
             if (mode == splats_lighten) {
-                lit = _mm_adds_epu8(old, _mm_and_si128(_mm_packus_epi16(amounts, zero), _mm_cvtsi64_si128(static_cast<int64_t>(used))));
+                lit = _mm_adds_epu8(
+                    old, _mm_and_si128(_mm_packus_epi16(amounts, zero), _mm_cvtsi64_si128(static_cast<int64_t>(used))));
             } else {
-                const __m128i left_over = _mm_mullo_epi16(_mm_sub_epi16(_mm_set1_epi16(255), amounts), _mm_unpacklo_epi8(old, zero));
-                const __m128i dark = _mm_packus_epi16(_mm_max_epi16(_mm_srli_epi16(left_over, 8), _mm_set1_epi16(darkest_light)), zero);
+                const __m128i left_over =
+                    _mm_mullo_epi16(_mm_sub_epi16(_mm_set1_epi16(255), amounts), _mm_unpacklo_epi8(old, zero));
+                const __m128i dark =
+                    _mm_packus_epi16(_mm_max_epi16(_mm_srli_epi16(left_over, 8), _mm_set1_epi16(darkest_light)), zero);
                 const __m128i is_empty = _mm_packs_epi16(_mm_cmpeq_epi16(values, zero), zero);
                 lit = _mm_or_si128(_mm_and_si128(is_empty, old), _mm_andnot_si128(is_empty, dark));
             }
@@ -154,10 +162,12 @@ void stamp_splat(const shadow_splat &splat, const bitmap &image, splat_mode mode
 {
     const int32_t left = splat.x >> 6, top = splat.y >> 6;
     const placed_splat placed = {image, left, top, std::max(0, -left), std::min<int32_t>(image.width, volatile_map_size - left),
-        std::max(0, -top), std::min<int32_t>(image.height, volatile_map_size - top), splat.intensity, 63 - (splat.x & 63), 63 - (splat.y & 63)};
+        std::max(0, -top), std::min<int32_t>(image.height, volatile_map_size - top), splat.intensity, 63 - (splat.x & 63),
+        63 - (splat.y & 63)};
     const int32_t width = placed.end_x - placed.first_x;
     if (width >= maximum_splat_width)
-        add_screen_message(false, "### %s shadow width #%d not in [#%d,#%d]", get_collection_name(splat.collection), width, 0, maximum_splat_width);
+        add_screen_message(false, "### %s shadow width #%d not in [#%d,#%d]", get_collection_name(splat.collection), width, 0,
+            maximum_splat_width);
     else if (width > 0 && placed.first_y < placed.end_y)
         stamp_rows(placed, mode);
 }
@@ -182,7 +192,8 @@ void refresh_volatile_maps(const view_data &view, const visible_cell_rows &rows)
     for_each_texture_piece(rows, [](int32_t submesh, int32_t source, int32_t target, int32_t width) {
         const uint8_t *shadows = get_landscape_shadow_map(submesh) + source;
         for (int32_t y = 0; y < texels_per_cell; ++y)
-            std::memcpy(maps.shadows + target + y * volatile_map_size, shadows + y * submesh_texels, static_cast<size_t>(width));
+            std::memcpy(
+                maps.shadows + target + y * volatile_map_size, shadows + y * submesh_texels, static_cast<size_t>(width));
     });
 }
 
@@ -223,16 +234,22 @@ void fill_hardware_landscape_tile(uint16_t tile, uint16_t (&texels)[64 * 64])
 
 namespace {
 
-struct stain_images { bitmap *color; const bitmap *shadow; const bitmap_instance *instance; };
+struct stain_images {
+    bitmap *color;
+    const bitmap *shadow;
+    const bitmap_instance *instance;
+};
 
 bool find_stain_images(const mesh_stain_request &request, stain_images &images)
 {
     const collection_sequence *sequence = get_sequence_data(request.collection, request.sequence)
-        ? get_sequence_reference(request.collection, request.sequence) : nullptr;
+        ? get_sequence_reference(request.collection, request.sequence)
+        : nullptr;
     if (!sequence || sequence->header.view_count < 1 || sequence->header.frame_count < 1)
         return false;
     const int32_t frame = request.random % sequence->header.frame_count;
-    images.instance = get_bitmap_instance(request.collection, sequence->get_instance(frame, request.random % sequence->header.view_count));
+    images.instance =
+        get_bitmap_instance(request.collection, sequence->get_instance(frame, request.random % sequence->header.view_count));
     const shadow_map *shadow = get_shadow_map(request.collection, sequence->frames[static_cast<size_t>(frame)].shadow_map);
     if (!images.instance || !shadow)
         return false;

@@ -14,8 +14,8 @@ namespace vask {
 constexpr int32_t volatile_map_size = 512, texels_per_cell = 8;
 
 // A texel: 5 bits of light above the colour's index, which is also its place in the shading.
-const uint16_t *get_volatile_texels();          // texels up to 513 before and behind the map may be read
-const uint16_t *get_volatile_texel_shading();   // a screen pixel for each texel; null: no map
+const uint16_t *get_volatile_texels();        // texels up to 513 before and behind the map may be read
+const uint16_t *get_volatile_texel_shading(); // a screen pixel for each texel; null: no map
 
 void refresh_volatile_maps(const view_data &view, const visible_cell_rows &rows);
 
@@ -24,7 +24,7 @@ void stamp_splats_into_shadow_map(const shadow_splats &splats, splat_mode mode);
 void pack_volatile_texels(const visible_cell_rows &rows); // last
 
 // For hardware, which keeps the ground's colours between frames.
-bool volatile_maps_rebuilt();     // its colours differ from the last frame's
+bool volatile_maps_rebuilt(); // its colours differ from the last frame's
 void fill_hardware_landscape_tile(uint16_t tile, uint16_t (&texels)[64 * 64]);
 
 } // namespace vask

@@ -53,8 +53,7 @@ WIDE_LOOP void paint_runs(const texel_runs &runs, ptrdiff_t count, int16_t pixel
 }
 
 // The texels that the mask names, each widened to 16 bits; 0 for the others. The first may lie before the memory.
-template <class texel>
-WIDE_STEP __m512i load_texels(const uint8_t *texels, int32_t first, __mmask32 loaded)
+template <class texel> WIDE_STEP __m512i load_texels(const uint8_t *texels, int32_t first, __mmask32 loaded)
 {
     const auto *address = reinterpret_cast<const void *>(reinterpret_cast<intptr_t>(texels) + first * intptr_t{sizeof(texel)});
     if constexpr (sizeof(texel) == 2)
@@ -71,20 +70,21 @@ WIDE_STEP __m512i count_in_steps(uint32_t start, uint32_t step)
 {
     const sixteen_integers first = start + first_half * step, second = first + 16 * step;
     const sixteen_integers upper_words = first_half * 0x00040004 + 0x00030001;
-    return _mm512_permutex2var_epi16(reinterpret_cast<__m512i>(first), reinterpret_cast<__m512i>(upper_words), reinterpret_cast<__m512i>(second));
+    return _mm512_permutex2var_epi16(
+        reinterpret_cast<__m512i>(first), reinterpret_cast<__m512i>(upper_words), reinterpret_cast<__m512i>(second));
 }
 
 constexpr int32_t hole = 0x8000; // no texel has this bit
 
 // 32 texels of a run-length row, from a column on.
-template <class texel>
-WIDE_STEP __m512i unpack_texels(const uint8_t *row, int32_t first_column, __m512i columns)
+template <class texel> WIDE_STEP __m512i unpack_texels(const uint8_t *row, int32_t first_column, __m512i columns)
 {
     __m512i texels = spread(hole);
     for (span_reader spans(row); spans.has_more();) {
         encoded_span span;
         const uint8_t *source = spans.read(span, sizeof(texel));
-        const __mmask32 in_span = _mm512_cmplt_epu16_mask(_mm512_sub_epi16(columns, spread(span.first)), spread(span.end - span.first));
+        const __mmask32 in_span =
+            _mm512_cmplt_epu16_mask(_mm512_sub_epi16(columns, spread(span.first)), spread(span.end - span.first));
         const __m512i loaded = load_texels<texel>(source, first_column - span.first, in_span);
         texels = _mm512_mask_mov_epi16(texels, in_span, sizeof(texel) == 2 ? loaded & spread(hole - 1) : loaded);
     }
@@ -113,8 +113,10 @@ WIDE_LOOP void draw_sprite(const bitmap &destination, const stretched_sprite &sp
         int64_t position = rows.position;
         for (int32_t y = rows.first; y < rows.end; y += texel_runs::maximum) {
             ptrdiff_t count = 0;
-            for (int32_t rest = std::min(rows.end - y, texel_runs::maximum); rest > 0; --rest, position += rows.step, pixels += bytes_per_row) {
-                const __m512i unpacked = unpack_texels<texel>(image + row_offsets[position >> 16], first_column, unpacked_columns);
+            for (int32_t rest = std::min(rows.end - y, texel_runs::maximum); rest > 0;
+                 --rest, position += rows.step, pixels += bytes_per_row) {
+                const __m512i unpacked =
+                    unpack_texels<texel>(image + row_offsets[position >> 16], first_column, unpacked_columns);
                 const __m512i texels = _mm512_permutexvar_epi16(places, unpacked);
                 count = runs.add(count, pixels, _mm512_mask_testn_epi16_mask(in_strip, texels, spread(hole)), texels);
             }
@@ -124,8 +126,7 @@ WIDE_LOOP void draw_sprite(const bitmap &destination, const stretched_sprite &sp
 }
 
 // A texture of up to 256 texels, such as that of a raindrop, fits into registers.
-template <class texel>
-struct small_texture {
+template <class texel> struct small_texture {
     WIDE_STEP explicit small_texture(const bitmap &texture)
         : texels(load(texture)), width(spread(texture.width)), height(spread(texture.height))
     {
@@ -133,7 +134,8 @@ struct small_texture {
 
     WIDE_STEP __m512i sample(uint32_t u, uint32_t v, uint32_t u_step, uint32_t v_step, int32_t) const
     {
-        const __m512i columns = _mm512_mulhi_epu16(count_in_steps(u, u_step), width), rows = _mm512_mulhi_epu16(count_in_steps(v, v_step), height);
+        const __m512i columns = _mm512_mulhi_epu16(count_in_steps(u, u_step), width),
+                      rows = _mm512_mulhi_epu16(count_in_steps(v, v_step), height);
         return texels.look_up(_mm512_mullo_epi16(rows, width) | columns);
     }
 
@@ -143,7 +145,8 @@ private:
         wide_table table;
 #pragma GCC unroll 8
         for (int32_t i = 0; i < 8; ++i)
-            table.parts[i] = load_texels<texel>(texture.pixels, i * wide_pixel_count, get_first_pixels(std::max(texture.width * texture.height - i * wide_pixel_count, 0)));
+            table.parts[i] = load_texels<texel>(texture.pixels, i * wide_pixel_count,
+                get_first_pixels(std::max(texture.width * texture.height - i * wide_pixel_count, 0)));
         return table;
     }
 
@@ -151,8 +154,7 @@ private:
     __m512i width, height;
 };
 
-template <class texel>
-struct large_texture {
+template <class texel> struct large_texture {
     WIDE_STEP explicit large_texture(const bitmap &texture)
         : texels(texture.pixels), log2_width(log2_floor(texture.width)), log2_height(log2_floor(texture.height))
     {
@@ -161,16 +163,19 @@ struct large_texture {
     WIDE_STEP __m512i sample(uint32_t u, uint32_t v, uint32_t u_step, uint32_t v_step, int32_t count) const
     {
         const __m512i first = _mm512_castsi256_si512(sample_half(u, v, u_step, v_step));
-        return count <= 16 ? first : _mm512_inserti64x4(first, sample_half(u + 16 * u_step, v + 16 * v_step, u_step, v_step), 1);
+        return count <= 16 ? first
+                           : _mm512_inserti64x4(first, sample_half(u + 16 * u_step, v + 16 * v_step, u_step, v_step), 1);
     }
 
 private:
     // Texels are read four bytes at a time; so that none lies behind the texture, at multiples of four.
     WIDE_STEP __m256i sample_half(uint32_t u, uint32_t v, uint32_t u_step, uint32_t v_step) const
     {
-        const sixteen_integers columns = (u + first_half * u_step) >> 1 >> (31 - log2_width), rows = (v + first_half * v_step) >> 1 >> (31 - log2_height);
+        const sixteen_integers columns = (u + first_half * u_step) >> 1 >> (31 - log2_width),
+                               rows = (v + first_half * v_step) >> 1 >> (31 - log2_height);
         const sixteen_integers bytes = (rows << log2_width | columns) * uint32_t{sizeof(texel)};
-        const auto fours = reinterpret_cast<sixteen_integers>(_mm512_i32gather_epi32(reinterpret_cast<__m512i>(bytes >> 2), texels, 4));
+        const auto fours =
+            reinterpret_cast<sixteen_integers>(_mm512_i32gather_epi32(reinterpret_cast<__m512i>(bytes >> 2), texels, 4));
         return _mm512_cvtepi32_epi16(reinterpret_cast<__m512i>(fours >> 8 * (bytes & 3) & std::numeric_limits<texel>::max()));
     }
 
@@ -179,7 +184,8 @@ private:
 };
 
 template <class texel, class texture_kind>
-WIDE_STEP ptrdiff_t find_runs(texel_runs &runs, const bitmap &destination, const triangle_rows &rows, const texture_kind &texture)
+WIDE_STEP ptrdiff_t find_runs(
+    texel_runs &runs, const bitmap &destination, const triangle_rows &rows, const texture_kind &texture)
 {
     ptrdiff_t count = 0;
     const ptrdiff_t row_count = rows.count, bytes_per_row = destination.bytes_per_row;
@@ -191,7 +197,8 @@ WIDE_STEP ptrdiff_t find_runs(texel_runs &runs, const bitmap &destination, const
         for (int32_t rest = rows.widths[row];; rest -= wide_pixel_count, pixels += 2 * wide_pixel_count) {
             const __m512i texels = texture.sample(u, v, u_step, v_step, rest);
             const __mmask32 in_row = get_first_pixels(rest);
-            count = runs.add(count, pixels, sizeof(texel) == 2 ? in_row : _mm512_mask_test_epi16_mask(in_row, texels, texels), texels);
+            count = runs.add(
+                count, pixels, sizeof(texel) == 2 ? in_row : _mm512_mask_test_epi16_mask(in_row, texels, texels), texels);
             if (rest <= wide_pixel_count)
                 break;
             u += wide_pixel_count * u_step;

@@ -22,10 +22,7 @@ std::string get_cutscene_path(const char *file_name)
 
 } // namespace
 
-void set_movie_player(const movie_player *player)
-{
-    decoder = player;
-}
+void set_movie_player(const movie_player *player) { decoder = player; }
 
 bool cutscene_exists(const char *file_name)
 {

@@ -1,13 +1,13 @@
 #include "screens/film_dialogs.h"
 
 #include "bitmap_dialogs/buttons.h"
-#include "screens/player_list.h"
-#include "screens/snapshots.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/text_prompts.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
+#include "screens/player_list.h"
+#include "screens/snapshots.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "tag_files/local_tags.h"
@@ -40,7 +40,8 @@ std::string get_offered_name(offered_name which)
 void fill_list(dialog *owner, uint16_t item, tag group)
 {
     list_control_remove_all(owner, item);
-    tag_list_fill(owner, item, group, [](tag_identifier it, void *) { return recording_tag_is_readable(it); }, nullptr, true);
+    tag_list_fill(
+        owner, item, group, [](tag_identifier it, void *) { return recording_tag_is_readable(it); }, nullptr, true);
 }
 
 dialog *open_list(tag layout, uint16_t list_item, tag group)
@@ -73,7 +74,8 @@ void show_players(dialog *owner, tag_identifier film)
     recording_header header;
     const char *fault;
     list_control_remove_all(owner, film_players_item);
-    if (film == no_tag_identifier || !check_recording_header(film, header, fault) || header.setup.game_type != game_type_network)
+    if (film == no_tag_identifier || !check_recording_header(film, header, fault) ||
+        header.setup.game_type != game_type_network)
         return;
     for (int32_t i = 0; i < header.setup.player_count; ++i)
         if (const player_information &it = header.setup.players[i]; !it.is_computer_controlled)
@@ -159,7 +161,8 @@ bool run_film_dialog(game_setup &setup)
         item = wait_for_dialog_item(owner);
         handle_film_item(owner, item);
     } while (item != accept_item && item != film_play_last_item && item != cancel_item);
-    const tag_identifier film = item == film_play_last_item ? find_last_recording() : tag_list_get_selected_tag(owner, film_list_item);
+    const tag_identifier film =
+        item == film_play_last_item ? find_last_recording() : tag_list_get_selected_tag(owner, film_list_item);
     dispose_dialog(owner);
     return item != cancel_item && film != no_tag_identifier && open_recording_for_playback(film, setup);
 }

@@ -2,18 +2,18 @@
 
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/list_control.h"
-#include "screens/map_lists.h"
 #include "bitmap_dialogs/pictures.h"
-#include "screens/player_list.h"
 #include "bitmap_dialogs/popups.h"
 #include "bitmap_dialogs/scrolling_text.h"
-#include "screens/snapshots.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/tag_lists.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
 #include "interface/statistics_panel.h"
+#include "screens/map_lists.h"
+#include "screens/player_list.h"
+#include "screens/snapshots.h"
 
 #include <algorithm>
 
@@ -58,7 +58,8 @@ constexpr control_type_row game_types[] = {
 
 bool register_types(const control_type_row *first, const control_type_row *last)
 {
-    return std::all_of(first, last, [](const control_type_row &row) { return register_dialog_control_type(row.type, row.handler); });
+    return std::all_of(
+        first, last, [](const control_type_row &row) { return register_dialog_control_type(row.type, row.handler); });
 }
 
 } // namespace

@@ -1,7 +1,6 @@
 #include "screens/keyboard_dialog.h"
 
 #include "bitmap_dialogs/buttons.h"
-#include "screens/preferences_dialog.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/text_fields.h"
@@ -12,6 +11,7 @@
 #include "images/interface_definition.h"
 #include "input/key_codes.h"
 #include "input/key_sets.h"
+#include "screens/preferences_dialog.h"
 
 #include <cstring>
 
@@ -36,7 +36,10 @@ enum keyboard_item : uint16_t {
 };
 constexpr uint16_t keyboard_pane_item = 17; // of the preferences dialog
 
-struct { uint16_t item; uint32_t flag; } constexpr mouse_checkboxes[] = {
+struct {
+    uint16_t item;
+    uint32_t flag;
+} constexpr mouse_checkboxes[] = {
     {turn_in_corners_item, mouse_turns_in_top_corners},
     {orbit_in_corners_item, mouse_orbits_in_bottom_corners},
     {invert_item, mouse_edges_are_inverted},
@@ -82,14 +85,16 @@ void keyboard_dialog::add_rows()
         const int16_t width = get_text_width(get_interface_font(system_font), plain_text, get_action_name(row));
         name_width = width > name_width ? static_cast<int16_t>(width + 5) : name_width;
     }
-    const rectangle first = get_dialog_item_bounds(owner, first_row_item), second = get_dialog_item_bounds(owner, second_column_item);
+    const rectangle first = get_dialog_item_bounds(owner, first_row_item),
+                    second = get_dialog_item_bounds(owner, second_column_item);
     set_dialog_item_visible(owner, first_row_item, false);
     set_dialog_item_visible(owner, second_column_item, false);
     const size_t rows_in_column = (listed.size() + 1) / 2;
     for (size_t row = 0; row < listed.size(); ++row) {
         const int16_t left = row < rows_in_column ? first.left : second.left;
         const int16_t top = static_cast<int16_t>(first.top + row_spacing * static_cast<int16_t>(row % rows_in_column));
-        rectangle name = {2, 0, row_height + 2, name_width}, key = {0, static_cast<int16_t>(name_width + 3), row_height, static_cast<int16_t>(name_width + 3 + key_width)};
+        rectangle name = {2, 0, row_height + 2, name_width},
+                  key = {0, static_cast<int16_t>(name_width + 3), row_height, static_cast<int16_t>(name_width + 3 + key_width)};
         add_dialog_control(owner, "stat"_tag, get_name_item(row), offset_rect(name, left, top), get_action_name(row));
         add_dialog_control(owner, "keyb"_tag, get_key_item(row), offset_rect(key, left, top), "");
         static_text_set_style(owner, get_name_item(row), NONE, plain_text, nullptr, name_text_flags);

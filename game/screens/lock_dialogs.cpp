@@ -2,8 +2,8 @@
 
 #include "bitmap_dialogs/dialogs.h"
 #include "bitmap_dialogs/text_fields.h"
-#include "simulation/match/game_preferences.h"
 #include "screens/gore_lock.h"
+#include "simulation/match/game_preferences.h"
 
 #include <cstring>
 
@@ -50,9 +50,8 @@ bool ask_new_lock_password()
 
 bool ask_lock_password()
 {
-    return run_lock_dialog("nobu"_tag, [](dialog *owner) {
-        return lock_password_matches(typed_password(owner, password_item).text);
-    });
+    return run_lock_dialog(
+        "nobu"_tag, [](dialog *owner) { return lock_password_matches(typed_password(owner, password_item).text); });
 }
 
 } // namespace vask

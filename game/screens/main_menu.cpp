@@ -1,22 +1,22 @@
 #include "screens/main_menu.h"
 
 #include "bitmap_dialogs/buttons.h"
-#include "screens/map_lists.h"
-#include "screens/preferences_dialog.h"
 #include "bitmap_dialogs/static_text.h"
-#include "screens/cutscenes.h"
 #include "hardware/screen.h"
 #include "images/collections.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
 #include "not_built_yet.h"
+#include "screens/cutscenes.h"
 #include "screens/film_dialogs.h"
-#include "simulation/match/game_preferences.h"
+#include "screens/map_lists.h"
+#include "screens/preferences_dialog.h"
 #include "shell/recording.h"
 #include "shell/shell.h"
-#include "tag_files/plugins.h"
+#include "simulation/match/game_preferences.h"
 #include "simulation/world/mesh_file.h"
+#include "tag_files/plugins.h"
 
 #include <algorithm>
 #include <utility>
@@ -97,7 +97,10 @@ constexpr menu_entry entries[] = {
 
 // Music.
 
-struct menu_music { tag sound; uint32_t weight; };
+struct menu_music {
+    tag sound;
+    uint32_t weight;
+};
 constexpr menu_music music[] = {{"mamm"_tag, 20}, {"mamn"_tag, 20}, {"mamo"_tag, 10}, {"mamp"_tag, 20}};
 
 // Another piece than the last, by weight.

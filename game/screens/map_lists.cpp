@@ -4,11 +4,11 @@
 #include "cseries/text.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
-#include "simulation/match/game_preferences.h"
 #include "shell/shell.h"
+#include "simulation/match/game_preferences.h"
+#include "simulation/world/mesh_file.h"
 #include "tag_files/entry_points.h"
 #include "tag_files/plugins.h"
-#include "simulation/world/mesh_file.h"
 
 #include <cstdlib>
 
@@ -24,12 +24,14 @@ int32_t compare_map_rows(const void *a, uint16_t, const void *b, uint16_t)
     return static_cast<const map_list_row *>(a)->level - static_cast<const map_list_row *>(b)->level;
 }
 
-void draw_map_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
+void draw_map_row(
+    bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
 {
     const map_list_row &it = *static_cast<const map_list_row *>(data);
     const int16_t color = !(state & row_is_selectable) ? other_row_color
-        : state & row_is_selected ? selected_row_text_color
-        : it.flags & map_is_complete ? selectable_row_color : marked_row_color;
+        : state & row_is_selected                      ? selected_row_text_color
+        : it.flags & map_is_complete                   ? selectable_row_color
+                                                       : marked_row_color;
     draw_text_row(destination, row, clip, font, state, color, it.printed_name);
 }
 
@@ -42,7 +44,8 @@ bool read_map_row(const entry_point_info &entry_point, map_list_row &row)
     if (entry_point.plugin != NONE)
         unload_plugin();
     if (!is_read) {
-        log_message(__FILE__, __LINE__, "could not read the map '%s' (%s)", tag_to_string(entry_point.subgroup), entry_point.name);
+        log_message(
+            __FILE__, __LINE__, "could not read the map '%s' (%s)", tag_to_string(entry_point.subgroup), entry_point.name);
         return false;
     }
     row = {entry_point.subgroup, header.flags, entry_point.plugin, static_cast<int16_t>(std::atoi(entry_point.name)), {}};
@@ -71,7 +74,8 @@ int32_t map_list_handler(const control_event &event)
         list_control_set_draw_proc(event.owner, item, draw_map_row);
         list_control_set_compare_proc(event.owner, item, compare_map_rows);
         list_control_set_text_offset(event.owner, item, offsetof(map_list_row, printed_name));
-        list_control_set_flags(event.owner, item, list_keeps_selection | list_has_dark_background | list_has_scroll_bar_background, true);
+        list_control_set_flags(
+            event.owner, item, list_keeps_selection | list_has_dark_background | list_has_scroll_bar_background, true);
     }
     return list_control_handler(event);
 }

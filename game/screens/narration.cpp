@@ -4,15 +4,15 @@
 #include "bitmap_dialogs/scrolling_text.h"
 #include "bitmap_dialogs/static_text.h"
 #include "cseries/system_services.h"
-#include "screens/cutscenes.h"
 #include "definitions/string_definitions.h"
-#include "input/window_services.h"
 #include "images/collections.h"
 #include "images/drawing.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
+#include "input/window_services.h"
 #include "not_built_yet.h"
+#include "screens/cutscenes.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/world/mesh_file.h"
@@ -54,8 +54,9 @@ struct narration {
     void tell();
     void close();
 
-    template <class step_procedure> // step(number, part done of 256); false ends the phase. The result: the player goes on listening
-    bool run_phase(int32_t last_step, uint32_t ticks, bool can_be_skipped, step_procedure step);
+    template <class step_procedure> // step(number, part done of 256); false ends the phase. The result: the player goes on
+                                    // listening
+                                    bool run_phase(int32_t last_step, uint32_t ticks, bool can_be_skipped, step_procedure step);
     void show_story(bool show);
     void show_cover(bool show);
     void show_narrator();
@@ -103,7 +104,8 @@ void narration::show_narrator()
 {
     const uint32_t elapsed = machine_tick_count() - start_time;
     const auto end = switch_times.empty() ? switch_times.end() : switch_times.end() - 1;
-    const int16_t picture = static_cast<int16_t>(std::find_if(switch_times.begin(), end, [=](uint32_t time) { return elapsed <= time; }) - switch_times.begin());
+    const int16_t picture = static_cast<int16_t>(
+        std::find_if(switch_times.begin(), end, [=](uint32_t time) { return elapsed <= time; }) - switch_times.begin());
     if (picture == shown_picture)
         return;
     shown_picture = picture;
@@ -139,8 +141,10 @@ void narration::set_up(const mesh_header &header, int16_t text)
         bitmap_control_set_flags(owner, item, 0);
     if (is_named(header.description_tag))
         static_text_set_text(owner, title_item, get_string_from_list(load_string_list(header.description_tag), 0));
-    static_text_set_style(owner, title_item, get_interface_font(narration_header_font), plain_text, &colors[title_color], text_has_shadow);
-    scrolling_text_set_text(owner, text_item, 150, colors[text_color], get_interface_font(narration_body_font), get_string_text(text));
+    static_text_set_style(
+        owner, title_item, get_interface_font(narration_header_font), plain_text, &colors[title_color], text_has_shadow);
+    scrolling_text_set_text(
+        owner, text_item, 150, colors[text_color], get_interface_font(narration_body_font), get_string_text(text));
     switch_times = read_timetable(get_sequence_name(collection, narrator_sequence));
     start_time = machine_tick_count();
     show_narrator();

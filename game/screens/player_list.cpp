@@ -36,8 +36,7 @@ int32_t find_row(dialog *owner, uint16_t item, uint32_t id, bool is_team)
     return NONE;
 }
 
-template <class change_procedure>
-void change_row(dialog *owner, uint16_t item, int32_t index, change_procedure change)
+template <class change_procedure> void change_row(dialog *owner, uint16_t item, int32_t index, change_procedure change)
 {
     if (const auto *row = list_control_get_record<player_list_row>(owner, item, index)) {
         player_list_row changed = *row;
@@ -46,8 +45,7 @@ void change_row(dialog *owner, uint16_t item, int32_t index, change_procedure ch
     }
 }
 
-template <class change_procedure>
-void change_all_rows(dialog *owner, uint16_t item, change_procedure change)
+template <class change_procedure> void change_all_rows(dialog *owner, uint16_t item, change_procedure change)
 {
     for (int32_t i = list_control_get_row_count(owner, item) - 1; i >= 0; --i)
         change_row(owner, item, i, change);
@@ -73,10 +71,12 @@ void sort_players(dialog *owner, uint16_t item)
     change_all_rows(owner, item, [&](player_list_row &row) {
         const bool is_team = row.flags & player_row_is_team;
         const int32_t identifier = is_team ? row.player.captain_identifier : row.player.identifier;
-        const auto place = std::find_if(sorted.begin(), sorted.end(), [=](const player_information &it) { return it.identifier == identifier; });
+        const auto place = std::find_if(
+            sorted.begin(), sorted.end(), [=](const player_information &it) { return it.identifier == identifier; });
         if (place == sorted.end())
             return;
-        row.sort_key = static_cast<int16_t>((row.flags & player_row_leads_list ? 0 : later_rows) + key_step * (place - sorted.begin()) - is_team);
+        row.sort_key = static_cast<int16_t>(
+            (row.flags & player_row_leads_list ? 0 : later_rows) + key_step * (place - sorted.begin()) - is_team);
         if (!is_team)
             row.player.flags = place->flags;
     });
@@ -97,17 +97,19 @@ void draw_pattern(bitmap &destination, const rectangle &box, int16_t font, uint1
         rectangle area = box;
         area.top = static_cast<int16_t>(box.top - 3 + 10 * line);
         area.left = static_cast<int16_t>(box.left + line % 2 * 20);
-        draw_text(destination, nullptr, area, &box, font, plain_text, white_color, "TALSEK   TALSEK   TALSEK   TALSEK   TALSEK   TALSEK", 0, transparency);
+        draw_text(destination, nullptr, area, &box, font, plain_text, white_color,
+            "TALSEK   TALSEK   TALSEK   TALSEK   TALSEK   TALSEK", 0, transparency);
     }
 }
 
-void draw_player(bitmap &destination, const rectangle &row_area, const rectangle &clip, const player_list_row &row, int16_t collection,
-    int16_t font, uint16_t transparency, uint16_t fill_transparency)
+void draw_player(bitmap &destination, const rectangle &row_area, const rectangle &clip, const player_list_row &row,
+    int16_t collection, int16_t font, uint16_t transparency, uint16_t fill_transparency)
 {
     const player_appearance &appearance = row.player.appearance;
     const rgb_color colors[] = {appearance.primary_color, appearance.secondary_color};
     rectangle icon = get_box(row_area, 2, 22), name = get_box(row_area, 26, 164);
-    draw_shape(destination, collection, icon_sequence, 0, static_cast<int16_t>(appearance.icon), icon, &clip, {colors}, transparency);
+    draw_shape(
+        destination, collection, icon_sequence, 0, static_cast<int16_t>(appearance.icon), icon, &clip, {colors}, transparency);
 
     const bool is_in_team = row.player.captain_identifier != NONE && !(row.flags & player_row_has_no_team);
     name.left = static_cast<int16_t>(name.left + (is_in_team ? 10 : 0));
@@ -117,31 +119,35 @@ void draw_player(bitmap &destination, const rectangle &row_area, const rectangle
     const bool has_no_id = row.flags & player_row_has_no_id;
     if (!(row.flags & player_row_is_dimmed) && (row.player.reserved_16[0] || has_no_id))
         draw_shape(destination, collection, badge_sequence, 0, !has_no_id, icon, &clip, {}, transparency);
-    draw_text(destination, nullptr, name, &clip, font, plain_text, white_color, appearance.player_name, text_is_centered_vertically | text_has_shadow, transparency);
+    draw_text(destination, nullptr, name, &clip, font, plain_text, white_color, appearance.player_name,
+        text_is_centered_vertically | text_has_shadow, transparency);
 
     const uint16_t rank = appearance.order_key;
     const int32_t last_frame = get_sequence_frame_count(collection, rank_sequence, count_frames) - 1;
     if (rank != no_rank)
-        draw_shape(destination, collection, rank_sequence, 0, static_cast<int16_t>(rank == last_rank ? last_frame : rank), name, &clip, {},
-            transparency, plain_transparency, shape_at_right, 2);
+        draw_shape(destination, collection, rank_sequence, 0, static_cast<int16_t>(rank == last_rank ? last_frame : rank), name,
+            &clip, {}, transparency, plain_transparency, shape_at_right, 2);
 }
 
 } // namespace
 
-void draw_player_row(bitmap &destination, const rectangle &row_area, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
+void draw_player_row(bitmap &destination, const rectangle &row_area, const rectangle &clip, const void *data, uint16_t,
+    int16_t font, uint16_t state)
 {
     const player_list_row &row = *static_cast<const player_list_row *>(data);
     const player_collection collection;
-    const uint16_t transparency = state & row_is_selectable ? 0 : 32768, fill_transparency = state & row_is_selectable ? 16384 : 49152;
+    const uint16_t transparency = state & row_is_selectable ? 0 : 32768,
+                   fill_transparency = state & row_is_selectable ? 16384 : 49152;
     rectangle area = row_area;
     if (state & row_is_selected)
-        draw_shape(destination, collection.index, chosen_row_sequence, 0, 0, area, &clip, {}, 0, plain_transparency, shape_by_origin);
+        draw_shape(
+            destination, collection.index, chosen_row_sequence, 0, 0, area, &clip, {}, 0, plain_transparency, shape_by_origin);
     if (!(row.flags & player_row_is_team))
         return draw_player(destination, row_area, clip, row, collection.index, font, transparency, fill_transparency);
     const rectangle box = get_box(row_area, 2, 188);
     fill_rect(destination, row.player.appearance.primary_color, box, &clip, fill_transparency);
-    draw_text(destination, nullptr, box, &clip, get_interface_font(system_font), italic_text, white_color, row.player.appearance.team_name,
-        text_is_centered_vertically | text_has_shadow, transparency);
+    draw_text(destination, nullptr, box, &clip, get_interface_font(system_font), italic_text, white_color,
+        row.player.appearance.team_name, text_is_centered_vertically | text_has_shadow, transparency);
 }
 
 int32_t compare_player_rows(const void *a, uint16_t, const void *b, uint16_t)
@@ -168,7 +174,8 @@ int32_t player_list_handler(const control_event &event)
     return result;
 }
 
-void player_list_add_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable)
+void player_list_add_player(
+    dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable)
 {
     list_control_remove_row(owner, item, find_row(owner, item, id, false));
     if (!is_selectable)

@@ -25,10 +25,12 @@ struct player_list_row {
 };
 
 int32_t player_list_handler(const control_event &event); // 'plli'
-void draw_player_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t size, int16_t font, uint16_t state);
+void draw_player_row(bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t size,
+    int16_t font, uint16_t state);
 int32_t compare_player_rows(const void *a, uint16_t a_size, const void *b, uint16_t b_size);
 
-void player_list_add_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable);
+void player_list_add_player(
+    dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable);
 void player_list_update_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id);
 void player_list_remove_player(dialog *owner, uint16_t item, uint32_t id);
 

@@ -9,9 +9,9 @@
 #include "hardware/screen.h"
 #include "input/key_sets.h"
 #include "not_built_yet.h"
-#include "simulation/match/game_preferences.h"
-#include "screens/lock_dialogs.h"
 #include "screens/gore_lock.h"
+#include "screens/lock_dialogs.h"
+#include "simulation/match/game_preferences.h"
 
 #include <algorithm>
 
@@ -32,14 +32,18 @@ enum preferences_item : uint16_t {
     difficulty_text_item = 18,
 };
 
-struct { uint16_t item; uint32_t flag; } constexpr game_checkboxes[] = {
+struct {
+    uint16_t item;
+    uint32_t flag;
+} constexpr game_checkboxes[] = {
     {16, preference_sound_option},
     {22, preference_show_status_bar},
     {23, preference_show_control_panel},
 };
 
 using preferences_pane = bool (*)(dialog *pane, int16_t message, int16_t item);
-constexpr preferences_pane panes[] = {game_preferences_pane, sound_preferences_pane, screen_preferences_pane, input_preferences_pane};
+constexpr preferences_pane panes[] = {
+    game_preferences_pane, sound_preferences_pane, screen_preferences_pane, input_preferences_pane};
 
 void tell_panes(dialog *owner, pane_message message, int16_t item)
 {
@@ -55,7 +59,8 @@ void show_difficulty_text(dialog *pane)
 
 void show_lock(dialog *pane)
 {
-    button_set_text(pane, gore_lock_item, get_string_from_list(load_string_list(lock_texts), game_preference_is_set(preference_reduced_gore)));
+    button_set_text(pane, gore_lock_item,
+        get_string_from_list(load_string_list(lock_texts), game_preference_is_set(preference_reduced_gore)));
 }
 
 void initialize_game_pane(dialog *pane)

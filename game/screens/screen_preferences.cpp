@@ -1,12 +1,12 @@
 // The screen's pane of the preferences dialog.
 
 #include "bitmap_dialogs/buttons.h"
-#include "screens/preferences_dialog.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/value_controls.h"
 #include "cseries/bit_vectors.h"
 #include "hardware/screen.h"
 #include "not_built_yet.h"
+#include "screens/preferences_dialog.h"
 
 #include <cstdio>
 
@@ -81,7 +81,10 @@ void offer_device_options(dialog *pane)
     set_dialog_item_enabled(pane, gamma_label_item, has_gamma);
 }
 
-struct { uint16_t item; uint32_t flag; } constexpr checkboxes[] = {
+struct {
+    uint16_t item;
+    uint32_t flag;
+} constexpr checkboxes[] = {
     {high_resolution_item, screen_high_resolution},
     {view_detail_item, screen_view_detail},
     {fog_item, screen_fog},
@@ -104,7 +107,8 @@ void initialize_pane(dialog *pane, const screen_settings &settings)
 
 void store_pane(dialog *pane, screen_settings &settings)
 {
-    const int32_t device = string_list_get_selected_value(pane, device_item), mode = string_list_get_selected_value(pane, mode_item);
+    const int32_t device = string_list_get_selected_value(pane, device_item),
+                  mode = string_list_get_selected_value(pane, mode_item);
     if (device != NONE && mode != NONE) {
         settings.device = static_cast<uint16_t>(device);
         settings.mode = static_cast<uint16_t>(mode);

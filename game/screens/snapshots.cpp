@@ -54,7 +54,8 @@ int32_t snapshot_control_handler(const control_event &event)
 
 void snapshot_control_set_saved_game(dialog *owner, uint16_t item, tag_identifier saved_game)
 {
-    snapshot_control_set_picture(owner, item, saved_game == no_tag_identifier ? game_snapshot{} : read_saved_game_snapshot(saved_game));
+    snapshot_control_set_picture(
+        owner, item, saved_game == no_tag_identifier ? game_snapshot{} : read_saved_game_snapshot(saved_game));
 }
 
 void snapshot_control_set_picture(dialog *owner, uint16_t item, game_snapshot picture)

@@ -12,6 +12,8 @@
 #include "input/action_queue.h"
 #include "input/input_devices.h"
 #include "input/key_codes.h"
+#include "interface/game_view.h"
+#include "interface/map_description.h"
 #include "interface/overhead_map.h"
 #include "interface/selected_units.h"
 #include "interface/selection.h"
@@ -23,8 +25,6 @@
 #include "shell/shell.h"
 #include "shell/vask.h"
 #include "shell/world_update.h"
-#include "interface/game_view.h"
-#include "interface/map_description.h"
 
 #include <chrono>
 #include <utility>
@@ -213,8 +213,8 @@ void redraw_screen() { run_game_frame(0, true); }
 
 bool game_world_is_live()
 {
-    return (game_data->state == game_state_main_menu || game_data->state == game_state_playing)
-        && !(game_data->flags & game_has_no_world);
+    return (game_data->state == game_state_main_menu || game_data->state == game_state_playing) &&
+        !(game_data->flags & game_has_no_world);
 }
 
 bool application_is_inactive() { return loop.is_inactive; }

@@ -25,16 +25,10 @@ void handle_window_events()
 {
     for (;;)
         switch (platform::take_window_event()) {
-        case platform::window_event::none:
-            return;
-        case platform::window_event::focus_lost:
-            set_application_inactive(true);
-            break;
-        case platform::window_event::focus_gained:
-            set_application_inactive(false);
-            break;
-        case platform::window_event::close_asked:
-            quit_program();
+        case platform::window_event::none: return;
+        case platform::window_event::focus_lost: set_application_inactive(true); break;
+        case platform::window_event::focus_gained: set_application_inactive(false); break;
+        case platform::window_event::close_asked: quit_program();
         }
 }
 

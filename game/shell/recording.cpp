@@ -4,12 +4,12 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
+#include "shell/shell.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/recording_format.h"
-#include "shell/shell.h"
+#include "simulation/units/monster_initializers.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
-#include "simulation/units/monster_initializers.h"
 
 #include <algorithm>
 #include <cstring>
@@ -209,7 +209,8 @@ bool load_veterans(tag_identifier recording, const recording_header &header)
     }
     std::vector<uint8_t> veterans(header.initializer_size);
     if (!tag_file_read(recording, header.initializer_offset, header.initializer_size, veterans.data()))
-        return report_error(error_file_read, __FILE__, __LINE__, "couldn't read the veterans of recording '%s'", get_tag_name(recording));
+        return report_error(
+            error_file_read, __FILE__, __LINE__, "couldn't read the veterans of recording '%s'", get_tag_name(recording));
     set_monster_initializers(veterans.data(), static_cast<int32_t>(veterans.size()));
     return true;
 }

@@ -70,8 +70,7 @@ saved_game_header describe_view(const game_snapshot &snapshot)
     return header;
 }
 
-template <class record>
-void append(std::vector<uint8_t> &data, const record *records, size_t count)
+template <class record> void append(std::vector<uint8_t> &data, const record *records, size_t count)
 {
     const uint8_t *bytes = reinterpret_cast<const uint8_t *>(records);
     data.insert(data.end(), bytes, bytes + count * sizeof(record));
@@ -89,8 +88,9 @@ bool build_saved_game(const game_snapshot &snapshot, std::vector<uint8_t> &data)
 
     saved_game_header view = describe_view(snapshot);
     game_snapshot picture = snapshot;
-    recording_header header = build_recording_header(recording_is_saved_game, recorded.setup, static_cast<uint32_t>(game_data->game_time),
-        recorded.initializer_size, static_cast<uint32_t>(sizeof(view) + picture.pixels.size() * 2));
+    recording_header header =
+        build_recording_header(recording_is_saved_game, recorded.setup, static_cast<uint32_t>(game_data->game_time),
+            recorded.initializer_size, static_cast<uint32_t>(sizeof(view) + picture.pixels.size() * 2));
     byte_swap_recording_header(header);
     byte_swap_saved_game_header(view);
     byte_swap_snapshot_pixels(picture.pixels.data(), picture.width, picture.height);
@@ -134,7 +134,8 @@ bool load_saved_game_data(tag_identifier saved_game, game_setup &setup, restored
 {
     recording_header header;
     saved_game_header view;
-    if (!read_recording_header(saved_game, header) || !read_saved_game_header(saved_game, view) || !open_recording_for_playback(saved_game, setup))
+    if (!read_recording_header(saved_game, header) || !read_saved_game_header(saved_game, view) ||
+        !open_recording_for_playback(saved_game, setup))
         return false;
     copy_text(last_saved_game, get_tag_name(saved_game));
     restored.game_time = static_cast<int32_t>(header.game_time);
@@ -179,7 +180,8 @@ game_snapshot make_snapshot(int16_t width, int16_t height)
 
     game_snapshot snapshot{width, height, picture.pixel_format, std::vector<uint16_t>(static_cast<size_t>(width) * height)};
     for (int16_t row = 0; row < height; ++row)
-        std::memcpy(&snapshot.pixels[static_cast<size_t>(row) * width], picture.pixels + row * picture.bytes_per_row, static_cast<size_t>(width) * 2);
+        std::memcpy(&snapshot.pixels[static_cast<size_t>(row) * width], picture.pixels + row * picture.bytes_per_row,
+            static_cast<size_t>(width) * 2);
     return snapshot;
 }
 

@@ -1,21 +1,18 @@
 #include "shell/shell.h"
 
-#include "screens/preferences_dialog.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
-#include "screens/cutscenes.h"
 #include "definitions/loading_progress.h"
 #include "definitions/string_definitions.h"
-#include "simulation/effects/local_projectiles.h"
 #include "hardware/screen.h"
 #include "input/action_queue.h"
+#include "input/application.h"
 #include "input/key_codes.h"
 #include "interface/control_panel.h"
 #include "interface/information_dialog.h"
-#include "screens/narration.h"
 #include "interface/overhead_map.h"
 #include "interface/quit_dialog.h"
 #include "interface/screen_messages.h"
@@ -24,16 +21,19 @@
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
-#include "simulation/match/game_preferences.h"
-#include "shell/main_loop.h"
+#include "screens/cutscenes.h"
 #include "screens/main_menu.h"
+#include "screens/narration.h"
+#include "screens/preferences_dialog.h"
+#include "shell/main_loop.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "shell/vask.h"
 #include "shell/world_update.h"
-#include "simulation/world/mesh_file.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/match/game_preferences.h"
 #include "simulation/presentation.h"
-#include "input/application.h"
+#include "simulation/world/mesh_file.h"
 
 #include <algorithm>
 #include <cstring>
@@ -83,7 +83,11 @@ void parse_command_line(const char *text)
     }
 }
 
-struct side { const char *name; uint16_t red, green, blue; bool is_computer_controlled; };
+struct side {
+    const char *name;
+    uint16_t red, green, blue;
+    bool is_computer_controlled;
+};
 constexpr side single_player_sides[] = {
     {"Light", 65535, 65535, 65535, false},
     {"Dark", 16384, 16384, 16384, true},
@@ -101,8 +105,8 @@ void add_side(game_setup &setup, const side &description)
     record.identifier = index;
     copy_text(record.appearance.player_name, description.name);
     copy_text(record.appearance.team_name, description.name);
-    record.appearance.primary_color = record.appearance.secondary_color =
-        {description.red, description.green, description.blue, 0};
+    record.appearance.primary_color =
+        record.appearance.secondary_color = {description.red, description.green, description.blue, 0};
 }
 
 bool choose_single_player_map(game_setup &setup, tag map)
@@ -128,8 +132,8 @@ bool setup_single_player_game(game_setup &setup, tag map)
     if (!choose_single_player_map(setup, map))
         return false;
     setup.net_game_type = net_game_type_single_player;
-    setup.options = (setup.options & ~option_restart) | option_units_need_visible_cells | option_no_scoreboard
-        | option_campaign | option_enemies_on_overhead_map;
+    setup.options = (setup.options & ~option_restart) | option_units_need_visible_cells | option_no_scoreboard |
+        option_campaign | option_enemies_on_overhead_map;
     setup.time_limit = 0;
     setup.random_seed = machine_tick_count();
     setup.first_team_offset = static_cast<uint16_t>(setup.random_seed);
@@ -468,7 +472,10 @@ bool end_map(const input_sample &sample)
     return false;
 }
 
-struct shell_key { int16_t key; bool (*press)(const input_sample &sample); };
+struct shell_key {
+    int16_t key;
+    bool (*press)(const input_sample &sample);
+};
 constexpr shell_key shell_keys[] = {
     {key_escape, press_quit_button},
     {key_f1, change_speed},
@@ -557,7 +564,10 @@ void end_of_game()
 
 void quit_game()
 {
-    struct row { const char *message; int32_t next_state; };
+    struct row {
+        const char *message;
+        int32_t next_state;
+    };
     const row rows[] = {
         {"Quitting replay...", game_state_main_menu},
         {"Quitting networked game...", game_state_after_network_game},

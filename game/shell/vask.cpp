@@ -1,7 +1,5 @@
 #include "shell/vask.h"
 
-#include "simulation/combat/damage.h"
-#include "simulation/combat/projectiles.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/lock_file.h"
@@ -13,24 +11,18 @@
 #include "definitions/memory_budget.h"
 #include "definitions/preload_lists.h"
 #include "definitions/string_definitions.h"
-#include "simulation/effects/fire.h"
-#include "simulation/effects/lightning.h"
-#include "simulation/effects/local_projectiles.h"
-#include "simulation/effects/mesh_effects.h"
-#include "simulation/effects/model_effects.h"
-#include "simulation/effects/particle_systems.h"
 #include "hardware/screen.h"
-#include "input/window_services.h"
 #include "images/collections.h"
 #include "images/fades.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
-#include "interface/key_help.h"
 #include "input/key_sets.h"
+#include "input/window_services.h"
 #include "interface/control_panel.h"
 #include "interface/drag_display.h"
+#include "interface/key_help.h"
 #include "interface/overhead_map.h"
 #include "interface/screen_overlays.h"
 #include "interface/selection.h"
@@ -39,15 +31,22 @@
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
+#include "render/effects/particles.h"
 #include "render/observer.h"
 #include "render/renderer.h"
-#include "simulation/match/commands.h"
-#include "simulation/match/game_preferences.h"
 #include "shell/recording.h"
 #include "shell/shell.h"
 #include "shell/world_update.h"
-#include "tag_files/plugins.h"
-#include "tag_files/tag_files.h"
+#include "simulation/combat/damage.h"
+#include "simulation/combat/projectiles.h"
+#include "simulation/effects/fire.h"
+#include "simulation/effects/lightning.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/effects/mesh_effects.h"
+#include "simulation/effects/model_effects.h"
+#include "simulation/effects/particle_systems.h"
+#include "simulation/match/commands.h"
+#include "simulation/match/game_preferences.h"
 #include "simulation/units/formations.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/monsters.h"
@@ -61,7 +60,8 @@
 #include "simulation/world/objects.h"
 #include "simulation/world/scenery.h"
 #include "simulation/world/wind.h"
-#include "render/effects/particles.h"
+#include "tag_files/plugins.h"
+#include "tag_files/tag_files.h"
 
 #include <span>
 #include <type_traits>
@@ -88,8 +88,8 @@ void require_lock()
 {
     if (take_program_lock())
         return;
-    platform::show_message_box("Error",
-        "Vask II, Tesk, or Brelloch is already running. Please exit the other application and try again.");
+    platform::show_message_box(
+        "Error", "Vask II, Tesk, or Brelloch is already running. Please exit the other application and try again.");
     exit_program(1);
 }
 
@@ -167,8 +167,7 @@ struct map_start_step {
     bool (*run_or_fail)() = nullptr;
     bool (*run_with_setup)(game_setup *) = nullptr; // null: there will be no world
 
-    template <class procedure>
-    constexpr map_start_step(procedure step)
+    template <class procedure> constexpr map_start_step(procedure step)
     {
         if constexpr (std::is_convertible_v<procedure, void (*)()>)
             run = step;

@@ -10,7 +10,7 @@
 
 namespace vask {
 
-void initialize_vask(); // once a process
+void initialize_vask();   // once a process
 bool take_program_lock(); // false: another program works on this game folder
 
 // Without a setup every module is brought to its state without a world. False: the map can't start;

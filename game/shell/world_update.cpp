@@ -1,25 +1,27 @@
 #include "shell/world_update.h"
 
-#include "simulation/combat/damage.h"
-#include "simulation/combat/projectiles.h"
 #include "cseries/world_math.h"
-#include "simulation/effects/fire.h"
-#include "simulation/effects/lightning.h"
-#include "simulation/effects/mesh_effects.h"
-#include "simulation/effects/mirror_groups.h"
-#include "simulation/effects/model_effects.h"
-#include "simulation/effects/particle_systems.h"
 #include "interface/control_panel.h"
 #include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
 #include "interface/unit_trading_dialog.h"
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
+#include "render/effects/particles.h"
+#include "shell/recording.h"
+#include "shell/shell.h"
+#include "simulation/combat/damage.h"
+#include "simulation/combat/projectiles.h"
+#include "simulation/effects/fire.h"
+#include "simulation/effects/lightning.h"
+#include "simulation/effects/mesh_effects.h"
+#include "simulation/effects/mirror_groups.h"
+#include "simulation/effects/model_effects.h"
+#include "simulation/effects/particle_systems.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
-#include "shell/recording.h"
-#include "shell/shell.h"
+#include "simulation/presentation.h"
 #include "simulation/units/formations.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/monsters.h"
@@ -28,8 +30,6 @@
 #include "simulation/world/model_animations.h"
 #include "simulation/world/scenery.h"
 #include "simulation/world/wind.h"
-#include "render/effects/particles.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 
@@ -128,15 +128,18 @@ void start_first_tick()
 
 void tell_captain()
 {
-    bool leads_others = game_is_networked() && game_data->game_time == 1 && local_player_is_captain()
-        && get_local_team_index() != NONE && teams[get_local_team_index()].player_count > 1;
+    bool leads_others = game_is_networked() && game_data->game_time == 1 && local_player_is_captain() &&
+        get_local_team_index() != NONE && teams[get_local_team_index()].player_count > 1;
     if (leads_others)
         show_caption(get_network_message(network_message_captain), "", captain_caption_ticks);
 }
 
 void announce_time_left()
 {
-    constexpr struct { int32_t ticks; int16_t announcement; } notices[] = {
+    constexpr struct {
+        int32_t ticks;
+        int16_t announcement;
+    } notices[] = {
         {5 * 60 * ticks_per_second, announcement_five_minutes_left},
         {60 * ticks_per_second, announcement_one_minute_left},
         {30 * ticks_per_second, announcement_30_seconds_left},
@@ -156,15 +159,12 @@ bool end_phase()
         game_data->phase_countdown = game_data->time_limit;
         queue_announcement(announcement_battle_begins);
         return false;
-    case phase_time_limit:
-        end_game();
-        return false;
+    case phase_time_limit: end_game(); return false;
     case phase_sudden_death:
         game_data->phase_countdown = 1;
         end_game();
         return false;
-    default:
-        return game_data->phase == phase_game_over;
+    default: return game_data->phase == phase_game_over;
     }
 }
 

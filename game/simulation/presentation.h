@@ -20,7 +20,7 @@ void show_halt_message(int16_t message); // the game can't go on; only the first
 
 // The selection.
 void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers); // a film's
-void remove_monster_from_selection_and_groups(int16_t unit, bool is_death); // it leaves play, or the player
+void remove_monster_from_selection_and_groups(int16_t unit, bool is_death);          // it leaves play, or the player
 
 // The overhead map. Its button alone switches it; all others press that.
 enum map_button_mode : int16_t { map_button_toggle, map_button_on, map_button_off };
@@ -40,7 +40,7 @@ struct mesh_stain_request { // a trace that stays
     int16_t x, y; // texels of the whole map
 };
 void draw_mesh_stain(const mesh_stain_request &request);
-void invalidate_volatile_maps(); // the ground has changed
+void invalidate_volatile_maps();         // the ground has changed
 void initialize_particles_for_new_map(); // once there is weather
 void dispose_particles();
 

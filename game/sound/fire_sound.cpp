@@ -1,9 +1,9 @@
-#include "simulation/effects/fire.h"
-#include "simulation/effects/mirror_groups.h"
 #include "not_built_yet.h"
 #include "render/observer.h"
-#include "tag_files/tag_files.h"
+#include "simulation/effects/fire.h"
+#include "simulation/effects/mirror_groups.h"
 #include "simulation/world/mesh.h"
+#include "tag_files/tag_files.h"
 
 #include <cstdlib>
 
@@ -48,9 +48,12 @@ void add_fire_ambient_sound(void *context, uint16_t &source_count, add_ambient_s
         if (!it)
             continue;
         const world_point3d center = {it->x * world_one + world_one / 2, it->y * world_one + world_one / 2, 0};
-        if (std::abs(center.x - listener->position.x) > hearing_range || std::abs(center.y - listener->position.y) > hearing_range)
+        if (std::abs(center.x - listener->position.x) > hearing_range ||
+            std::abs(center.y - listener->position.y) > hearing_range)
             continue;
-        const int32_t volume = get_volume_at(distance2d(listener->position, center), reach, full_volume) * get_mirror_group_loudness(it->flames) >> 8;
+        const int32_t volume =
+            get_volume_at(distance2d(listener->position, center), reach, full_volume) * get_mirror_group_loudness(it->flames) >>
+            8;
         if (volume > loudest) {
             loudest = volume;
             place = center;

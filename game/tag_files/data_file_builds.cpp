@@ -50,9 +50,8 @@ std::vector<tag_identifier> leave_out_personal_tags(std::span<const tag_identifi
 bool fits_into_data_file(std::span<const tag_identifier> tags)
 {
     if (tags.size() > maximum_tags_in_file)
-        return report_error(error_file_write, __FILE__, __LINE__,
-            "a monolithic file holds %d tags; '%s' is one too many", maximum_tags_in_file,
-            get_tag_name(tags[maximum_tags_in_file]));
+        return report_error(error_file_write, __FILE__, __LINE__, "a monolithic file holds %d tags; '%s' is one too many",
+            maximum_tags_in_file, get_tag_name(tags[maximum_tags_in_file]));
     int64_t size = 0;
     for (tag_identifier identifier : tags) {
         const int32_t tag_size = get_tag_size(identifier);
@@ -117,8 +116,8 @@ std::vector<uint8_t> build_headers(new_data_file &output)
         const uint8_t *bytes = reinterpret_cast<const uint8_t *>(records);
         headers.insert(headers.end(), bytes, bytes + count * sizeof(*records));
     };
-    byte_swap_data(tag_file_entry_point_byte_swapping, output.entry_points.data(),
-        static_cast<int32_t>(output.entry_points.size()));
+    byte_swap_data(
+        tag_file_entry_point_byte_swapping, output.entry_points.data(), static_cast<int32_t>(output.entry_points.size()));
     byte_swap_data(tag_header_byte_swapping, output.tags.data(), static_cast<int32_t>(output.tags.size()));
     append(&header, 1);
     append(output.entry_points.data(), output.entry_points.size());
@@ -131,13 +130,11 @@ bool write_unfinished_file(new_data_file &output, std::span<const tag_identifier
     const char *name = output.header.name;
     if (platform::create_or_empty_file(unfinished_path.c_str()) != platform::file_ok ||
         !output.file.open(unfinished_path, platform::read_write_access))
-        return report_error(
-            error_file_write, __FILE__, __LINE__, "couldn't create and open new monolithic file '%s'", name);
+        return report_error(error_file_write, __FILE__, __LINE__, "couldn't create and open new monolithic file '%s'", name);
 
     output.entry_points = build_entry_points(tags);
-    output.length =
-        static_cast<int64_t>(sizeof(tag_file_header) + output.entry_points.size() * sizeof(tag_file_entry_point) +
-                             tags.size() * sizeof(tag_header));
+    output.length = static_cast<int64_t>(
+        sizeof(tag_file_header) + output.entry_points.size() * sizeof(tag_file_entry_point) + tags.size() * sizeof(tag_header));
     if (!write_tags(output, tags))
         return false;
 
@@ -151,10 +148,7 @@ bool write_unfinished_file(new_data_file &output, std::span<const tag_identifier
     return true;
 }
 
-bool is_local(const tag_header &header)
-{
-    return header.file_type == local_tag_file;
-}
+bool is_local(const tag_header &header) { return header.file_type == local_tag_file; }
 
 } // namespace
 
@@ -196,8 +190,8 @@ bool write_tag_file(
     bool is_written = write_unfinished_file(output, packed);
     output.file.close();
     if (is_written && platform::replace_file(unfinished_path.c_str(), path.c_str()) != platform::file_ok)
-        is_written = report_error(error_file_write, __FILE__, __LINE__,
-            "couldn't create and open new monolithic file '%s'", output.header.name);
+        is_written = report_error(
+            error_file_write, __FILE__, __LINE__, "couldn't create and open new monolithic file '%s'", output.header.name);
     if (!is_written)
         platform::delete_file(unfinished_path.c_str());
     return is_written;
@@ -220,9 +214,8 @@ bool build_plugin(const char *name, const char *url, bool is_ordered, int16_t lo
     char file_name[sizeof(tag_file_header::name)];
     copy_text(file_name, name);
     clean_tag_name(file_name);
-    return write_tag_file(std::string(plugins_folder) + '\\' + file_name, url,
-        is_ordered ? ordered_plugin_file : plugin_file, load_order,
-        list_tags_by_predicate(accepts ? accepts : is_local));
+    return write_tag_file(std::string(plugins_folder) + '\\' + file_name, url, is_ordered ? ordered_plugin_file : plugin_file,
+        load_order, list_tags_by_predicate(accepts ? accepts : is_local));
 }
 
 } // namespace vask

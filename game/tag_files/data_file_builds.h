@@ -19,14 +19,14 @@ std::vector<tag_identifier> list_tags_by_predicate(const tag_predicate &accepts,
 bool tag_is_in_list(const tag_header &header, std::span<const tag_identifier> list); // by its codes
 
 // In the order of the list. Preferences, recordings and saved games are left out.
-bool write_tag_file(const std::string &path, const char *url, tag_file_type type, int16_t version,
-    std::span<const tag_identifier> tags);
+bool write_tag_file(
+    const std::string &path, const char *url, tag_file_type type, int16_t version, std::span<const tag_identifier> tags);
 
 // Every local tag goes into the install file of its destination. All five are written, empty ones too.
 bool build_install_files();
 
 // Without a predicate: all local tags.
-bool build_plugin(const char *name, const char *url, bool is_ordered, int16_t load_order,
-    const tag_predicate &accepts = nullptr);
+bool build_plugin(
+    const char *name, const char *url, bool is_ordered, int16_t load_order, const tag_predicate &accepts = nullptr);
 
 } // namespace vask

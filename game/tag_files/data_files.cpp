@@ -22,8 +22,8 @@ int64_t tag_data_offset(const tag_file_header &header)
 bool is_valid(const tag_file_header &header, int64_t file_length)
 {
     return header.signature == tag_file_header::expected_signature && header.tag_count >= 0 &&
-           header.tag_count <= maximum_tags_in_file && header.entry_point_count >= 0 &&
-           header.file_size == file_length && tag_data_offset(header) <= file_length;
+        header.tag_count <= maximum_tags_in_file && header.entry_point_count >= 0 && header.file_size == file_length &&
+        tag_data_offset(header) <= file_length;
 }
 
 bool is_valid(const tag_header &header, const data_file &file)
@@ -31,8 +31,8 @@ bool is_valid(const tag_header &header, const data_file &file)
     char name[sizeof(header.name)];
     copy_text(name, header.name);
     return !clean_tag_name(name) && header.signature == tag_header::expected_signature && header.data_size >= 0 &&
-           header.data_size <= maximum_tag_size && header.data_offset >= tag_data_offset(file.header) &&
-           int64_t{header.data_offset} + header.data_size <= file.header.file_size;
+        header.data_size <= maximum_tag_size && header.data_offset >= tag_data_offset(file.header) &&
+        int64_t{header.data_offset} + header.data_size <= file.header.file_size;
 }
 
 } // namespace
@@ -60,10 +60,7 @@ bool open_file::write(int64_t position, uint32_t size, const void *data) const
     return platform::write_at(handle, position, size, data) == platform::file_ok;
 }
 
-const char *get_data_file_name(const std::string &path)
-{
-    return path.c_str() + path.find('\\') + 1;
-}
+const char *get_data_file_name(const std::string &path) { return path.c_str() + path.find('\\') + 1; }
 
 bool open_data_file(const std::string &path, data_file &file)
 {
@@ -73,8 +70,7 @@ bool open_data_file(const std::string &path, data_file &file)
 
     tag_file_header &header = file.header;
     if (!file.file.read(0, sizeof(header), &header))
-        return report_error(
-            error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' has no header", path.c_str());
+        return report_error(error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' has no header", path.c_str());
     byte_swap_data(tag_file_header_byte_swapping, &header);
     header.url[sizeof(header.url) - 1] = 0;
     header.header_checksum = 0;
@@ -82,8 +78,7 @@ bool open_data_file(const std::string &path, data_file &file)
     std::memset(header.name, 0, sizeof(header.name));
     copy_text(header.name, get_data_file_name(path));
     if (clean_tag_name(header.name))
-        return report_error(
-            error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' has a bad name", path.c_str());
+        return report_error(error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' has a bad name", path.c_str());
     if (!is_valid(header, file.file.length()))
         return report_error(
             error_data_corrupted, __FILE__, __LINE__, "the monolithic file '%s' had a bad header", path.c_str());
@@ -93,10 +88,10 @@ bool open_data_file(const std::string &path, data_file &file)
 bool read_tag_headers(const data_file &file, std::vector<tag_header> &headers)
 {
     headers.resize(static_cast<size_t>(file.header.tag_count));
-    if (!file.file.read(tag_headers_offset(file.header), static_cast<uint32_t>(headers.size() * sizeof(tag_header)),
-            headers.data()))
-        return report_error(error_data_corrupted, __FILE__, __LINE__,
-            "couldn't read tags from the monolithic file '%s'", file.path.c_str());
+    if (!file.file.read(
+            tag_headers_offset(file.header), static_cast<uint32_t>(headers.size() * sizeof(tag_header)), headers.data()))
+        return report_error(
+            error_data_corrupted, __FILE__, __LINE__, "couldn't read tags from the monolithic file '%s'", file.path.c_str());
     byte_swap_data(tag_header_byte_swapping, headers.data(), file.header.tag_count);
 
     bool all_are_valid = true;
@@ -113,8 +108,8 @@ bool read_tag_headers(const data_file &file, std::vector<tag_header> &headers)
 bool read_entry_points(const data_file &file, std::vector<tag_file_entry_point> &entry_points)
 {
     entry_points.resize(static_cast<size_t>(file.header.entry_point_count));
-    if (!file.file.read(sizeof(tag_file_header),
-            static_cast<uint32_t>(entry_points.size() * sizeof(tag_file_entry_point)), entry_points.data()))
+    if (!file.file.read(sizeof(tag_file_header), static_cast<uint32_t>(entry_points.size() * sizeof(tag_file_entry_point)),
+            entry_points.data()))
         return report_error(error_data_corrupted, __FILE__, __LINE__,
             "couldn't read entry points from the monolithic file '%s'", file.path.c_str());
     byte_swap_data(tag_file_entry_point_byte_swapping, entry_points.data(), file.header.entry_point_count);

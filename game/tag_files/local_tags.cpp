@@ -21,10 +21,7 @@ struct {
     std::string path;
 } cached_file;
 
-std::string get_local_tag_path(const tag_header &header)
-{
-    return get_tag_group_folder(header.group) + '\\' + header.name;
-}
+std::string get_local_tag_path(const tag_header &header) { return get_tag_group_folder(header.group) + '\\' + header.name; }
 
 void set_name(tag_header &header, const char *name)
 {
@@ -40,16 +37,12 @@ bool name_is_valid(const std::string &name)
     return !clean_tag_name(cleaned.data());
 }
 
-bool is_valid_destination(int32_t destination)
-{
-    return destination >= no_destination && destination < number_of_destinations;
-}
+bool is_valid_destination(int32_t destination) { return destination >= no_destination && destination < number_of_destinations; }
 
 bool is_valid(const tag_header &header, tag group)
 {
-    return header.signature == tag_header::expected_signature && header.group == group &&
-           header.file_type == local_tag_file && header.data_offset == local_data_offset && header.file_index == NONE &&
-           is_valid_destination(header.destination);
+    return header.signature == tag_header::expected_signature && header.group == group && header.file_type == local_tag_file &&
+        header.data_offset == local_data_offset && header.file_index == NONE && is_valid_destination(header.destination);
 }
 
 bool read_local_tag_header(const std::string &folder, const std::string &name, tag group, tag_header &header)
@@ -103,16 +96,16 @@ bool single_file_read(uint32_t position, uint32_t size, void *buffer)
 {
     if (cached_file.file.read(position, size, buffer))
         return true;
-    return report_error(error_file_read, __FILE__, __LINE__,
-        "couldn't read #%u bytes from offset #%u in local tag '%s'", size, position, cached_file.path.c_str());
+    return report_error(error_file_read, __FILE__, __LINE__, "couldn't read #%u bytes from offset #%u in local tag '%s'", size,
+        position, cached_file.path.c_str());
 }
 
 bool single_file_write(uint32_t position, uint32_t size, const void *data)
 {
     if (cached_file.file.write(position, size, data))
         return true;
-    return report_error(error_file_write, __FILE__, __LINE__,
-        "couldn't write #%u bytes to offset #%u in local tag '%s'", size, position, cached_file.path.c_str());
+    return report_error(error_file_write, __FILE__, __LINE__, "couldn't write #%u bytes to offset #%u in local tag '%s'", size,
+        position, cached_file.path.c_str());
 }
 
 bool write_local_tag_header(tag_identifier identifier)
@@ -129,8 +122,7 @@ bool create_local_tag_file(const tag_header &header)
     const std::string folder = get_tag_group_folder(header.group);
     if (platform::find_entry(folder.c_str()) != platform::entry_kind::folder &&
         platform::create_folder(folder.c_str()) != platform::file_ok)
-        return report_error(
-            error_file_create, __FILE__, __LINE__, "couldn't create tag subfolder '%s'", folder.c_str());
+        return report_error(error_file_create, __FILE__, __LINE__, "couldn't create tag subfolder '%s'", folder.c_str());
     const std::string path = get_local_tag_path(header);
     if (platform::create_new_file(path.c_str()) != platform::file_ok)
         return report_error(error_file_create, __FILE__, __LINE__, "couldn't create local tag file '%s'", path.c_str());
@@ -163,8 +155,7 @@ std::vector<tag_identifier> find_local_tags_by_name(tag group, const char *name)
     std::vector<tag_identifier> found;
     for (int16_t slot : get_tag_slots(group)) {
         const tag_header *header = get_tag_header(slot);
-        if (header->group == group && header->file_index == NONE &&
-            compare_strings_ignoring_case(header->name, name) == 0)
+        if (header->group == group && header->file_index == NONE && compare_strings_ignoring_case(header->name, name) == 0)
             found.push_back(get_tag_identifier(slot));
     }
     return found;
@@ -196,8 +187,7 @@ struct clean_name {
     }
 };
 
-template <class number>
-bool set_tag_number(tag_identifier &identifier, number tag_info::*which, number value)
+template <class number> bool set_tag_number(tag_identifier &identifier, number tag_info::*which, number value)
 {
     tag_info info;
     if (!get_tag_info(identifier, info))
@@ -301,15 +291,14 @@ bool tag_file_write(tag_identifier &identifier, uint32_t offset, uint32_t size, 
         return false;
     tag_header &header = *get_tag_header(identifier);
     if (uint64_t{offset} + size > INT32_MAX - local_data_offset)
-        return report_error(
-            error_file_write, __FILE__, __LINE__, "the local tag '%s' can't grow so large", header.name);
+        return report_error(error_file_write, __FILE__, __LINE__, "the local tag '%s' can't grow so large", header.name);
     const bool is_written = single_file_write(local_data_offset + offset, size, data);
     header.data_size = static_cast<int32_t>(std::max<int64_t>(cached_file.file.length() - local_data_offset, 0));
     return is_written;
 }
 
-bool tag_file_write_byte_swapped(tag_identifier &identifier, uint32_t offset, int32_t record_size,
-    int32_t record_count, const void *records, const int16_t *codes)
+bool tag_file_write_byte_swapped(tag_identifier &identifier, uint32_t offset, int32_t record_size, int32_t record_count,
+    const void *records, const int16_t *codes)
 {
     const uint32_t size = static_cast<uint32_t>(record_size) * static_cast<uint32_t>(record_count);
     if (!codes)
@@ -352,8 +341,17 @@ bool set_tag_name(tag_identifier &identifier, const char *name)
     return set_tag_info(identifier, info);
 }
 
-bool set_tag_user_data(tag_identifier &identifier, uint32_t user_data) { return set_tag_number(identifier, &tag_info::user_data, user_data); }
-bool set_tag_version(tag_identifier &identifier, int16_t version) { return set_tag_number(identifier, &tag_info::version, version); }
-bool set_tag_destination(tag_identifier &identifier, int16_t destination) { return set_tag_number(identifier, &tag_info::destination, destination); }
+bool set_tag_user_data(tag_identifier &identifier, uint32_t user_data)
+{
+    return set_tag_number(identifier, &tag_info::user_data, user_data);
+}
+bool set_tag_version(tag_identifier &identifier, int16_t version)
+{
+    return set_tag_number(identifier, &tag_info::version, version);
+}
+bool set_tag_destination(tag_identifier &identifier, int16_t destination)
+{
+    return set_tag_number(identifier, &tag_info::destination, destination);
+}
 
 } // namespace vask

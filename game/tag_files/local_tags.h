@@ -19,8 +19,8 @@ bool delete_local_tag(tag_identifier identifier); // the tag that it hid comes b
 bool make_tag_local(tag_identifier &identifier);
 
 bool tag_file_write(tag_identifier &identifier, uint32_t offset, uint32_t size, const void *data);
-bool tag_file_write_byte_swapped(tag_identifier &identifier, uint32_t offset, int32_t record_size,
-    int32_t record_count, const void *records, const int16_t *codes); // no codes: as they are
+bool tag_file_write_byte_swapped(tag_identifier &identifier, uint32_t offset, int32_t record_size, int32_t record_count,
+    const void *records, const int16_t *codes); // no codes: as they are
 
 // Of the info, name, user data, version and destination are taken.
 bool set_tag_info(tag_identifier &identifier, const tag_info &info);

@@ -61,9 +61,7 @@ void add_plugin(const std::string &path)
 // The list as it is sent: a count, then for each plug-in its data checksum, name and address.
 class packet_reader {
 public:
-    packet_reader(const void *data, int32_t size) : position(static_cast<const uint8_t *>(data)), end(position + size)
-    {
-    }
+    packet_reader(const void *data, int32_t size) : position(static_cast<const uint8_t *>(data)), end(position + size) {}
 
     bool read_16(uint16_t &value)
     {
@@ -79,8 +77,7 @@ public:
             value = read_big_endian_32(bytes);
         return bytes;
     }
-    template <size_t size>
-    bool read_text(char (&text)[size]) // with its end
+    template <size_t size> bool read_text(char (&text)[size]) // with its end
     {
         const uint8_t *limit = position + std::min<ptrdiff_t>(size, end - position);
         const uint8_t *zero = std::find(position, limit, 0);
@@ -198,10 +195,7 @@ void unload_plugin()
     forget_extra_plugin();
 }
 
-void forget_extra_plugin()
-{
-    state.extra_file = NONE;
-}
+void forget_extra_plugin() { state.extra_file = NONE; }
 
 int32_t encode_plugin_list(std::span<const int16_t> plugins, void *buffer)
 {
@@ -254,8 +248,7 @@ bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int3
         }
         all_are_here = false;
         if (missing)
-            *missing +=
-                std::string(has_name ? name : "<unknown>") + " - http://" + (has_url ? url : "<unknown>") + '\r';
+            *missing += std::string(has_name ? name : "<unknown>") + " - http://" + (has_url ? url : "<unknown>") + '\r';
     }
     return all_are_here;
 }

@@ -39,7 +39,6 @@ void unload_plugin();
 int32_t encode_plugin_list(std::span<const int16_t> plugins, void *buffer);
 
 // True when all are here. Each missing one adds a line with its name and address, ended by '\r'.
-bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int32_t size,
-    std::string *missing = nullptr);
+bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int32_t size, std::string *missing = nullptr);
 
 } // namespace vask

@@ -43,16 +43,12 @@ bool is_stored_form_of(const stored_data_array &stored, const data_array &array)
 {
     auto is_count = [&](int16_t count) { return count >= 0 && count <= array.maximum_count; };
     return std::memcmp(&stored, static_cast<const void *>(&array.name), sizeof(stored.name)) == 0 &&
-           stored.maximum_count == array.maximum_count &&
-           stored.element_size == static_cast<uint16_t>(array.element_size) &&
-           stored.globals_size == static_cast<uint16_t>(array.globals_size) && is_count(stored.first_free_hint) &&
-           is_count(stored.high_water_count) && is_count(stored.active_count);
+        stored.maximum_count == array.maximum_count && stored.element_size == static_cast<uint16_t>(array.element_size) &&
+        stored.globals_size == static_cast<uint16_t>(array.globals_size) && is_count(stored.first_free_hint) &&
+        is_count(stored.high_water_count) && is_count(stored.active_count);
 }
 
-uint32_t get_elements_size(const data_array &array)
-{
-    return static_cast<uint32_t>(array.maximum_count) * array.element_size;
-}
+uint32_t get_elements_size(const data_array &array) { return static_cast<uint32_t>(array.maximum_count) * array.element_size; }
 
 } // namespace
 
@@ -87,8 +83,8 @@ bool load_data_arrays(tag_identifier tag, uint32_t offset)
         if (!read(sizeof(header), &header))
             return report_error(error_file_read, __FILE__, __LINE__, "Unable to read the datum globals header");
         if (!is_stored_form_of(header, *array))
-            return report_error(error_data_mismatch, __FILE__, __LINE__, "the stored data is not that of the %s data array",
-                array->name);
+            return report_error(
+                error_data_mismatch, __FILE__, __LINE__, "the stored data is not that of the %s data array", array->name);
         if (!read(get_elements_size(*array), array->elements))
             return report_error(error_file_read, __FILE__, __LINE__, "Unable to read the datum data");
         if (!read(array->globals_size, array->globals))

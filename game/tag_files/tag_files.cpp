@@ -94,15 +94,9 @@ void close_tag_files()
     clear_tag_table();
 }
 
-void flush_tag_files()
-{
-    close_local_tag_file();
-}
+void flush_tag_files() { close_local_tag_file(); }
 
-uint32_t get_tag_checksum()
-{
-    return store.checksum;
-}
+uint32_t get_tag_checksum() { return store.checksum; }
 
 int16_t add_data_file(const std::string &path)
 {
@@ -156,13 +150,13 @@ bool tag_matches_criteria(const tag_header &header, const tag_info &criteria)
 {
     const tag_info any;
     return (criteria.group == any.group || header.group == criteria.group) &&
-           (criteria.subgroup == any.subgroup || header.subgroup == criteria.subgroup) &&
-           (criteria.file_type == any.file_type || header.file_type == criteria.file_type) &&
-           (criteria.destination == any.destination || header.destination == criteria.destination) &&
-           (criteria.size == any.size || header.data_size == criteria.size) &&
-           (criteria.user_data == any.user_data || header.user_data == criteria.user_data) &&
-           (criteria.version == any.version || header.version >= criteria.version) &&
-           (!criteria.name[0] || compare_strings_ignoring_case(header.name, criteria.name) == 0);
+        (criteria.subgroup == any.subgroup || header.subgroup == criteria.subgroup) &&
+        (criteria.file_type == any.file_type || header.file_type == criteria.file_type) &&
+        (criteria.destination == any.destination || header.destination == criteria.destination) &&
+        (criteria.size == any.size || header.data_size == criteria.size) &&
+        (criteria.user_data == any.user_data || header.user_data == criteria.user_data) &&
+        (criteria.version == any.version || header.version >= criteria.version) &&
+        (!criteria.name[0] || compare_strings_ignoring_case(header.name, criteria.name) == 0);
 }
 
 std::vector<tag_identifier> search_tags(const tag_info &criteria, int32_t maximum)
@@ -194,10 +188,7 @@ std::vector<tag_identifier> list_tags_of_group(tag group)
     return search_tags(criteria, maximum_listed_tags);
 }
 
-int32_t count_tags_of_group(tag group)
-{
-    return static_cast<int32_t>(list_tags_of_group(group).size());
-}
+int32_t count_tags_of_group(tag group) { return static_cast<int32_t>(list_tags_of_group(group).size()); }
 
 tag_identifier get_nth_tag_of_group(tag group, int32_t n)
 {

@@ -41,8 +41,8 @@ void initialize_tag_files();
 // indexes and the local tags. What was open before is closed. False when a plug-in is missing or
 // damaged; the rest is open all the same.
 constexpr uint16_t every_load_order = 0xFFFF;
-bool open_tag_files(bool data_files_only = false, std::span<const int16_t> plugins = {},
-    uint16_t highest_load_order = every_load_order);
+bool open_tag_files(
+    bool data_files_only = false, std::span<const int16_t> plugins = {}, uint16_t highest_load_order = every_load_order);
 void close_tag_files();
 void flush_tag_files(); // what was written is safe when the program dies
 

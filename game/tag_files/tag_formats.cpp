@@ -9,33 +9,33 @@ namespace vask {
 
 namespace {
 
+// clang-format off
 constexpr int16_t tag_header_codes[] = {
     _begin_bs_array, 1,
     _2byte, 1, 1, 32, _4byte, _4byte, _4byte, _4byte, _4byte, _2byte, 1, 1, _4byte,
     _end_bs_array,
 };
+// clang-format on
 
+// clang-format off
 constexpr int16_t tag_file_header_codes[] = {
     _begin_bs_array, 1,
     _2byte, _2byte, 32, 64, _2byte, _2byte, _4byte, _4byte, _4byte, _4byte, 4, _4byte,
     _end_bs_array,
 };
+// clang-format on
 
+// clang-format off
 constexpr int16_t tag_file_entry_point_codes[] = {
     _begin_bs_array, 1,
     _4byte, 8, _4byte, 32, 64,
     _end_bs_array,
 };
+// clang-format on
 
-bool is_forbidden_in_name(char character)
-{
-    return std::strchr("\\/|\"<>*?:", character);
-}
+bool is_forbidden_in_name(char character) { return std::strchr("\\/|\"<>*?:", character); }
 
-bool separates_words(char character)
-{
-    return std::strchr(" \t\n()[]{}?!:;-", character);
-}
+bool separates_words(char character) { return std::strchr(" \t\n()[]{}?!:;-", character); }
 
 } // namespace
 

@@ -83,7 +83,7 @@ struct tag_file_header {
     tag signature;
 };
 static_assert(sizeof(tag_file_header) == 128 && offsetof(tag_file_header, entry_point_count) == 100 &&
-              offsetof(tag_file_header, file_size) == 112);
+    offsetof(tag_file_header, file_size) == 112);
 
 // A map of the file.
 struct tag_file_entry_point {

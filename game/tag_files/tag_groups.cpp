@@ -47,15 +47,16 @@ constexpr tag_group_entry tag_groups[] = {
 static_assert(std::size(tag_groups) == number_of_tag_groups);
 
 constexpr const char *install_file_names[number_of_destinations] = {
-    "small install", "medium install", "large install", "international small install", "international large install",
+    "small install",
+    "medium install",
+    "large install",
+    "international small install",
+    "international large install",
 };
 
 } // namespace
 
-std::span<const tag_group_entry> get_tag_groups()
-{
-    return tag_groups;
-}
+std::span<const tag_group_entry> get_tag_groups() { return tag_groups; }
 
 const tag_group_entry *find_tag_group(tag group)
 {

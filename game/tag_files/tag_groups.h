@@ -15,16 +15,16 @@
 namespace vask {
 
 enum tag_group_flags : uint8_t {
-    group_is_game_data      = 1, // changes how the game plays
-    group_is_personal       = 2, // has its folder beside "local", and is never packed into data files
-    group_has_unique_codes  = 4, // files of one code get different ones while the store is open
+    group_is_game_data = 1,     // changes how the game plays
+    group_is_personal = 2,      // has its folder beside "local", and is never packed into data files
+    group_has_unique_codes = 4, // files of one code get different ones while the store is open
 };
 
 struct tag_group_entry {
     const char *name; // plural; also the folder's name
     uint8_t flags;
     tag group;
-    int16_t version; // current layout of the data
+    int16_t version;             // current layout of the data
     tag_destination destination; // of new tags
 };
 

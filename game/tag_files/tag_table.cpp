@@ -48,10 +48,7 @@ void insert_slot(std::vector<int16_t> &slots, int16_t slot)
     slots.insert(std::upper_bound(slots.begin(), slots.end(), slot), slot);
 }
 
-void erase_slot(std::vector<int16_t> &slots, int16_t slot)
-{
-    slots.erase(std::lower_bound(slots.begin(), slots.end(), slot));
-}
+void erase_slot(std::vector<int16_t> &slots, int16_t slot) { slots.erase(std::lower_bound(slots.begin(), slots.end(), slot)); }
 
 // A local tag wins, the last one of several; else the tag of the file opened last.
 bool takes_precedence(const tag_header &later, const tag_header &winner)
@@ -91,10 +88,7 @@ void clear_tag_table()
         slots.clear();
 }
 
-int32_t count_free_tag_slots()
-{
-    return maximum_tags - static_cast<int32_t>(table.slots_of_all.size());
-}
+int32_t count_free_tag_slots() { return maximum_tags - static_cast<int32_t>(table.slots_of_all.size()); }
 
 tag_identifier add_tag_header(const tag_header &header)
 {
@@ -172,9 +166,6 @@ tag_identifier find_tag(tag group, tag subgroup)
     return no_tag_identifier;
 }
 
-std::span<const int16_t> get_tag_slots(tag group)
-{
-    return group == no_tag ? table.slots_of_all : get_group_slots(group);
-}
+std::span<const int16_t> get_tag_slots(tag group) { return group == no_tag ? table.slots_of_all : get_group_slots(group); }
 
 } // namespace vask

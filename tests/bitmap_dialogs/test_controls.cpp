@@ -15,8 +15,17 @@ struct controls : dialog_test {};
 
 TEST_F(controls, edit_a_line)
 {
-    dialog *owner = open({{"edit"_tag, 1, {0, 0, 20, 190}}, {"edit"_tag, 2, {30, 0, 50, 190}, "", edit_takes_numbers_only}, {"pass"_tag, 3, {60, 0, 80, 190}}});
-    const struct { uint16_t item; const char *text; int16_t start, end; input_sample sample; bool is_used; const char *result; int16_t new_start, new_end; } cases[] = {
+    dialog *owner = open({{"edit"_tag, 1, {0, 0, 20, 190}}, {"edit"_tag, 2, {30, 0, 50, 190}, "", edit_takes_numbers_only},
+        {"pass"_tag, 3, {60, 0, 80, 190}}});
+    const struct {
+        uint16_t item;
+        const char *text;
+        int16_t start, end;
+        input_sample sample;
+        bool is_used;
+        const char *result;
+        int16_t new_start, new_end;
+    } cases[] = {
         {1, "abc", 1, 1, key(key_x, 'x'), true, "axbc", 2, 2},
         {1, "abc", 1, 3, key(key_x, 'x'), true, "ax", 2, 2},
         {1, "abc", 0, 0, key(key_backspace), false, "abc", 0, 0},
@@ -64,9 +73,12 @@ TEST_F(controls, choose_rows_of_a_sorted_list)
     EXPECT_FALSE(string_list_select_value(owner, 1, 'd' * 256));
 
     set_dialog_focus(owner, 1);
-    const struct { input_sample sample; int32_t value; } keys[] = {
-        {key(key_down), 'b' * 256}, {key(key_b, 'b'), 'b' * 256}, {key(key_a, 'a'), 'b' * 256 + 'a'}, {key(key_down), 'c' * 256},
-        {key(key_down), 'e' * 256}, {key(key_up), 'c' * 256}, {key(key_end), 'g' * 256}, {key(key_down), 'g' * 256}, {key(key_home), 'a' * 256}};
+    const struct {
+        input_sample sample;
+        int32_t value;
+    } keys[] = {{key(key_down), 'b' * 256}, {key(key_b, 'b'), 'b' * 256}, {key(key_a, 'a'), 'b' * 256 + 'a'},
+        {key(key_down), 'c' * 256}, {key(key_down), 'e' * 256}, {key(key_up), 'c' * 256}, {key(key_end), 'g' * 256},
+        {key(key_down), 'g' * 256}, {key(key_home), 'a' * 256}};
     for (const auto &it : keys) {
         EXPECT_TRUE(dialogs_handle_action(it.sample));
         EXPECT_EQ(string_list_get_selected_value(owner, 1), it.value);
@@ -131,11 +143,17 @@ TEST_F(controls, keep_a_popup_within_its_dialog_and_its_entries)
 
 TEST_F(controls, step_and_drag_values)
 {
-    dialog *owner = open({{"numb"_tag, 1, {0, 0, 20, 80}}, {"slid"_tag, 2, {30, 0, 46, 116}}, {"colr"_tag, 3, {60, 0, 61, 1}}, {"chek"_tag, 4, {100, 0, 116, 80}}});
+    dialog *owner = open({{"numb"_tag, 1, {0, 0, 20, 80}}, {"slid"_tag, 2, {30, 0, 46, 116}}, {"colr"_tag, 3, {60, 0, 61, 1}},
+        {"chek"_tag, 4, {100, 0, 116, 80}}});
     const number_step steps[] = {{100, 1}, {1000, 10}};
     number_field_set_steps(owner, 1, steps);
-    const struct { int32_t value; int16_t y; std::initializer_list<int16_t> flags; int32_t result; } clicks[] = {
-        {100, 5, {}, 110}, {100, 15, {}, 99}, {1996, 5, {}, 2000}, {3, 15, {action_shift_key}, 0}, {3, 5, {action_shift_key}, 2000}};
+    const struct {
+        int32_t value;
+        int16_t y;
+        std::initializer_list<int16_t> flags;
+        int32_t result;
+    } clicks[] = {{100, 5, {}, 110}, {100, 15, {}, 99}, {1996, 5, {}, 2000}, {3, 15, {action_shift_key}, 0},
+        {3, 5, {action_shift_key}, 2000}};
     for (const auto &it : clicks) {
         number_field_set(owner, 1, 0, 2000, it.value);
         click(70, it.y, it.flags);
@@ -144,14 +162,21 @@ TEST_F(controls, step_and_drag_values)
     }
 
     char text[256];
-    const struct { int32_t ticks; const char *text; } times[] = {{0, "0:00"}, {-5, "0:00"}, {1830, "1:01"}, {200000, "99:59"}};
+    const struct {
+        int32_t ticks;
+        const char *text;
+    } times[] = {{0, "0:00"}, {-5, "0:00"}, {1830, "1:01"}, {200000, "99:59"}};
     for (const auto &it : times) {
         format_ticks_as_time(text, it.ticks);
         EXPECT_STREQ(text, it.text);
     }
 
-    const struct { int32_t minimum, maximum, value; int16_t from, to; int32_t result; } drags[] = {
-        {0, 256, 0, 8, 58, 128}, {0, 256, 0, 8, 200, 256}, {0, 256, 256, 108, 0, 0}, {0, 256, 0, 60, 100, 0}, {5, 5, 5, 8, 60, 5}};
+    const struct {
+        int32_t minimum, maximum, value;
+        int16_t from, to;
+        int32_t result;
+    } drags[] = {{0, 256, 0, 8, 58, 128}, {0, 256, 0, 8, 200, 256}, {0, 256, 256, 108, 0, 0}, {0, 256, 0, 60, 100, 0},
+        {5, 5, 5, 8, 60, 5}};
     for (const auto &it : drags) {
         slider_set_range(owner, 2, it.minimum, it.maximum);
         slider_set_value(owner, 2, it.value);
@@ -178,7 +203,8 @@ void answer_prompts(std::initializer_list<int16_t> keys)
 
 TEST_F(controls, ask_before_a_tag_is_replaced)
 {
-    const std::vector<test_item> question = {{"butt"_tag, 1, {0, 0, 20, 60}}, {"butt"_tag, 2, {0, 70, 20, 130}}, {"stat"_tag, 3, {30, 0, 60, 130}}};
+    const std::vector<test_item> question = {
+        {"butt"_tag, 1, {0, 0, 20, 60}}, {"butt"_tag, 2, {0, 70, 20, 130}}, {"stat"_tag, 3, {30, 0, 60, 130}}};
     make_tag("bina"_tag, "suyw"_tag, "suyw", encode_layout(question));
     std::vector<test_item> prompt = question;
     prompt[2] = {"edit"_tag, 3, {30, 0, 60, 190}};

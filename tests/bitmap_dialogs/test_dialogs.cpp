@@ -14,13 +14,17 @@ constexpr rectangle first_place = {10, 10, 30, 60}, second_place = {40, 10, 60, 
 
 TEST_F(dialogs, keep_the_sound_items_of_damaged_layouts)
 {
-    const std::string sound = encode_layout({{"butt"_tag, 1, first_place, "a"}, {"none"_tag, 2, second_place, "b"}, {"stat"_tag, 3, third_place, "c"}});
+    const std::string sound = encode_layout(
+        {{"butt"_tag, 1, first_place, "a"}, {"none"_tag, 2, second_place, "b"}, {"stat"_tag, 3, third_place, "c"}});
     auto with_count = [&sound](uint16_t count) {
         std::string data = sound;
         write_big_endian_16(&data[2], count);
         return data;
     };
-    const struct { std::string data; int32_t items; } cases[] = {
+    const struct {
+        std::string data;
+        int32_t items;
+    } cases[] = {
         {sound, 3},
         {sound.substr(0, sound.size() - 1), 3}, // the last text lacks its end
         {sound.substr(0, 12 + 3 * 24), 3},      // no texts at all
@@ -80,7 +84,8 @@ TEST_F(dialogs, may_be_closed_by_their_item_hit_procedure)
     for (size_t i = 0; i < std::size(samples); ++i) {
         hits.clear();
         other = open({{"butt"_tag, 1, first_place}});
-        dialog *owner = open({{"butt"_tag, 1, first_place}, {"edit"_tag, 2, second_place}}, close_both, reported[i] == NONE ? int16_t{1} : no_idle_period);
+        dialog *owner = open({{"butt"_tag, 1, first_place}, {"edit"_tag, 2, second_place}}, close_both,
+            reported[i] == NONE ? int16_t{1} : no_idle_period);
         set_dialog_default_item(owner, 1);
         dialogs_handle_action(samples[i]);
         if (i == 0)
@@ -124,9 +129,13 @@ TEST_F(dialogs, run_modally_within_each_other)
 
 TEST_F(dialogs, give_keys_to_the_focus_and_to_enabled_equivalents)
 {
-    dialog *owner = open({{"edit"_tag, 1, first_place}, {"butt"_tag, 2, second_place}, {"edit"_tag, 3, third_place}, {"butt"_tag, 4, {100, 10, 120, 60}}});
+    dialog *owner = open({{"edit"_tag, 1, first_place}, {"butt"_tag, 2, second_place}, {"edit"_tag, 3, third_place},
+        {"butt"_tag, 4, {100, 10, 120, 60}}});
     EXPECT_EQ(get_dialog_focus(owner), 3);
-    const struct { bool is_backwards; uint16_t focus; } steps[] = {{false, 1}, {false, 3}, {true, 1}, {true, 3}};
+    const struct {
+        bool is_backwards;
+        uint16_t focus;
+    } steps[] = {{false, 1}, {false, 3}, {true, 1}, {true, 3}};
     for (const auto &step : steps) {
         dialogs_handle_action(step.is_backwards ? key(key_tab, NONE, {action_shift_key}) : key(key_tab));
         EXPECT_EQ(get_dialog_focus(owner), step.focus);
@@ -136,8 +145,11 @@ TEST_F(dialogs, give_keys_to_the_focus_and_to_enabled_equivalents)
     set_dialog_default_item(owner, 2);
     set_dialog_cancel_item(owner, 4);
     set_dialog_item_key(owner, 4, 'q', action_command_key);
-    const struct { input_sample sample; int16_t hit; } keys[] = {
-        {key(key_enter), 2}, {key(key_escape), 4}, {key(key_period, '.', {action_command_key}), 4}, {key(key_q, 'Q', {action_command_key}), 4}};
+    const struct {
+        input_sample sample;
+        int16_t hit;
+    } keys[] = {{key(key_enter), 2}, {key(key_escape), 4}, {key(key_period, '.', {action_command_key}), 4},
+        {key(key_q, 'Q', {action_command_key}), 4}};
     for (const auto &it : keys) {
         hits.clear();
         EXPECT_TRUE(dialogs_handle_action(it.sample));
@@ -157,7 +169,9 @@ TEST_F(dialogs, give_keys_to_the_focus_and_to_enabled_equivalents)
 TEST_F(dialogs, draw_what_changed_and_what_it_covers)
 {
     owned_bitmap screen = new_bitmap(300, 300, 0, pixel_format_565);
-    dialog *below = open({{"stat"_tag, 1, {0, 0, 60, 60}, "aaaa"}, {"edit"_tag, 2, {40, 40, 80, 120}}, {"slid"_tag, 3, {70, 100, 90, 180}}, {"popu"_tag, 4, {110, 10, 130, 100}}}, nullptr);
+    dialog *below = open({{"stat"_tag, 1, {0, 0, 60, 60}, "aaaa"}, {"edit"_tag, 2, {40, 40, 80, 120}},
+                             {"slid"_tag, 3, {70, 100, 90, 180}}, {"popu"_tag, 4, {110, 10, 130, 100}}},
+        nullptr);
     popup_add_string(below, 4, "a");
     popup_add_string(below, 4, "aa");
     dialog *above = open({{"edit"_tag, 1, {0, 0, 30, 30}}}, nullptr);

@@ -14,8 +14,8 @@ using namespace vask;
 
 namespace {
 
-constexpr int16_t nested[] = {_begin_bs_array, 1, _2byte, _begin_bs_array, 3, _4byte, _end_bs_array, 1, _2byte, _2byte,
-    _2byte, _end_bs_array};
+constexpr int16_t nested[] = {
+    _begin_bs_array, 1, _2byte, _begin_bs_array, 3, _4byte, _end_bs_array, 1, _2byte, _2byte, _2byte, _end_bs_array};
 constexpr int32_t nested_size = 21;
 
 std::vector<uint8_t> count_up(size_t size)

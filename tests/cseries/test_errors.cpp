@@ -26,9 +26,10 @@ TEST(errors, the_first_report_stays_pending_and_is_handled_once)
     std::string log;
     ASSERT_TRUE(platform::read_whole_file("vask_log.txt", log));
     EXPECT_NE(log.find("  Test running under "), std::string::npos);
-    EXPECT_EQ(log.substr(log.find('\n') + 1), "Error: Warning in mesh, line #12: 100% of 5%d\n"
-                                              "Error: Warning in mesh, line #13: second\n"
-                                              "only 1\n");
+    EXPECT_EQ(log.substr(log.find('\n') + 1),
+        "Error: Warning in mesh, line #12: 100% of 5%d\n"
+        "Error: Warning in mesh, line #13: second\n"
+        "only 1\n");
 }
 
 TEST(errors, a_fatal_report_cleans_up_in_reverse_and_ends_the_program)

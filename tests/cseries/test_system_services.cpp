@@ -30,7 +30,10 @@ struct timer_task : testing::Test {
 
 TEST_F(timer_task, a_late_pump_makes_up_the_missed_calls)
 {
-    install_timer_task(30, [] { ++calls; return true; });
+    install_timer_task(30, [] {
+        ++calls;
+        return true;
+    });
     pump_after(0);
     EXPECT_EQ(calls, 1);
     pump_after(50);

@@ -8,7 +8,10 @@ using namespace vask;
 
 TEST(codes, a_readable_name_stands_for_a_code)
 {
-    const struct { const char *text; tag code; } cases[] = {
+    const struct {
+        const char *text;
+        tag code;
+    } cases[] = {
         {"game", "game"_tag},
         {"networking", "netw"_tag},
         {"Screen Preferences", "scpr"_tag},
@@ -54,7 +57,11 @@ TEST(text, what_does_not_fit_is_replaced_or_cut)
 
 TEST(text, texts_from_data_are_filled_but_never_obeyed)
 {
-    const struct { const char *text; std::initializer_list<text_argument> arguments; const char *result; } cases[] = {
+    const struct {
+        const char *text;
+        std::initializer_list<text_argument> arguments;
+        const char *result;
+    } cases[] = {
         {"Loading %s...", {"The Ford"}, "Loading The Ford..."},
         {"%s has %d of %d", {"Ann", 3, 10}, "Ann has 3 of 10"},
         {"[%5d|%-5d|%03d]", {42, 42, 7}, "[   42|42   |007]"},
@@ -80,6 +87,7 @@ TEST(text, texts_from_data_are_filled_but_never_obeyed)
 
 TEST(characters, bytes_that_belong_together_are_one_character)
 {
+    // clang-format off
     const struct { int16_t layout; const char *text; std::initializer_list<uint16_t> characters; } cases[] = {
         {0, "a\x82\xA0", {'a', 0x82, 0xA0}},
         {1, "\x82\xA0" "a", {0x82A0, 'a'}},
@@ -91,6 +99,7 @@ TEST(characters, bytes_that_belong_together_are_one_character)
         {4, "\x81\x5B\x81\x61", {0x81, 0x5B, 0x8161}},
         {5, "\x84\x41\xD4\x41", {0x8441, 0xD4, 0x41}},
     };
+    // clang-format on
     for (const auto &test : cases) {
         set_character_layout(test.layout);
         const char *position = test.text;

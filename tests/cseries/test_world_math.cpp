@@ -43,10 +43,12 @@ TEST_F(world_math, the_tables_are_those_of_every_other_machine)
 
 TEST_F(world_math, arctangent_finds_what_a_walk_over_the_table_finds)
 {
+    // clang-format off
     const struct { int32_t x, y; angle result; } cases[] = {
         {0, 0, 16384}, {0, -3, 49152}, {5, 0, 0}, {-5, 0, 32768}, {100, 100, 8192}, {-100, 100, 24576},
         {-100, -100, 40960}, {100, -100, 57344},
     };
+    // clang-format on
     for (const auto &test : cases)
         EXPECT_EQ(arctangent(test.x, test.y), test.result) << test.x << ", " << test.y;
 
@@ -202,15 +204,20 @@ TEST(float_math, inverse_and_quaternion)
 
 TEST(sorting, equal_elements_end_where_this_sort_puts_them)
 {
-    struct element { char key, name; };
+    struct element {
+        char key, name;
+    };
     const auto sort_both_ways = [](std::string keys, std::string names) {
         std::vector<element> typed;
         for (size_t i = 0; i < keys.size(); ++i)
             typed.push_back({keys[i], names[i]});
         std::vector<element> untyped = typed;
-        heapsort(typed.data(), static_cast<uint32_t>(typed.size()), [](const element &a, const element &b) { return a.key - b.key; });
+        heapsort(typed.data(), static_cast<uint32_t>(typed.size()),
+            [](const element &a, const element &b) { return a.key - b.key; });
         heapsort(untyped.data(), static_cast<uint32_t>(untyped.size()), sizeof(element),
-            [](const void *a, const void *b) -> int32_t { return static_cast<const element *>(a)->key - static_cast<const element *>(b)->key; });
+            [](const void *a, const void *b) -> int32_t {
+                return static_cast<const element *>(a)->key - static_cast<const element *>(b)->key;
+            });
         std::string result, same_result;
         for (size_t i = 0; i < keys.size(); ++i) {
             result += typed[i].name;

@@ -1,8 +1,8 @@
 #include "definitions/caches.h"
 #include "definitions/memory_budget.h"
 
-#include <gtest/gtest.h>
 #include <cstring>
+#include <gtest/gtest.h>
 #include <string>
 
 using namespace vask;
@@ -123,7 +123,10 @@ TEST(slot_cache, the_slot_that_rested_longest_is_used_again)
 TEST(memory_budget, the_machine_decides_its_size)
 {
     constexpr int32_t megabyte = 1 << 20;
-    const struct { int32_t physical, budget; int16_t tier; } cases[] = {
+    const struct {
+        int32_t physical, budget;
+        int16_t tier;
+    } cases[] = {
         {INT32_MAX, 69 * megabyte, large_memory_tier},
         {64 * megabyte, 53 * megabyte, large_memory_tier},
         {18 * megabyte, 7 * megabyte, small_memory_tier},

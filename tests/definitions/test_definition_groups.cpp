@@ -22,8 +22,13 @@ int postprocess_count;
 bool postprocess_creature(int16_t index, creature &definition);
 bool convert_creature(int16_t stored_version, creature &definition);
 
-definition_group_of<creature, creature_memory> creatures{{.name = "creature", .group_tag = "obje"_tag, .version = 3,
-    .maximum = 3, .codes = creature_codes, .postprocess = postprocess_creature, .convert = convert_creature}};
+definition_group_of<creature, creature_memory> creatures{{.name = "creature",
+    .group_tag = "obje"_tag,
+    .version = 3,
+    .maximum = 3,
+    .codes = creature_codes,
+    .postprocess = postprocess_creature,
+    .convert = convert_creature}};
 
 bool postprocess_creature(int16_t, creature &definition)
 {
@@ -79,11 +84,10 @@ TEST_F(definition_groups, tell_which_definitions_are_usable)
         error_kind reported;
         int16_t loaded_strength;
     } cases[] = {
-        {3, 5, true, error_none, 5},
-        {3, 0, false, error_unknown, 0},          // the postprocess refuses it
-        {2, 5, true, error_none, 99},             // converted
-        {1, 5, false, error_version_mismatch, 5}, // too old: stays as stored
-        {4, 5, false, error_version_mismatch, 5}, // too new
+        {3, 5, true, error_none, 5}, {3, 0, false, error_unknown, 0}, // the postprocess refuses it
+        {2, 5, true, error_none, 99},                                 // converted
+        {1, 5, false, error_version_mismatch, 5},                     // too old: stays as stored
+        {4, 5, false, error_version_mismatch, 5},                     // too new
     };
     for (const auto &it : cases) {
         SCOPED_TRACE(it.version * 10 + it.strength);
@@ -102,8 +106,10 @@ TEST_F(definition_groups, tell_which_definitions_are_usable)
 TEST_F(definition_groups, report_what_can_not_be_loaded)
 {
     make_tag("obje"_tag, "cut "_tag, "cut", "1234567", 3);
-    const struct { tag code; error_kind reported; } cases[] = {
-        {no_tag, error_data_corrupted}, {"none"_tag, error_file_open}, {"cut "_tag, error_warning}};
+    const struct {
+        tag code;
+        error_kind reported;
+    } cases[] = {{no_tag, error_data_corrupted}, {"none"_tag, error_file_open}, {"cut "_tag, error_warning}};
     for (const auto &it : cases) {
         clear_pending_error();
         EXPECT_EQ(load_definition(creatures, it.code), NONE);

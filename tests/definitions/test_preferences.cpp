@@ -14,7 +14,9 @@ struct volume_preferences {
 };
 constexpr int16_t volume_codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte, _end_bs_array};
 
-preferences_of<volume_preferences> settings{{.name = "test volume", .version = 2, .codes = volume_codes,
+preferences_of<volume_preferences> settings{{.name = "test volume",
+    .version = 2,
+    .codes = volume_codes,
     .set_defaults = [](volume_preferences &it) { it.volume = 256; },
     .is_valid = [](const volume_preferences &it) { return it.volume <= 256; }}};
 
@@ -43,8 +45,12 @@ TEST_F(preferences, come_back_as_they_were_saved)
 
 TEST_F(preferences, are_the_defaults_when_the_stored_ones_are_refused)
 {
-    const struct { int16_t version; size_t size; int16_t volume; int16_t loaded_volume; } cases[] = {
-        {2, 8, 50, 50}, {1, 8, 50, 256}, {3, 8, 50, 256}, {2, 7, 50, 256}, {2, 8, 300, 256}};
+    const struct {
+        int16_t version;
+        size_t size;
+        int16_t volume;
+        int16_t loaded_volume;
+    } cases[] = {{2, 8, 50, 50}, {1, 8, 50, 256}, {3, 8, 50, 256}, {2, 7, 50, 256}, {2, 8, 300, 256}};
     for (const auto &it : cases) {
         std::string stored(it.size, 0);
         write_big_endian_16(&stored[4], it.volume);

@@ -1,8 +1,8 @@
 #include "definitions/definition_groups.h"
 #include "definitions/preload_lists.h"
 #include "images/collections.h"
-#include "tests/support/tag_store.h"
 #include "simulation/world/mesh_file.h"
+#include "tests/support/tag_store.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +21,10 @@ using preload_lists = tag_store_test;
 TEST_F(preload_lists, are_read_or_refused)
 {
     constexpr preload_entry entries[] = {{"mons"_tag, "dwar"_tag}, {"obje"_tag, "dwar"_tag}};
-    const struct { stored_list stored; size_t count; } cases[] = {
+    const struct {
+        stored_list stored;
+        size_t count;
+    } cases[] = {
         {{2, 32, 16, {}, {entries[0], entries[1]}}, 2},
         {{1, 40, 8, {}, {entries[0], entries[1]}}, 1},
         {{0, 32, 0, {}, {}}, 0},

@@ -20,10 +20,7 @@ struct string_definitions : tag_store_test {
     ~string_definitions() { dispose_string_definitions(); }
 };
 
-void add_text(tag group, tag code, const char *text)
-{
-    make_tag(group, code, tag_to_string(code), text);
-}
+void add_text(tag group, tag code, const char *text) { make_tag(group, code, tag_to_string(code), text); }
 
 std::vector<std::string> get_strings(int16_t list)
 {
@@ -36,7 +33,10 @@ std::vector<std::string> get_strings(int16_t list)
 TEST_F(string_definitions, split_lists_into_lines)
 {
     using strings = std::vector<std::string>;
-    const struct { const char *text; strings list, dialog; } cases[] = {
+    const struct {
+        const char *text;
+        strings list, dialog;
+    } cases[] = {
         {"one\r\ntwo\r\n\r\nthree", {"one", "two", "three"}, {"one", "", "two", "", "", "", "three"}},
         {"first|rsecond\rthird", {"first|rsecond", "third"}, {"first\r\nsecond", "third"}},
         {"\rlast\r", {"last"}, {"", "last", ""}},

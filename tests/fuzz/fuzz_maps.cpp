@@ -40,8 +40,9 @@ struct fuzzed_map final : small_map {
                 mesh.cells[static_cast<size_t>(i)].flags |= cell_has_media_mask | cell_is_reflective;
         EXPECT_TRUE(start_map());
         dispose_map();
-        for (const auto &[group, subgroup] : {std::pair{"mesh"_tag, "map "_tag}, {"mode"_tag, "hous"_tag}, {"geom"_tag, "hous"_tag},
-                 {"scen"_tag, "tree"_tag}, {"obje"_tag, "tree"_tag}, {"medi"_tag, "dry "_tag}, {"core"_tag, "post"_tag}}) {
+        for (const auto &[group, subgroup] :
+            {std::pair{"mesh"_tag, "map "_tag}, {"mode"_tag, "hous"_tag}, {"geom"_tag, "hous"_tag}, {"scen"_tag, "tree"_tag},
+                {"obje"_tag, "tree"_tag}, {"medi"_tag, "dry "_tag}, {"core"_tag, "post"_tag}}) {
             const tag_identifier found = find_tag(group, subgroup);
             tags.push_back({found, read_tag(found)});
         }

@@ -107,7 +107,8 @@ void draw_texts(bitmap &screen)
     const int16_t font = load_font("font"_tag);
     uint16_t height;
     measure_wrapped_text("ab a|bb. baab", font, 20, height);
-    for (const uint32_t flags : {uint32_t{text_wraps}, text_is_centered | text_is_centered_vertically, text_grows_upward | text_has_shadow})
+    for (const uint32_t flags :
+        {uint32_t{text_wraps}, text_is_centered | text_is_centered_vertically, text_grows_upward | text_has_shadow})
         draw_text(screen, nullptr, {2, 2, 22, 30}, nullptr, font, plain_text, white_color, "ab a|bb. baab", flags);
 }
 

@@ -1,8 +1,8 @@
 #include "hardware/screen.h"
 #include "hardware/screen_windows.h"
 
-#include "tests/support/tag_store.h"
 #include "interface/game_view.h"
+#include "tests/support/tag_store.h"
 
 #include <gtest/gtest.h>
 
@@ -57,8 +57,8 @@ TEST_F(screen_modes, a_half_size_view_is_doubled_in_place)
     int32_t wrong = 0;
     for (int16_t y = 0; y < 480; ++y)
         for (int16_t x = 0; x < 640; ++x)
-            wrong += *reinterpret_cast<uint16_t *>(get_bitmap_pixel_address(*frame, x, y))
-                != static_cast<uint16_t>(y / 2 * 320 + x / 2);
+            wrong += *reinterpret_cast<uint16_t *>(get_bitmap_pixel_address(*frame, x, y)) !=
+                static_cast<uint16_t>(y / 2 * 320 + x / 2);
     EXPECT_EQ(wrong, 0);
 
     release_screen_surfaces();

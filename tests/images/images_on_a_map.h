@@ -45,7 +45,8 @@ struct images_on_a_map : tag_store_test {
     void add_collection(vask::tag code, const vask::collection_contents &contents)
     {
         std::vector<uint8_t> data = vask::encode_collection(contents);
-        vask::tag_identifier identifier = make_tag(".256"_tag, code, vask::tag_to_string(code), std::string(data.begin(), data.end()));
+        vask::tag_identifier identifier =
+            make_tag(".256"_tag, code, vask::tag_to_string(code), std::string(data.begin(), data.end()));
         vask::set_tag_version(identifier, vask::collection_version);
     }
 };

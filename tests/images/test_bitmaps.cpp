@@ -2,8 +2,8 @@
 #include "images/pixel_blending.h"
 #include "images/processor.h"
 
-#include <gtest/gtest.h>
 #include <cstring>
+#include <gtest/gtest.h>
 
 using namespace vask;
 
@@ -36,7 +36,8 @@ TEST(bitmaps, stored_run_length_rows_are_padded_only_with_their_flag)
     get_bitmap_row(odd, 0)[4] = 0;
     image = run_length_encode_bitmap(odd);
     for (bool is_padded : {true, false}) {
-        image.flags = static_cast<uint16_t>(is_padded ? image.flags | bitmap_rows_are_padded : image.flags & ~bitmap_rows_are_padded);
+        image.flags =
+            static_cast<uint16_t>(is_padded ? image.flags | bitmap_rows_are_padded : image.flags & ~bitmap_rows_are_padded);
         std::vector<uint8_t> stored = encode_bitmap(image);
         EXPECT_EQ(stored.size(), is_padded ? 76u : 75u);
         owned_bitmap decoded = decode_bitmap(stored);
@@ -63,7 +64,11 @@ TEST(bitmaps, raw_16_bit_pixels_are_stored_with_their_high_byte_first)
 TEST(bitmaps, damaged_spans_are_refused)
 {
     const std::vector<uint8_t> sound = encode_bitmap(run_length_encode_bitmap(make_sprite()));
-    const struct { const char *what; size_t position; uint8_t value; } cases[] = {
+    const struct {
+        const char *what;
+        size_t position;
+        uint8_t value;
+    } cases[] = {
         {"more pixels than the spans have", 56 + 3, 5},
         {"span that ends before it begins", 56 + 9, 6},
         {"span that reaches into the one before", 56 + 9, 0},
@@ -129,7 +134,8 @@ TEST(shading_tables, blend_and_light_as_they_always_did)
     EXPECT_EQ(table[31 * 256], 0xFF9C4E27);
     EXPECT_EQ(table[63 * 256], 0xFFCEA793);
     uint16_t row[256];
-    build_brightness_shading_table(16, pixel_format_565, 1, colors, row, {tint_by_luminance, 128, {65535, 0, 0, 0}}, 0, black_color);
+    build_brightness_shading_table(
+        16, pixel_format_565, 1, colors, row, {tint_by_luminance, 128, {65535, 0, 0, 0}}, 0, black_color);
     EXPECT_EQ(row[0], 0x8922); // half the colour, and red as bright as that was
 }
 
@@ -138,19 +144,22 @@ TEST(pixel_blending, runs_give_what_the_tables_say)
     uint16_t source[1024], destination[1024], drawn[1024];
     uint8_t opaque[1024];
     for (int i = 0; i < 1024; ++i) {
-        source[i] = static_cast<uint16_t>(i * 0x0821);            // every component against every other
+        source[i] = static_cast<uint16_t>(i * 0x0821); // every component against every other
         destination[i] = static_cast<uint16_t>((i >> 5) * 0x0841);
         opaque[i] = i % 7 != 0;
     }
-    for (const auto &[table, is_wide] : {std::pair{plain_transparency, false}, {glow_transparency, false}, {plain_transparency, true}, {glow_transparency, true}}) {
+    for (const auto &[table, is_wide] : {std::pair{plain_transparency, false}, {glow_transparency, false},
+             {plain_transparency, true}, {glow_transparency, true}}) {
         allow_wide_pixels(is_wide);
         for (int level = 0; level < transparency_levels; ++level) {
             std::memcpy(drawn, destination, sizeof drawn);
             blend_run(drawn, source, 1021, pixel_format_565, table, level, opaque);
             for (int i = 0; i < 1024; ++i)
-                ASSERT_EQ(drawn[i], opaque[i] && i < 1021
+                ASSERT_EQ(drawn[i],
+                    opaque[i] && i < 1021
                         ? blend_pixel<pixel_format_565>(get_transparency_level(table, level), destination[i], source[i])
-                        : destination[i]) << table << " " << level << " " << i;
+                        : destination[i])
+                    << table << " " << level << " " << i;
         }
     }
 }

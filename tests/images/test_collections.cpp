@@ -5,8 +5,8 @@
 #include "cseries/text.h"
 #include "definitions/definition_groups.h"
 #include "platform/files.h"
-#include "tests/support/temporary_folder.h"
 #include "tag_files/local_tags.h"
+#include "tests/support/temporary_folder.h"
 
 #include <algorithm>
 #include <cstring>
@@ -111,7 +111,8 @@ TEST(collection_encoder, decodes_what_it_encoded)
     for (size_t i = 0; i < 3; ++i) {
         EXPECT_STREQ(decoded.bitmaps[i].name, original.bitmaps[i].name);
         for (int32_t y = 0; y < 30; ++y)
-            EXPECT_EQ(std::memcmp(get_bitmap_row(decoded.bitmaps[i], y), get_bitmap_row(original.bitmaps[i], y), 20), 0) << i << " " << y;
+            EXPECT_EQ(std::memcmp(get_bitmap_row(decoded.bitmaps[i], y), get_bitmap_row(original.bitmaps[i], y), 20), 0)
+                << i << " " << y;
     }
     EXPECT_EQ(decoded.instances[2].key_point_x, 14);
     EXPECT_EQ(decoded.sequences[0].instances, original.sequences[0].instances);
@@ -124,10 +125,17 @@ TEST(collection_encoder, refuses_damaged_data)
     const std::vector<uint8_t> sound = encode_collection(make_contents());
     const auto word = [&](size_t position) { return read_big_endian_32(&sound[position]); };
     const size_t block = sizeof(collection_definition);
-    const size_t instances = block + word(116), bitmaps = block + word(100), sequences = block + word(132), shadows = block + word(148);
-    const size_t sequence = block + word(sequences + 64), raw = block + word(bitmaps + 64), spans = block + word(bitmaps + 256 + 64);
+    const size_t instances = block + word(116), bitmaps = block + word(100), sequences = block + word(132),
+                 shadows = block + word(148);
+    const size_t sequence = block + word(sequences + 64), raw = block + word(bitmaps + 64),
+                 spans = block + word(bitmaps + 256 + 64);
 
-    const struct { const char *what; size_t position; int size; uint32_t value; } cases[] = {
+    const struct {
+        const char *what;
+        size_t position;
+        int size;
+        uint32_t value;
+    } cases[] = {
         {"data block behind the end", 248, 4, 321},
         {"negative block size", 252, 4, 0xFFFFFFFF},
         {"no colour table", 64, 4, 0},
@@ -188,9 +196,9 @@ TEST_F(collections_on_a_map, mirrors_views_and_measures_in_world_units)
     EXPECT_EQ(frame->key_height, 200);
     EXPECT_EQ(get_sequence_data(collection, 0)->highest_point, 250);
 
-    EXPECT_EQ(get_sequence_bitmap_index(collection, 0, 10, 5), 2); // view 2
+    EXPECT_EQ(get_sequence_bitmap_index(collection, 0, 10, 5), 2);  // view 2
     EXPECT_EQ(get_sequence_bitmap_index(collection, 0, -1, 14), 2); // view 6
-    EXPECT_EQ(get_sequence_bitmap_index(collection, 0, 0, -1), 0); // a remainder of 0
+    EXPECT_EQ(get_sequence_bitmap_index(collection, 0, 0, -1), 0);  // a remainder of 0
     EXPECT_EQ(find_collection_sequence(collection, "IDLE"), 0);
     EXPECT_EQ(get_collection_bitmap(collection, 1)->index, 1);
     EXPECT_TRUE(get_collection_bitmap(collection, 0)->has_transparent_index());

@@ -1,8 +1,8 @@
 #include "images/drawing.h"
 
-#include <gtest/gtest.h>
 #include <algorithm>
 #include <cstring>
+#include <gtest/gtest.h>
 #include <string>
 
 using namespace vask;
@@ -129,16 +129,21 @@ TEST(drawing, bitmaps_of_every_kind)
         uint32_t expected[3]; // over pixels of 0x4444
     } cases[] = {
         {"indexes", pixel_format_565, pixel_format_8_bit, 0, indexes, 0, {0x1111, 0x2222, 0x3333}},
-        {"without colour 0", pixel_format_565, pixel_format_8_bit, bitmap_has_transparent_index, indexes, 0, {0x4444, 0x2222, 0x3333}},
+        {"without colour 0", pixel_format_565, pixel_format_8_bit, bitmap_has_transparent_index, indexes, 0,
+            {0x4444, 0x2222, 0x3333}},
         {"nearly gone", pixel_format_565, pixel_format_8_bit, 0, indexes, 0xFFFF, {0x4444, 0x4444, 0x4444}},
-        {"blended without colour 0", pixel_format_555, pixel_format_8_bit, bitmap_has_transparent_index, indexes, 0x0001, {0x4444, 0x2222, 0x3333}},
+        {"blended without colour 0", pixel_format_555, pixel_format_8_bit, bitmap_has_transparent_index, indexes, 0x0001,
+            {0x4444, 0x2222, 0x3333}},
         {"the same format", pixel_format_555, pixel_format_555, 0, {1, 2, 3}, 0, {1, 2, 3}},
         {"another format", pixel_format_565, pixel_format_555, 0, {0x7FFF, 0x0020, 1}, 0, {0xFFFF, 0x0060, 1}},
         {"and back", pixel_format_555, pixel_format_565, 0, {0xFFFF, 0x0040, 1}, 0, {0x7FFF, 0x0020, 1}},
         {"16 bits can't be blended", pixel_format_565, pixel_format_565, 0, {1, 2, 3}, 0x8000, {0x4444, 0x4444, 0x4444}},
-        {"levels of their own", pixel_format_565, pixel_format_565, bitmap_has_alpha_index, {0x0000, 0x0F01, 0x0002}, 0, {0x1111, 0x4444, 0x3333}},
-        {"and a transparency that says more", pixel_format_565, pixel_format_565, bitmap_has_alpha_index, {0, 0xF01, 2}, 0xF000, {0x4444, 0x4444, 0x4444}},
-        {"32 bits", pixel_format_8888, pixel_format_8_bit, bitmap_has_transparent_index, indexes, 0, {0x4444, 0xFF202020, 0xFF303030}},
+        {"levels of their own", pixel_format_565, pixel_format_565, bitmap_has_alpha_index, {0x0000, 0x0F01, 0x0002}, 0,
+            {0x1111, 0x4444, 0x3333}},
+        {"and a transparency that says more", pixel_format_565, pixel_format_565, bitmap_has_alpha_index, {0, 0xF01, 2}, 0xF000,
+            {0x4444, 0x4444, 0x4444}},
+        {"32 bits", pixel_format_8888, pixel_format_8_bit, bitmap_has_transparent_index, indexes, 0,
+            {0x4444, 0xFF202020, 0xFF303030}},
         {"32 bits blended", pixel_format_8888, pixel_format_8_bit, 0, indexes, 0x0001, {0xFF101010, 0xFF202020, 0xFF303030}},
         {"undrawn", pixel_format_565, pixel_format_8_bit, bitmap_is_undrawn, indexes, 0, {0x4444, 0x4444, 0x4444}},
         {"onto indexes", pixel_format_8_bit, pixel_format_8_bit, 0, indexes, 0, {0x44, 0x44, 0x44}},
@@ -173,7 +178,8 @@ TEST(drawing, run_length_bitmaps_are_cut_and_halved_like_plain_ones)
                 b.image.flags |= resolution;
                 draw_bitmap(a.image, position, plain, area, shading);
                 draw_bitmap(b.image, position, spans, area, shading);
-                EXPECT_EQ(std::memcmp(a.image.pixels, b.image.pixels, 160), 0) << position.x << " " << resolution << "\n" << a.text() << b.text();
+                EXPECT_EQ(std::memcmp(a.image.pixels, b.image.pixels, 160), 0) << position.x << " " << resolution << "\n"
+                                                                               << a.text() << b.text();
                 if (position == point2d{-5, -3} && !area) {
                     EXPECT_EQ(a.get(0, 0), plain.pixels[resolution ? 6 * 13 + 10 : 3 * 13 + 5]);
                 }

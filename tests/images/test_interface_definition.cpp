@@ -17,7 +17,8 @@ struct interface_on_a_map : images_on_a_map {
         std::string data(256, 0);
         write_big_endian_32(&data[0], "pict"_tag);
         for (int i = 0; i < 8; ++i)
-            write_big_endian_32(&data[4 + 4 * static_cast<size_t>(i)], i < static_cast<int>(fonts.size()) ? fonts.begin()[i] : no_tag);
+            write_big_endian_32(
+                &data[4 + 4 * static_cast<size_t>(i)], i < static_cast<int>(fonts.size()) ? fonts.begin()[i] : no_tag);
         make_tag("inte"_tag, "stin"_tag, "interface", data);
     }
     void add_parts()
@@ -29,7 +30,8 @@ struct interface_on_a_map : images_on_a_map {
         owned_bitmap colors = new_bitmap(57, 1, 0, pixel_format_8_bit);
         colors.pixels[selection_color] = 9;
         add_collection_bitmap(contents, "colours", std::move(colors));
-        const int16_t cursor = add_bitmap_instance(contents, add_collection_bitmap(contents, "cursor", new_bitmap(16, 16, 0, pixel_format_8_bit)), 0, 0);
+        const int16_t cursor = add_bitmap_instance(
+            contents, add_collection_bitmap(contents, "cursor", new_bitmap(16, 16, 0, pixel_format_8_bit)), 0, 0);
         sequence_header header;
         header.view_count = 2;
         header.frame_count = 1;

@@ -109,8 +109,10 @@ struct picture_sheet : images_on_a_map {
     bool add_fonts()
     {
         const std::vector<platform::installed_font> installed = platform::list_installed_fonts();
-        const struct { const char *name; tag code; } wanted[] = {
-            {"DejaVu Sans", sans}, {"DejaVu Sans Bold", sans_bold}, {"DejaVu Sans Oblique", sans_italic}};
+        const struct {
+            const char *name;
+            tag code;
+        } wanted[] = {{"DejaVu Sans", sans}, {"DejaVu Sans Bold", sans_bold}, {"DejaVu Sans Oblique", sans_italic}};
         for (const auto &it : wanted) {
             auto found = std::ranges::find(installed, it.name, &platform::installed_font::name);
             font_source source;
@@ -125,7 +127,8 @@ struct picture_sheet : images_on_a_map {
         return true;
     }
 
-    void write(const rectangle &r, const char *content, uint32_t flags, const rgb_color &color = white_color, uint16_t transparency = 0)
+    void write(const rectangle &r, const char *content, uint32_t flags, const rgb_color &color = white_color,
+        uint16_t transparency = 0)
     {
         draw_text(sheet, nullptr, r, nullptr, font, plain_text, color, content, flags, transparency);
     }
@@ -135,13 +138,17 @@ struct picture_sheet : images_on_a_map {
     {
         for (int16_t y = 0; y < 600; ++y) {
             uint16_t level = static_cast<uint16_t>(6000 + y * 30);
-            fill_rect(sheet, {static_cast<uint16_t>(level / 2), level, static_cast<uint16_t>(level * 5 / 4), 0}, {y, 0, static_cast<int16_t>(y + 1), 800}, nullptr);
+            fill_rect(sheet, {static_cast<uint16_t>(level / 2), level, static_cast<uint16_t>(level * 5 / 4), 0},
+                {y, 0, static_cast<int16_t>(y + 1), 800}, nullptr);
         }
     }
 
     void draw_texts()
     {
-        const struct { uint32_t flags; const char *content; } cases[] = {
+        const struct {
+            uint32_t flags;
+            const char *content;
+        } cases[] = {
             {0, "left and top"},
             {text_is_centered, "centred"},
             {text_is_right_aligned, "right"},
@@ -166,7 +173,13 @@ struct picture_sheet : images_on_a_map {
     void draw_sprites()
     {
         const rgb_color green[] = {{0, 52000, 12000, 0}};
-        const struct { int16_t frame; uint16_t transparency; int16_t table; std::span<const rgb_color> hues; const char *name; } cases[] = {
+        const struct {
+            int16_t frame;
+            uint16_t transparency;
+            int16_t table;
+            std::span<const rgb_color> hues;
+            const char *name;
+        } cases[] = {
             {0, 0, plain_transparency, {}, "raw"},
             {1, 0, plain_transparency, {}, "spans"},
             {0, 0x8000, plain_transparency, {}, "blended"},
@@ -178,7 +191,8 @@ struct picture_sheet : images_on_a_map {
             int16_t left = static_cast<int16_t>(10 + i * 75);
             rectangle r = {190, left, 260, static_cast<int16_t>(left + 70)};
             fill_rect(sheet, i % 2 ? grey : blue, {225, left, 260, r.right}, nullptr);
-            draw_shape(sheet, collection, 0, 0, cases[i].frame, r, nullptr, {cases[i].hues}, cases[i].transparency, cases[i].table, shape_by_origin);
+            draw_shape(sheet, collection, 0, 0, cases[i].frame, r, nullptr, {cases[i].hues}, cases[i].transparency,
+                cases[i].table, shape_by_origin);
             write({260, left, 280, r.right}, cases[i].name, text_is_centered);
         }
         // Through the tints of units: none, stone, paralysed, under water, burnt.
@@ -208,7 +222,8 @@ struct picture_sheet : images_on_a_map {
         point2d star[10];
         for (int i = 0; i < 10; ++i) {
             double turn = i * 3.14159265 / 5 - 3.14159265 / 2, length = i % 2 ? 28 : 70;
-            star[i] = {static_cast<int16_t>(240 + length * std::cos(turn)), static_cast<int16_t>(495 + length * std::sin(turn))};
+            star[i] = {
+                static_cast<int16_t>(240 + length * std::cos(turn)), static_cast<int16_t>(495 + length * std::sin(turn))};
         }
         fill_polygon(sheet, tunic_red, star, nullptr);
         frame_polygon(sheet, white_color, star, nullptr);
@@ -216,9 +231,11 @@ struct picture_sheet : images_on_a_map {
             offset_point(corner, 150, 0);
         fill_polygon(sheet, gold, star, nullptr, 0x8000);
         for (int16_t i = 0; i < 16; ++i)
-            fill_rect(sheet, white_color, {430, static_cast<int16_t>(480 + i * 19), 480, static_cast<int16_t>(497 + i * 19)}, nullptr, static_cast<uint16_t>(i << 12 | 1));
+            fill_rect(sheet, white_color, {430, static_cast<int16_t>(480 + i * 19), 480, static_cast<int16_t>(497 + i * 19)},
+                nullptr, static_cast<uint16_t>(i << 12 | 1));
         for (int16_t i = 0; i < 16; ++i)
-            fill_rect(sheet, tunic_red, {485, static_cast<int16_t>(480 + i * 19), 535, static_cast<int16_t>(497 + i * 19)}, nullptr, static_cast<uint16_t>(i << 12 | 1), glow_transparency);
+            fill_rect(sheet, tunic_red, {485, static_cast<int16_t>(480 + i * 19), 535, static_cast<int16_t>(497 + i * 19)},
+                nullptr, static_cast<uint16_t>(i << 12 | 1), glow_transparency);
         write({540, 480, 560, 784}, "sixteen levels, plain and glowing", text_is_centered);
     }
 };
@@ -239,7 +256,8 @@ TEST_F(picture_sheet, shows_everything)
     draw_sprites();
     draw_boxes();
     draw_lines_and_polygons();
-    EXPECT_TRUE(platform::write_png("drawing_sheet.png", reinterpret_cast<uint16_t *>(sheet.pixels), sheet.width, sheet.height, sheet.bytes_per_row));
+    EXPECT_TRUE(platform::write_png(
+        "drawing_sheet.png", reinterpret_cast<uint16_t *>(sheet.pixels), sheet.width, sheet.height, sheet.bytes_per_row));
     EXPECT_EQ(get_pending_error(), error_none);
 
     // Raw and run-length sprites look the same, and a box covers its rectangle without gaps.

@@ -65,7 +65,11 @@ TEST_F(text, is_placed_as_its_flags_say)
 {
     start();
     const rectangle r = {0, 0, 12, 30};
-    const struct { const char *what, *content; uint32_t flags; const char *expected; } cases[] = {
+    const struct {
+        const char *what, *content;
+        uint32_t flags;
+        const char *expected;
+    } cases[] = {
         {"left", "ab", 0, "0,2 3,2 "},
         {"centred", "ab", text_is_centered, "12,2 15,2 "},
         {"right", "ab", text_is_right_aligned, "24,2 27,2 "},
@@ -87,7 +91,12 @@ TEST_F(text, is_placed_as_its_flags_say)
 TEST_F(text, that_is_too_wide_is_cut_or_wrapped)
 {
     start();
-    const struct { const char *what, *content; int16_t width; uint32_t flags; const char *expected; } cases[] = {
+    const struct {
+        const char *what, *content;
+        int16_t width;
+        uint32_t flags;
+        const char *expected;
+    } cases[] = {
         {"fits", "abcab", 16, 0, "0,2 3,2 6,2 9,2 12,2 "},
         {"one letter and the ellipsis", "abcab", 15, 0, "0,2 3,2 6,2 9,2 "},
         {"no space before the ellipsis", "a abbb", 18, 0, "0,2 3,2 6,2 9,2 "},
@@ -111,8 +120,14 @@ TEST_F(text, that_is_too_wide_is_cut_or_wrapped)
 TEST_F(text, double_byte_characters_are_found_and_not_torn)
 {
     start("1");
-    EXPECT_EQ(get_text_width(font, plain_text, "\x82\xA0" "a"), 6);
-    EXPECT_EQ(get_text_width(font, plain_text, "\x82\x7F" "a"), 3);
+    EXPECT_EQ(get_text_width(font, plain_text,
+                  "\x82\xA0"
+                  "a"),
+        6);
+    EXPECT_EQ(get_text_width(font, plain_text,
+                  "\x82\x7F"
+                  "a"),
+        3);
     EXPECT_STREQ(get_list_symbol_text(), "!");
     EXPECT_TRUE(character_in_list(0x82A0, "a\x82\xA0"));
     EXPECT_FALSE(character_in_list(0xA0, "a\x82\xA0"));
@@ -121,7 +136,12 @@ TEST_F(text, double_byte_characters_are_found_and_not_torn)
 TEST_F(text, damaged_fonts_are_refused_with_one_report)
 {
     const std::vector<uint8_t> sound = encode_font(make_font(3));
-    const struct { const char *what; size_t position; uint8_t value; error_kind report; } cases[] = {
+    const struct {
+        const char *what;
+        size_t position;
+        uint8_t value;
+        error_kind report;
+    } cases[] = {
         {"more characters than there are", 15, 9, error_data_corrupted},
         {"characters behind the end", 19, 65, error_file_read},
         {"negative offset", 16, 0x80, error_file_read},
@@ -164,8 +184,8 @@ TEST_F(text, glyph_cache_starts_again_when_it_is_full)
     check('P', 180, 180);
     EXPECT_EQ(get_changed_glyph_cache_bitmap(), nullptr);
     check('Q', 0, 0);
-    check('E', 0, 60);   // still there
-    check('A', 60, 0);   // had to go
+    check('E', 0, 60); // still there
+    check('A', 60, 0); // had to go
     dispose_glyph_cache();
 }
 

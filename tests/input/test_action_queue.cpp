@@ -6,8 +6,8 @@
 #include "platform/clock.h"
 #include "platform/display.h"
 #include "platform/input.h"
-#include "simulation/match/game_data.h"
 #include "shell/main_loop.h"
+#include "simulation/match/game_data.h"
 #include "tests/support/tag_store.h"
 
 #include <gtest/gtest.h>
@@ -82,7 +82,11 @@ std::string get_flag_line(const std::string &times, int16_t source, int16_t deri
 
 TEST_F(action_queue, derives_flags_from_presses)
 {
-    const struct { const char *times; int16_t source, derived; const char *expected; } cases[] = {
+    const struct {
+        const char *times;
+        int16_t source, derived;
+        const char *expected;
+    } cases[] = {
         {"ddd-d-", action_left_button, action_left_button_pressed, "X...X."},
         {"ddd-d-", action_left_button, action_left_button, "XXX.X."},
         {"dd---------d", action_left_button, action_left_double_click, "...........X"},

@@ -8,7 +8,13 @@ namespace {
 
 TEST(selection_box, is_a_frame_or_solid_when_it_is_thin)
 {
-    const struct { const char *what; rectangle box; int16_t border; int32_t count; rectangle first; } cases[] = {
+    const struct {
+        const char *what;
+        rectangle box;
+        int16_t border;
+        int32_t count;
+        rectangle first;
+    } cases[] = {
         {"frame", {10, 10, 20, 20}, 2, 4, {10, 10, 12, 20}},
         {"dragged to the upper left", {20, 20, 10, 10}, 2, 4, {10, 10, 12, 20}},
         {"4 pixels wide", {10, 10, 20, 14}, 2, 1, {10, 10, 20, 14}},

@@ -1,9 +1,9 @@
 #include "hardware/screen.h"
-#include "interface/overhead_map.h"
-#include "tests/support/player_input.h"
-#include "simulation/units/monster_visibility.h"
-#include "simulation/presentation.h"
 #include "interface/game_view.h"
+#include "interface/overhead_map.h"
+#include "simulation/presentation.h"
+#include "simulation/units/monster_visibility.h"
+#include "tests/support/player_input.h"
 
 #include <cstdlib>
 
@@ -81,7 +81,8 @@ TEST_F(overhead_map, takes_the_camera_where_it_is_clicked)
         for (const point2d cell : {point2d{100, 90}, {30, 40}, {64, 20}}) {
             aim_at_cell(cell.x, cell.y);
             click();
-            EXPECT_LT(get_distance_to_view(cell.x, cell.y), 3 * world_one) << cell.x << ", " << cell.y << (is_high_resolution ? "" : " at low resolution");
+            EXPECT_LT(get_distance_to_view(cell.x, cell.y), 3 * world_one)
+                << cell.x << ", " << cell.y << (is_high_resolution ? "" : " at low resolution");
         }
         screen.flags |= screen_high_resolution;
     }

@@ -1,16 +1,16 @@
 #include "tests/support/dialog_test.h"
 #include "tests/support/soldiers.h"
 
-#include "screens/player_list.h"
 #include "cseries/system_services.h"
 #include "interface/information_dialog.h"
 #include "interface/quit_dialog.h"
 #include "interface/status_bar.h"
 #include "interface/unit_trading_dialog.h"
 #include "screens/film_dialogs.h"
-#include "simulation/match/game_preferences.h"
+#include "screens/player_list.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
+#include "simulation/match/game_preferences.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/markers.h"
@@ -25,9 +25,12 @@ struct panels : battlefield {
         constexpr rectangle place = {0, 0, 20, 20};
         make_layout("isb6"_tag, {{"butt"_tag, 1, place}, {"butt"_tag, 5, place}, {"butt"_tag, 10, place}});
         make_layout("qudi"_tag, {{"butt"_tag, 1, place}, {"butt"_tag, 2, place}});
-        make_layout("gati"_tag, {{"butt"_tag, 1, place}, {"chek"_tag, 2, place}, {"slst"_tag, 4, place}, {"tabc"_tag, 6, place}});
+        make_layout(
+            "gati"_tag, {{"butt"_tag, 1, place}, {"chek"_tag, 2, place}, {"slst"_tag, 4, place}, {"tabc"_tag, 6, place}});
         for (tag layout : {"sagd"_tag, "gspo"_tag, "suyw"_tag, "su01"_tag})
-            make_layout(layout, {{"butt"_tag, 1, place}, {"butt"_tag, 2, place}, {"edit"_tag, 3, {30, 0, 50, 200}}, {"lstg"_tag, 4, place}, {"butt"_tag, 6, place}});
+            make_layout(layout,
+                {{"butt"_tag, 1, place}, {"butt"_tag, 2, place}, {"edit"_tag, 3, {30, 0, 50, 200}}, {"lstg"_tag, 4, place},
+                    {"butt"_tag, 6, place}});
         make_tag("stli"_tag, "ingt"_tag, "tips", "tips\rhints\rone\rtwo\r");
         make_tag("stli"_tag, "inrf"_tag, "names", "last battle\rfirst save\r");
         for (tag pictures : {"isb6"_tag, "ingp"_tag, "ingh"_tag})
@@ -79,7 +82,11 @@ TEST_F(panels, one_way_out_or_one_help_is_open_at_a_time)
 {
     start_battle({{swordsman, 0, 40, 60}, {swordsman, 1, 80, 60}});
     wait_for_tips();
-    const struct { const char *what; int16_t key; bool quits, informs; } steps[] = {
+    const struct {
+        const char *what;
+        int16_t key;
+        bool quits, informs;
+    } steps[] = {
         {"tips refuse the way out, and Escape closes them", key_escape, false, false},
         {"Escape opens the way out", key_escape, true, false},
         {"which refuses the tips", key_slash, true, false},
@@ -130,9 +137,11 @@ TEST_F(panels, a_battle_is_saved_and_restored_from_its_screens)
 TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
 {
     constexpr int16_t rows = 20; // apart; the dearer kind comes first
-    make_layout("untr"_tag, {{"butt"_tag, 1, {100, 0, 120, 60}}, {"numb"_tag, 15, {0, 0, rows, 60}}, {"numb"_tag, 19, {rows, 0, 2 * rows, 60}}});
+    make_layout("untr"_tag,
+        {{"butt"_tag, 1, {100, 0, 120, 60}}, {"numb"_tag, 15, {0, 0, rows, 60}}, {"numb"_tag, 19, {rows, 0, 2 * rows, 60}}});
     set_game_preference(preference_open_information, false);
-    start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 44, 60}, {swordsman, 0, 48, 60}, {bowman, 0, 52, 60}, {bowman, 0, 56, 60}, {swordsman, 1, 80, 60}});
+    start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 44, 60}, {swordsman, 0, 48, 60}, {bowman, 0, 52, 60},
+        {bowman, 0, 56, 60}, {swordsman, 1, 80, 60}});
     for (int16_t kind : {swordsman, bowman}) {
         get_marker_palette_entry(marker_unit, kind)->flags |= unit_palette_can_be_traded;
         get_monster_definition(monsters[kind == swordsman ? 0 : 4].definition)->cost = kind == swordsman ? 2 : 4;
@@ -174,7 +183,8 @@ TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
 
 TEST_F(panels, a_story_is_told_before_its_battle)
 {
-    make_layout("prdi"_tag, {{"bitm"_tag, 1, {0, 0, 40, 200}}, {"bitm"_tag, 6, {0, 0, 40, 200}}, {"prol"_tag, 3, {0, 0, 40, 200}}});
+    make_layout(
+        "prdi"_tag, {{"bitm"_tag, 1, {0, 0, 40, 200}}, {"bitm"_tag, 6, {0, 0, 40, 200}}, {"prol"_tag, 3, {0, 0, 40, 200}}});
     make_tag("text"_tag, "tale"_tag, "tale", "a");
     const uint32_t before = machine_tick_count();
     start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) {
@@ -200,9 +210,13 @@ TEST_F(panels, players_are_listed_with_their_captains)
             listed.push_back(row->flags & player_row_is_team ? -static_cast<int32_t>(row->id) : static_cast<int32_t>(row->id));
         EXPECT_EQ(listed, expected) << what;
     };
-    const struct { int32_t identifier, captain; bool is_selectable; } joined[] = {{5, 5, false}, {3, 1, true}, {4, 4, true}, {2, 1, true}, {1, 1, true}};
+    const struct {
+        int32_t identifier, captain;
+        bool is_selectable;
+    } joined[] = {{5, 5, false}, {3, 1, true}, {4, 4, true}, {2, 1, true}, {1, 1, true}};
     for (const auto &it : joined)
-        player_list_add_player(owner, 1, make_player(it.identifier, it.captain), static_cast<uint32_t>(it.identifier), 0, it.is_selectable);
+        player_list_add_player(
+            owner, 1, make_player(it.identifier, it.captain), static_cast<uint32_t>(it.identifier), 0, it.is_selectable);
     expect_order({-1, 1, 2, 3, -4, 4, -5, 5}, "by teams, those who can't be chosen last");
     player_list_update_player(owner, 1, make_player(4, 1), 4);
     expect_order({-1, 1, 2, 3, 4, -5, 5}, "a captain who joins another has no team");

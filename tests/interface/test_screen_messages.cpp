@@ -1,6 +1,6 @@
 #include "interface/screen_messages.h"
-#include "tests/support/soldiers.h"
 #include "simulation/presentation.h"
+#include "tests/support/soldiers.h"
 
 using namespace vask;
 

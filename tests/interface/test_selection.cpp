@@ -23,8 +23,8 @@ using units = std::vector<int16_t>;
 struct selection : played_battle {
     selection()
     {
-        start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 62}, {swordsman, 0, 76, 64}, {bowman, 0, 74, 61}, {bowman, 0, 74, 63},
-            {swordsman, 1, 90, 61}, {swordsman, 1, 90, 63}});
+        start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 62}, {swordsman, 0, 76, 64}, {bowman, 0, 74, 61},
+            {bowman, 0, 74, 63}, {swordsman, 1, 90, 61}, {swordsman, 1, 90, 63}});
         wait(8);
     }
 };
@@ -106,7 +106,10 @@ TEST_F(selection, a_quick_drag_turns_and_a_slow_one_draws_a_box)
 
     start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 68}, {bowman, 0, 74, 61}, {bowman, 0, 74, 63}});
     wait(8);
-    const struct { const char *what; world_point3d from, to; } drags[] = {
+    const struct {
+        const char *what;
+        world_point3d from, to;
+    } drags[] = {
         {"to the right", ground(78, 59), ground(72, 64)},
         {"to the upper left", ground(72, 64), ground(78, 59)},
     };

@@ -46,8 +46,8 @@ TEST_F(files, no_name_leads_out_of_the_folder)
     write("game/tags/one", "in");
     write("outside", "out");
     ASSERT_TRUE(set_game_folder((folder.path + "/game").c_str()));
-    for (const char *name : { "", "\\", "\\tags\\one", "tags\\", "tags\\\\one", "..\\outside", "tags\\..\\..\\outside",
-                              ".", "tags\\.\\one", "../outside", "tags/one", "/etc/passwd" }) {
+    for (const char *name : {"", "\\", "\\tags\\one", "tags\\", "tags\\\\one", "..\\outside", "tags\\..\\..\\outside", ".",
+             "tags\\.\\one", "../outside", "tags/one", "/etc/passwd"}) {
         file_handle file;
         EXPECT_EQ(open_file(name, read_access, file), file_name_invalid) << name;
         EXPECT_EQ(file, no_file) << name;

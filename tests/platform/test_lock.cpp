@@ -36,7 +36,11 @@ struct other_program {
         char answer = 0;
         return write(orders[1], "l", 1) == 1 && read(answers[0], &answer, 1) == 1 && answer;
     }
-    void crash() { kill(process, SIGKILL); waitpid(process, nullptr, 0); }
+    void crash()
+    {
+        kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
+    }
     void quit()
     {
         if (write(orders[1], "q", 1) == 1)

@@ -24,6 +24,6 @@ TEST(settings, the_environment_goes_before_the_users_file)
 
 TEST(system, only_web_addresses_are_opened)
 {
-    for (const char *address : { "", "file:///etc/passwd", "-x", "/bin/sh", "javascript:alert(1)" })
+    for (const char *address : {"", "file:///etc/passwd", "-x", "/bin/sh", "javascript:alert(1)"})
         EXPECT_FALSE(open_web_address(address)) << address;
 }

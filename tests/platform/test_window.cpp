@@ -90,8 +90,8 @@ TEST_P(window, every_tap_is_seen_where_the_pointer_was)
     for (int step = 0; step < 4; ++step) {
         apply_input_until(now);
         get_pointer(x, y);
-        steps += std::string(button_is_down(left_button) ? "down " : "up ") + std::to_string(x) +
-                 (key_is_down(4) ? " key, " : ", ");
+        steps +=
+            std::string(button_is_down(left_button) ? "down " : "up ") + std::to_string(x) + (key_is_down(4) ? " key, " : ", ");
     }
     EXPECT_EQ(steps, "down 30, up 300, down 300, down 300 key, ");
     EXPECT_TRUE(key_is_down(4)) << "its release is later";

@@ -3,8 +3,8 @@
 #include "render/observer.h"
 #include "render/picking.h"
 #include "shell/vask.h"
-#include "tests/support/player_input.h"
 #include "simulation/presentation.h"
+#include "tests/support/player_input.h"
 
 #include <cstdlib>
 
@@ -104,7 +104,8 @@ TEST_F(observer, stays_on_the_map_whichever_way_it_faces)
 
 TEST_F(observer, shows_a_place_in_the_middle)
 {
-    for (const world_point2d place : {world_point2d{map_middle, map_middle}, {80 * world_one, 40 * world_one}, {8 * world_one, 100 * world_one}}) {
+    for (const world_point2d place :
+        {world_point2d{map_middle, map_middle}, {80 * world_one, 40 * world_one}, {8 * world_one, 100 * world_one}}) {
         place_observer_within_bounds({place.x, place.y, 9000});
         wait(1);
         aim({place.x, place.y, 0});
@@ -133,7 +134,8 @@ TEST_F(observer, a_shake_ends)
 TEST_F(observer, keeps_to_explored_ground_where_the_map_says_so)
 {
     for (const bool is_limited : {false, true}) {
-        start_battle({{swordsman, 0, 30, 64}}, 1, is_limited ? +[](mesh_file &mesh) { mesh.header.flags |= map_has_limited_visibility; } : nullptr);
+        start_battle({{swordsman, 0, 30, 64}}, 1,
+            is_limited ? +[](mesh_file &mesh) { mesh.header.flags |= map_has_limited_visibility; } : nullptr);
         set_drawing_enabled(false);
         wait(60); // he looks around
         set_observer_location({20 * world_one, map_middle, 0});

@@ -17,13 +17,13 @@ struct picking : rendered_map {
     {
         for (int32_t y = 0; y < mesh.rows(); ++y)
             for (int32_t x = 0; x < mesh.columns(); ++x)
-                mesh.cells[static_cast<size_t>(y * mesh.columns() + x)].height = static_cast<int16_t>(1100 * std::sin(x * 0.37) * std::cos(y * 0.23));
+                mesh.cells[static_cast<size_t>(y * mesh.columns() + x)].height =
+                    static_cast<int16_t>(1100 * std::sin(x * 0.37) * std::cos(y * 0.23));
         start_map();
     }
 
     // Calls check(pixel, ground picked there) all over the frame, to its last row and column, from all sides.
-    template <class checker>
-    void pick_ground_everywhere(checker check)
+    template <class checker> void pick_ground_everywhere(checker check)
     {
         for (int camera = 0; camera < 6; ++camera) {
             SCOPED_TRACE(camera);
@@ -50,11 +50,14 @@ struct picking : rendered_map {
 TEST_F(picking, the_ground_that_is_picked_is_the_one_painted_there)
 {
     constexpr seen_thing colors[4] = {land, water, red_figure, yellow_figure};
-    const auto get_color = [&](int32_t x, int32_t y) { return colors[(x >> 2 & 1) | (y >> 1 & 2)]; }; // of a texel; squares of half a cell
+    const auto get_color = [&](int32_t x, int32_t y) {
+        return colors[(x >> 2 & 1) | (y >> 1 & 2)];
+    }; // of a texel; squares of half a cell
     start_hills();
     for (int32_t y = 0; y < mesh.rows() * 8; ++y)
         for (int32_t x = 0; x < mesh.columns() * 8; ++x)
-            get_landscape_texture((y >> 8) * mesh.header.submesh_width + (x >> 8))[(y & 255) * 256 + (x & 255)] = get_color(x, y);
+            get_landscape_texture((y >> 8) * mesh.header.submesh_width + (x >> 8))[(y & 255) * 256 + (x & 255)] =
+                get_color(x, y);
 
     constexpr int32_t reach = 2; // pixels share a sample in pairs
     int32_t picks = 0, agreements = 0;
@@ -66,7 +69,8 @@ TEST_F(picking, the_ground_that_is_picked_is_the_one_painted_there)
         ++picks;
         agreements += is_there;
     });
-    EXPECT_GT(agreements, picks * 99 / 100); // a row of pixels is in perspective only at its ends: long ones across a slope stray
+    EXPECT_GT(
+        agreements, picks * 99 / 100); // a row of pixels is in perspective only at its ends: long ones across a slope stray
 }
 
 // Blocks of low detail are drawn a little above or below the ground on which units stand.
@@ -124,7 +128,8 @@ TEST_F(picking, a_near_miss_finds_the_nearest_figure_once)
         EXPECT_TRUE(query.is_near_miss);
         EXPECT_EQ(pick_next_object(query), picked_ground_point);
         EXPECT_EQ(pick_next_object(query), picked_nothing);
-        EXPECT_EQ(pick(find_on_screen({x + (side ? 120 : -120), y, 200}), pick_objects | pick_solid_objects_only).result, picked_nothing);
+        EXPECT_EQ(pick(find_on_screen({x + (side ? 120 : -120), y, 200}), pick_objects | pick_solid_objects_only).result,
+            picked_nothing);
     }
 }
 

@@ -39,7 +39,8 @@ TEST_F(pictures, the_ground_has_no_cracks)
     start_map();
     for (int camera = 0; camera < 24; ++camera)
         for (const uint32_t filter : {0u, uint32_t{view_filters_landscape}}) {
-            look_at(75 + 11 * std::sin(camera), 64 + 13 * std::cos(camera), camera * 15, 32 + camera % 5 * 3, 3 + camera % 4 * 3);
+            look_at(
+                75 + 11 * std::sin(camera), 64 + 13 * std::cos(camera), camera * 15, 32 + camera % 5 * 3, 3 + camera % 4 * 3);
             view.time = static_cast<uint32_t>(camera * 50);
             draw(filter);
             EXPECT_EQ(count(nothing), 0) << "camera " << camera;
@@ -60,9 +61,12 @@ TEST_F(pictures, only_the_water_moves_while_all_else_rests)
         draw(view_filters_landscape);
         for (int32_t y = 0; y < frame.height; ++y)
             for (int32_t x = 0; x < frame.width; ++x)
-                if (std::memcmp(&first[static_cast<size_t>(y * frame.bytes_per_row + 2 * x)], get_bitmap_row(frame, y) + 2 * x, 2) != 0) {
-                    const bool is_shore = get_thing_at(x, y) == water || (x > 1 && get_thing_at(x - 2, y) == water) || (y > 1 && get_thing_at(x, y - 2) == water) ||
-                        (x < frame.width - 2 && get_thing_at(x + 2, y) == water) || (y < frame.height - 2 && get_thing_at(x, y + 2) == water);
+                if (std::memcmp(&first[static_cast<size_t>(y * frame.bytes_per_row + 2 * x)], get_bitmap_row(frame, y) + 2 * x,
+                        2) != 0) {
+                    const bool is_shore = get_thing_at(x, y) == water || (x > 1 && get_thing_at(x - 2, y) == water) ||
+                        (y > 1 && get_thing_at(x, y - 2) == water) ||
+                        (x < frame.width - 2 && get_thing_at(x + 2, y) == water) ||
+                        (y < frame.height - 2 && get_thing_at(x, y + 2) == water);
                     ASSERT_TRUE(is_shore) << x << ", " << y;
                     ++moved;
                 }
@@ -129,7 +133,11 @@ TEST_F(pictures, the_water_dims_what_it_mirrors_while_that_fades)
     start_map();
     object &figure = objects[add_figure(red_figure, pond_column * world_one, pond_row * world_one)];
     look_at(pond_column, pond_row, 90, 30, 18);
-    const struct { uint8_t action; int8_t tick; uint16_t own, mirrored; } cases[] = {{object_action_none, 0, 0, 20000}, {fade_out, 0, 0, 20000}, {fade_out, 5, 32768, 42768}};
+    const struct {
+        uint8_t action;
+        int8_t tick;
+        uint16_t own, mirrored;
+    } cases[] = {{object_action_none, 0, 0, 20000}, {fade_out, 0, 0, 20000}, {fade_out, 5, 32768, 42768}};
     for (const auto &it : cases) {
         figure.action = it.action;
         figure.action_tick = it.tick;
@@ -183,7 +191,8 @@ TEST_F(pictures, shadows_go_with_their_figure_and_stains_stay)
     start_map();
     look_at(64, 64, 90);
     auto get_light = [&](int32_t x, int32_t y) { // of the ground, 5 bits
-        return get_volatile_texels()[((y >> 6) - view.first_row * 8) * volatile_map_size + (x >> 6) - view.first_column * 8] >> 8;
+        return get_volatile_texels()[((y >> 6) - view.first_row * 8) * volatile_map_size + (x >> 6) - view.first_column * 8] >>
+            8;
     };
     const int32_t x = 64 * world_one, y = 64 * world_one;
     const int16_t figure = add_figure(red_figure, x, y);
@@ -201,7 +210,9 @@ TEST_F(pictures, shadows_go_with_their_figure_and_stains_stay)
     draw_mesh_stain({figures, stain_sequence, 0, static_cast<int16_t>(x >> 6), static_cast<int16_t>(y >> 6)});
     draw();
     draw();
-    EXPECT_EQ(get_volatile_texels()[((y >> 6) - view.first_row * 8) * volatile_map_size + (x >> 6) - view.first_column * 8] & 255, red_figure);
+    EXPECT_EQ(
+        get_volatile_texels()[((y >> 6) - view.first_row * 8) * volatile_map_size + (x >> 6) - view.first_column * 8] & 255,
+        red_figure);
     EXPECT_EQ(get_light(x, y), 15);
 }
 
@@ -227,8 +238,10 @@ TEST_F(pictures, the_ground_keeps_still_under_what_stands_on_it)
         look_at(x / 8.0, y / 8.0, place * 40, 27, 4.5);
         draw();
         for (const int32_t side : {-1, 1})
-            for (const auto &[distance, expected] : {std::pair{200, red_figure}, {310, land}}) { // the stain reaches 256 from its middle
-                const point2d along_x = find_on_screen({x * 64 + side * distance, y * 64, 0}), along_y = find_on_screen({x * 64, y * 64 + side * distance, 0});
+            for (const auto &[distance, expected] :
+                {std::pair{200, red_figure}, {310, land}}) { // the stain reaches 256 from its middle
+                const point2d along_x = find_on_screen({x * 64 + side * distance, y * 64, 0}),
+                              along_y = find_on_screen({x * 64, y * 64 + side * distance, 0});
                 EXPECT_EQ(get_thing_at(along_x.x, along_x.y), expected) << place;
                 EXPECT_EQ(get_thing_at(along_y.x, along_y.y), expected) << place;
             }
@@ -243,7 +256,8 @@ TEST_F(pictures, the_ground_is_drawn_when_the_camera_looks_over_the_map_s_edge)
             const double column = looks_along_x ? place : 64, row = looks_along_x ? 64 : place;
             look_at(column, row, looks_along_x ? 0 : 90, 30, 3);
             draw();
-            const point2d middle = find_on_screen({static_cast<int32_t>(column * world_one), static_cast<int32_t>(row * world_one), 0});
+            const point2d middle =
+                find_on_screen({static_cast<int32_t>(column * world_one), static_cast<int32_t>(row * world_one), 0});
             EXPECT_EQ(get_thing_at(middle.x, middle.y), land) << column << ", " << row;
         }
 }
@@ -301,8 +315,11 @@ TEST_F(pictures, the_health_bar_shows_what_is_left)
     figure.action_ticks = 0; // nothing may be divided by it
     figure.definition = static_cast<uint8_t>(load_definition(object_definitions, "unit"_tag));
     look_at(64, 64, 90, 30, 6);
-    const struct { int16_t vitality, maximum; bool is_small; int32_t quarters; } cases[] = {
-        {4000, 4000, false, 4}, {1000, 4000, false, 1}, {2000, 4000, true, 2}, {0, 0, false, 0}};
+    const struct {
+        int16_t vitality, maximum;
+        bool is_small;
+        int32_t quarters;
+    } cases[] = {{4000, 4000, false, 4}, {1000, 4000, false, 1}, {2000, 4000, true, 2}, {0, 0, false, 0}};
     for (const auto &it : cases) {
         figure.vitality = it.vitality;
         figure.maximum_vitality = it.maximum;

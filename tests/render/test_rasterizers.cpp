@@ -13,8 +13,11 @@ using namespace vask;
 namespace {
 
 // Each is there twice: run-length, then plain.
-constexpr struct { int16_t width, height; uint16_t flags; } pictures[] = {{16, 32}, {48, 20}, {1, 1}, {64, 1}, {16, 16}, {256, 128},
-    {8, 16, bitmap_has_alpha_index}, {128, 32, bitmap_has_alpha_index}, {32, 4, bitmap_is_alpha_texture}};
+constexpr struct {
+    int16_t width, height;
+    uint16_t flags;
+} pictures[] = {{16, 32}, {48, 20}, {1, 1}, {64, 1}, {16, 16}, {256, 128}, {8, 16, bitmap_has_alpha_index},
+    {128, 32, bitmap_has_alpha_index}, {32, 4, bitmap_is_alpha_texture}};
 constexpr int32_t last_picture = std::size(pictures) - 1;
 
 // Pictures full of chance in a collection of their own, for items that are just as random.
@@ -31,7 +34,8 @@ struct rasterizers : rendered_map {
             color = {static_cast<uint16_t>(chance()), static_cast<uint16_t>(chance()), static_cast<uint16_t>(chance()), 0};
         for (const auto &[width, height, flags] : pictures) {
             owned_bitmap plain = new_bitmap(width, height, 0, flags ? pixel_format_565 : pixel_format_8_bit, flags);
-            std::generate_n(plain.pixels, plain.bytes_per_row * height, [&] { return static_cast<uint8_t>(chance() % 3 ? chance() : 0); });
+            std::generate_n(
+                plain.pixels, plain.bytes_per_row * height, [&] { return static_cast<uint8_t>(chance() % 3 ? chance() : 0); });
             add_collection_bitmap(contents, "run-length", run_length_encode_bitmap(plain));
             add_collection_bitmap(contents, "plain", std::move(plain));
         }
@@ -65,7 +69,8 @@ struct rasterizers : rendered_map {
         item.flags |= static_cast<uint32_t>(pick(0, 3)) * render_item_is_mirrored; // or upside down, or both
         const int32_t left = pick(-60, 330), top = pick(-60, 250);
         item.rectangle = {static_cast<int16_t>(left), static_cast<int16_t>(top), static_cast<int16_t>(left + pick(1, 150)),
-            static_cast<int16_t>(top + pick(1, 150)), static_cast<int16_t>(pick(-50, 50)), static_cast<int16_t>(pick(100, 400)), {}};
+            static_cast<int16_t>(top + pick(1, 150)), static_cast<int16_t>(pick(-50, 50)), static_cast<int16_t>(pick(100, 400)),
+            {}};
         return item;
     }
 
@@ -86,7 +91,8 @@ struct rasterizers : rendered_map {
     void draw_texel_plainly(uint16_t &pixel, const render_item &item, const bitmap &image, int32_t x, int32_t y)
     {
         const uint8_t *texel = get_bitmap_pixel_address(image, x, y);
-        const uint16_t color = static_cast<const uint16_t *>(get_collection_shading_table(art, item.shading_table, item.shade_level))[texel[0]];
+        const uint16_t color =
+            static_cast<const uint16_t *>(get_collection_shading_table(art, item.shading_table, item.shade_level))[texel[0]];
         const bool glows = item.flags & render_item_glows && !(image.flags & bitmap_has_alpha_index);
         int32_t level = item.transparency >> 12;
         if (image.has_alpha_pixels())
@@ -94,7 +100,8 @@ struct rasterizers : rendered_map {
         else if (texel[0] == 0)
             return;
         const uint8_t *table = get_transparency_level(glows ? glow_transparency : plain_transparency, level);
-        pixel = frame.pixel_format == pixel_format_555 ? blend_pixel<pixel_format_555>(table, pixel, color) : blend_pixel<pixel_format_565>(table, pixel, color);
+        pixel = frame.pixel_format == pixel_format_555 ? blend_pixel<pixel_format_555>(table, pixel, color)
+                                                       : blend_pixel<pixel_format_565>(table, pixel, color);
     }
 
     void draw_rectangle_plainly(bitmap &target, const render_item &item)
@@ -119,9 +126,11 @@ struct rasterizers : rendered_map {
         for (triangle_scan scan(target, item, 16, 128); scan.find_next_rows();)
             for (int32_t row = 0; row < scan.rows.count; ++row)
                 for (uint32_t i = 0; i < static_cast<uint32_t>(scan.rows.widths[row]); ++i) {
-                    const int64_t u = scan.rows.u[row] + i * scan.rows.u_steps[row], v = scan.rows.v[row] + i * scan.rows.v_steps[row];
+                    const int64_t u = scan.rows.u[row] + i * scan.rows.u_steps[row],
+                                  v = scan.rows.v[row] + i * scan.rows.v_steps[row];
                     uint16_t *pixels = get_pixels(target, scan.rows.first_y + row) + scan.rows.first_x[row];
-                    draw_texel_plainly(pixels[i], item, image, static_cast<int32_t>(u * image.width >> 32), static_cast<int32_t>(v * image.height >> 32));
+                    draw_texel_plainly(pixels[i], item, image, static_cast<int32_t>(u * image.width >> 32),
+                        static_cast<int32_t>(v * image.height >> 32));
                 }
     }
 
@@ -137,8 +146,10 @@ struct rasterizers : rendered_map {
                     const bool starts_pair = x % 2 == 0 && x + 1 < end;
                     const uint16_t *texel = get_volatile_texels() + (v >> 23) * 512 + (u >> 23);
                     const uint16_t a = *texel, b = texel[neighbours[(u >> 21 & 3) + 4 * (v >> 21 & 3)]];
-                    const int32_t blended = ((a >> 8) + (b >> 8)) / 2 << 8 | get_landscape_blend_table()[(b & 255) << 8 | (a & 255)];
-                    const uint16_t sample = get_volatile_texel_shading()[starts_pair && item.flags & render_item_is_filtered ? blended : a];
+                    const int32_t blended =
+                        ((a >> 8) + (b >> 8)) / 2 << 8 | get_landscape_blend_table()[(b & 255) << 8 | (a & 255)];
+                    const uint16_t sample =
+                        get_volatile_texel_shading()[starts_pair && item.flags & render_item_is_filtered ? blended : a];
                     pixels[x] = starts_pair || x == first ? sample : pixels[x - 1];
                 }
             }
@@ -149,7 +160,8 @@ struct rasterizers : rendered_map {
     {
         const int lost_bit = frame.pixel_format == pixel_format_555 ? 0x8000 : 0x20;
         const uint16_t *pixels = get_pixels(frame, 0);
-        return std::equal(pixels, pixels + frame.width * frame.height, get_pixels(other, 0), [=](uint16_t a, uint16_t b) { return !((a ^ b) & ~lost_bit); });
+        return std::equal(pixels, pixels + frame.width * frame.height, get_pixels(other, 0),
+            [=](uint16_t a, uint16_t b) { return !((a ^ b) & ~lost_bit); });
     }
 };
 
@@ -180,7 +192,8 @@ TEST_F(rasterizers, sprites_and_textures_are_drawn_as_pixel_by_pixel_on_every_pr
 TEST_F(rasterizers, land_is_drawn_as_pixel_by_pixel)
 {
     for (int32_t submesh = 0; submesh < 16; ++submesh) {
-        std::generate_n(get_landscape_texture(submesh), 256 * 256, [&] { return static_cast<uint8_t>(pick(land, white_wall)); });
+        std::generate_n(
+            get_landscape_texture(submesh), 256 * 256, [&] { return static_cast<uint8_t>(pick(land, white_wall)); });
         std::generate_n(get_landscape_shadow_map(submesh), 256 * 256, [&] { return static_cast<uint8_t>(chance()); });
     }
     for (uint8_t &blended : get_loaded_collection(get_mesh_header()->landscape_collection)->blend_table)
@@ -221,11 +234,13 @@ TEST_F(rasterizers, rows_fill_their_triangle_and_their_ends_lie_in_perspective)
                 for (int32_t x = 0; x <= width && width > 0; x += width) {
                     double nearness = 0, u = 0, v = 0;
                     for (size_t k = 0; k < 3; ++k) {
-                        const double weight = get_area(k, scan.rows.first_x[row] + x, scan.rows.first_y + row) / vertices[k].position.z;
+                        const double weight =
+                            get_area(k, scan.rows.first_x[row] + x, scan.rows.first_y + row) / vertices[k].position.z;
                         nearness += weight, u += weight * item.corners[k].u, v += weight * item.corners[k].v;
                     }
                     auto get_error = [&](uint32_t start, uint32_t step, double exact) {
-                        return std::abs(std::remainder((start + static_cast<uint32_t>(x) * step) / 65536.0 - exact / nearness, 65536));
+                        return std::abs(
+                            std::remainder((start + static_cast<uint32_t>(x) * step) / 65536.0 - exact / nearness, 65536));
                     };
                     ASSERT_LT(get_error(scan.rows.u[row], scan.rows.u_steps[row], u), 512) << i;
                     ASSERT_LT(get_error(scan.rows.v[row], scan.rows.v_steps[row], v), 512) << i;
@@ -237,7 +252,9 @@ TEST_F(rasterizers, rows_fill_their_triangle_and_their_ends_lie_in_perspective)
 
 TEST_F(rasterizers, filled_rectangles_keep_to_their_rows_and_let_shine_through)
 {
-    const struct { uint16_t transparency, pixel; } cases[] = {{0, 0xF800}, {8 << 12, 14 << 11 | 17}, {15 << 12, 31}};
+    const struct {
+        uint16_t transparency, pixel;
+    } cases[] = {{0, 0xF800}, {8 << 12, 14 << 11 | 17}, {15 << 12, 31}};
     for (const auto &it : cases) {
         std::fill_n(get_pixels(frame, 0), frame.width * frame.height, 31);
         render_item item{.kind = filled_rectangle_item, .transparency = it.transparency};
@@ -258,7 +275,8 @@ TEST_F(rasterizers, triangles_with_a_common_edge_leave_no_gap_and_hardly_overlap
         const view_vertex center = {0, 0, 0, {}, static_cast<int16_t>(pick(100, 200)), static_cast<int16_t>(pick(100, 140))};
         view_vertex rim[5];
         for (int k = 0; k < 5; ++k)
-            rim[k] = {0, 0, 0, {}, static_cast<int16_t>(center.screen_x + 90 * std::cos(k * 1.2566 + i) + pick(-9, 9)), static_cast<int16_t>(center.screen_y + 90 * std::sin(k * 1.2566 + i) + pick(-9, 9))};
+            rim[k] = {0, 0, 0, {}, static_cast<int16_t>(center.screen_x + 90 * std::cos(k * 1.2566 + i) + pick(-9, 9)),
+                static_cast<int16_t>(center.screen_y + 90 * std::sin(k * 1.2566 + i) + pick(-9, 9))};
         for (int k = 0; k < 5; ++k) {
             std::memset(frame.pixels, 0, static_cast<size_t>(frame.bytes_per_row * frame.height));
             render_item item = make_triangle(model_triangle_item, 10);
@@ -305,14 +323,20 @@ TEST_F(rasterizers, what_makes_no_sense_draws_nothing_or_something_on_the_bitmap
     std::memset(frame.pixels, 0, static_cast<size_t>(frame.bytes_per_row * frame.height));
     render_item not_a_power_of_two = make_triangle(sprite_triangle_item, 400);
     not_a_power_of_two.bitmap = 3;
-    vertices[0].screen_x = vertices[0].screen_y = 0, vertices[1].screen_x = 300, vertices[1].screen_y = 0, vertices[2].screen_x = 0, vertices[2].screen_y = 200;
+    vertices[0].screen_x = vertices[0].screen_y = 0, vertices[1].screen_x = 300, vertices[1].screen_y = 0,
+    vertices[2].screen_x = 0, vertices[2].screen_y = 200;
     rasterize_sprite_triangle(frame, not_a_power_of_two);
-    EXPECT_EQ(std::count(frame.pixels, frame.pixels + frame.bytes_per_row * frame.height, 0), frame.bytes_per_row * frame.height);
+    EXPECT_EQ(
+        std::count(frame.pixels, frame.pixels + frame.bytes_per_row * frame.height, 0), frame.bytes_per_row * frame.height);
 }
 
 TEST_F(rasterizers, items_are_in_the_order_of_their_depth_and_arrival)
 {
-    struct arrival { int32_t depth; int number; bool is_landscape; };
+    struct arrival {
+        int32_t depth;
+        int number;
+        bool is_landscape;
+    };
     std::vector<arrival> expected;
     depth_buckets &buckets = get_depth_buckets();
     clear_depth_buckets(buckets);

@@ -17,7 +17,10 @@ TEST_F(cutscenes, exist_in_their_folder_and_with_a_player_only)
 
     const movie_player player{};
     set_movie_player(&player);
-    const struct { const char *name; bool exists; } cases[] = {
+    const struct {
+        const char *name;
+        bool exists;
+    } cases[] = {
         {"Intro.smk", true}, {"missing.smk", false}, {"", false}, {"..\\elsewhere.smk", false}, {"../elsewhere.smk", false}};
     for (const auto &it : cases)
         EXPECT_EQ(cutscene_exists(it.name), it.exists) << it.name;

@@ -1,8 +1,8 @@
 #include "tests/support/dialog_test.h"
 
-#include "screens/preferences_dialog.h"
 #include "input/key_sets.h"
 #include "screens/keyboard_dialog.h"
+#include "screens/preferences_dialog.h"
 #include "simulation/match/game_preferences.h"
 
 using namespace vask;
@@ -40,7 +40,8 @@ TEST_F(preferences_dialogs, store_what_was_accepted)
 {
     std::vector<test_item> items = buttons;
     for (int16_t box : {22, 16, 23})
-        items.push_back({"chek"_tag, box, {static_cast<int16_t>(box == 22 ? 30 : 60), 0, static_cast<int16_t>(box == 22 ? 46 : 76), 100}});
+        items.push_back(
+            {"chek"_tag, box, {static_cast<int16_t>(box == 22 ? 30 : 60), 0, static_cast<int16_t>(box == 22 ? 46 : 76), 100}});
     make_tag("bina"_tag, "pref"_tag, "preferences", encode_layout(items, {0, 0, 480, 640})); // fills the screen
     for (int16_t end : {key_escape, key_enter}) {
         save_game_preferences();

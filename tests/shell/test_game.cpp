@@ -52,7 +52,10 @@ TEST_F(Game, StartsAndLeavesMapsAgainAndAgain)
 TEST_F(Game, EndsTheSameWithDrawingAndWithoutAtEverySpeed)
 {
     std::optional<std::tuple<uint32_t, uint32_t, uint32_t>> first;
-    constexpr struct { bool draws; int16_t speed; } runs[] = {{false, 5}, {false, 4}, {true, 7}};
+    constexpr struct {
+        bool draws;
+        int16_t speed;
+    } runs[] = {{false, 5}, {false, 4}, {true, 7}};
     for (const auto &run : runs) {
         play();
         set_drawing_enabled(run.draws);
@@ -85,11 +88,14 @@ TEST_F(Game, SetupsFromOutsideAreChecked)
     initialize_new_game_parameters(setup, game_type_network, first_map);
     setup.player_count = 16;
     EXPECT_TRUE(game_setup_is_valid(setup));
-    struct { const char *what; void (*damage)(game_setup &setup); } cases[] = {
-        { "too many players", [](game_setup &it) { it.player_count = 17; } },
-        { "a local player outside the list", [](game_setup &it) { it.local_player = 16; } },
-        { "no such type", [](game_setup &it) { it.game_type = 4; } },
-        { "no such difficulty", [](game_setup &it) { it.difficulty = 5; } },
+    struct {
+        const char *what;
+        void (*damage)(game_setup &setup);
+    } cases[] = {
+        {"too many players", [](game_setup &it) { it.player_count = 17; }},
+        {"a local player outside the list", [](game_setup &it) { it.local_player = 16; }},
+        {"no such type", [](game_setup &it) { it.game_type = 4; }},
+        {"no such difficulty", [](game_setup &it) { it.difficulty = 5; }},
     };
     for (const auto &row : cases) {
         game_setup damaged = setup;

@@ -1,7 +1,7 @@
 #include "simulation/match/game_preferences.h"
 
-#include "tests/support/running_game.h"
 #include "screens/gore_lock.h"
+#include "tests/support/running_game.h"
 
 using namespace vask;
 

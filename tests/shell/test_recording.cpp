@@ -35,7 +35,8 @@ struct recording : battlefield {
         if (own.empty())
             return;
         const world_point2d goal{(50 + game_time / 40) * world_one, 64 * world_one};
-        issue_movement_command(issued_by_player, {movement_takes_formation, formation_box, 0, 0}, static_cast<int16_t>(own.size()), own.data(), 1, &goal);
+        issue_movement_command(issued_by_player, {movement_takes_formation, formation_box, 0, 0},
+            static_cast<int16_t>(own.size()), own.data(), 1, &goal);
     }
 
     static void watch(story &seen, int32_t until, bool gives_orders)
@@ -69,7 +70,8 @@ struct recording : battlefield {
         run_passes(1);
     }
 
-    static tag_identifier copy_with(tag_identifier source, uint32_t offset, std::vector<uint8_t> bytes, uint32_t size = 0xFFFFFFFF)
+    static tag_identifier copy_with(
+        tag_identifier source, uint32_t offset, std::vector<uint8_t> bytes, uint32_t size = 0xFFFFFFFF)
     {
         std::string data = read_tag(source);
         data.resize(std::min<size_t>(data.size(), size));
@@ -179,7 +181,11 @@ TEST_F(recording, damaged_films_are_refused_or_end)
     watch(played, 900, true);
     leave();
     const std::string film = read_tag(find_last_recording());
-    const struct damage { const char *what; uint32_t offset; std::vector<uint8_t> bytes; } refused[] = {
+    const struct damage {
+        const char *what;
+        uint32_t offset;
+        std::vector<uint8_t> bytes;
+    } refused[] = {
         {"a later version", 0, {0, 4}},
         {"commands outside", 4, {0x7F, 0, 0, 0}},
         {"no header", 12, {0, 0, 0, 0}},

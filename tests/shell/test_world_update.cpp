@@ -47,13 +47,16 @@ struct WorldClock : running_game {
 
 TEST_F(WorldClock, RunsAsFastAsItsSpeed)
 {
-    struct { int16_t speed_index, elapsed; int32_t passes, ticks; } cases[] = {
+    struct {
+        int16_t speed_index, elapsed;
+        int32_t passes, ticks;
+    } cases[] = {
         {0, 1, 1000, 0},
         {1, 1, 160, 10},
         {4, 1, 100, 50},
         {5, 1, 100, 100},
         {5, 3, 100, 300},
-        {5, 100, 10, 40},   // never more than the limit in one pass
+        {5, 100, 10, 40}, // never more than the limit in one pass
         {6, 1, 100, 200},
         {9, 10, 11, 640},
     };
@@ -61,14 +64,20 @@ TEST_F(WorldClock, RunsAsFastAsItsSpeed)
         start();
         settle();
         game_data->speed_index = row.speed_index;
-        EXPECT_NEAR(run(row.passes, row.elapsed), row.ticks, 6) << "speed " << row.speed_index << ", " << row.elapsed << " elapsed";
+        EXPECT_NEAR(run(row.passes, row.elapsed), row.ticks, 6)
+            << "speed " << row.speed_index << ", " << row.elapsed << " elapsed";
         EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
     }
 }
 
 TEST_F(WorldClock, ThePlayerChangesTheSpeedWithinLimits)
 {
-    struct { const char *what; int16_t type, from; bool faster, to_the_limit; int16_t result; } cases[] = {
+    struct {
+        const char *what;
+        int16_t type, from;
+        bool faster, to_the_limit;
+        int16_t result;
+    } cases[] = {
         {"faster", game_type_single_player, 5, true, false, 6},
         {"slowest", game_type_single_player, 4, false, false, 4},
         {"back to normal", game_type_single_player, 8, false, true, 5},

@@ -4,11 +4,11 @@
 #include "platform/run_options.h"
 #include "shell/main_loop.h"
 #include "shell/shell.h"
-#include "tag_files/tag_files.h"
-#include "tests/support/temporary_folder.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
+#include "tag_files/tag_files.h"
 #include "tests/support/starter_data.h"
+#include "tests/support/temporary_folder.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -43,7 +43,8 @@ struct starter_game : testing::Test {
     static void start_map(tag code)
     {
         start_single_player_map(code, false);
-        for (int32_t pass = 0; pass < 20000 && (game_data->state != game_state_playing || get_game_setup()->map != code); ++pass)
+        for (int32_t pass = 0; pass < 20000 && (game_data->state != game_state_playing || get_game_setup()->map != code);
+             ++pass)
             run_main_loop_pass();
         run_passes(100);
     }

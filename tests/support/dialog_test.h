@@ -25,15 +25,14 @@ struct dialog_test : running_game {
         hits.clear();
         vask::set_status_bar_visible(false); // the battle's own dialog
     }
-    ~dialog_test() override
-    {
-        vask::clear_pending_error();
-    }
+    ~dialog_test() override { vask::clear_pending_error(); }
 
     static std::string encode_layout(const std::vector<test_item> &items, const vask::rectangle &bounds = {0, 0, 200, 200})
     {
         std::string data(12 + 24 * items.size(), 0);
-        auto put = [&data](size_t offset, int32_t value) { vask::write_big_endian_16(&data[offset], static_cast<uint16_t>(value)); };
+        auto put = [&data](size_t offset, int32_t value) {
+            vask::write_big_endian_16(&data[offset], static_cast<uint16_t>(value));
+        };
         auto put_rect = [&](size_t offset, const vask::rectangle &r) {
             put(offset, r.top), put(offset + 2, r.left), put(offset + 4, r.bottom), put(offset + 6, r.right);
         };

@@ -4,7 +4,6 @@
 #include "cseries/world_math.h"
 #include "images/collections.h"
 #include "simulation/match/game_data.h"
-#include "tests/support/tag_store.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/connectors.h"
 #include "simulation/world/media.h"
@@ -13,6 +12,7 @@
 #include "simulation/world/models.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/scenery.h"
+#include "tests/support/tag_store.h"
 
 struct map_modules : tag_store_test {
     vask::mesh_file mesh;

@@ -2,18 +2,18 @@
 // world through the last frame.
 #pragma once
 
-#include "interface/game_view.h"
-#include "input/action_queue.h"
 #include "hardware/screen_windows.h"
+#include "input/action_queue.h"
+#include "interface/game_view.h"
 #include "render/renderer.h"
-#include "tests/support/soldiers.h"
 #include "simulation/world/mesh.h"
+#include "tests/support/soldiers.h"
 
 #include <initializer_list>
 
 struct played_battle : battlefield {
     vask::point2d mouse{320, 240}; // at the edges it would move the camera
-    uint64_t held = 0; // action flags
+    uint64_t held = 0;             // action flags
 
     played_battle() { vask::set_drawing_enabled(true); }
 
@@ -43,10 +43,7 @@ struct played_battle : battlefield {
         sample(bit(flag));
         sample();
     }
-    void click()
-    {
-        press_key(vask::action_left_button);
-    }
+    void click() { press_key(vask::action_left_button); }
     void click_at(const vask::world_point3d &point, bool with_shift = false)
     {
         aim(point);

@@ -6,8 +6,8 @@
 
 #include "render/renderer.h"
 #include "render/scene.h"
-#include "tests/support/map_modules.h"
 #include "simulation/world/model_definitions.h"
+#include "tests/support/map_modules.h"
 
 #include <cmath>
 #include <cstring>
@@ -114,7 +114,7 @@ struct rendered_map : map_modules {
         view.yaw = static_cast<angle>(static_cast<int32_t>(yaw * full_circle / 360));
         view.pitch = static_cast<angle>(static_cast<int32_t>(-elevation * full_circle / 360));
         view.camera = {x - static_cast<int32_t>(std::cos(a) * away), y - static_cast<int32_t>(std::sin(a) * away),
-                       get_mesh_height(x, y, surface_ground) + static_cast<int32_t>(std::sin(e) * distance * world_one)};
+            get_mesh_height(x, y, surface_ground) + static_cast<int32_t>(std::sin(e) * distance * world_one)};
     }
 
     void draw(uint32_t flags = 0)
@@ -123,7 +123,10 @@ struct rendered_map : map_modules {
         vask::render_view(view);
     }
 
-    seen_thing get_thing_at(int32_t x, int32_t y) const { return identify(reinterpret_cast<const uint16_t *>(vask::get_bitmap_row(frame, y))[x]); }
+    seen_thing get_thing_at(int32_t x, int32_t y) const
+    {
+        return identify(reinterpret_cast<const uint16_t *>(vask::get_bitmap_row(frame, y))[x]);
+    }
 
     int32_t count(seen_thing thing) const
     {
@@ -207,20 +210,24 @@ private:
         header.pixel_radius = 8 << 16;
         header.pixel_highest_point = 40 << 16;
         for (const uint8_t color : {red_figure, yellow_figure}) {
-            const int16_t picture = add_collection_bitmap(sprites, "figure", run_length_encode_bitmap(make_plain_picture(16, 40, color)));
+            const int16_t picture =
+                add_collection_bitmap(sprites, "figure", run_length_encode_bitmap(make_plain_picture(16, 40, color)));
             const int16_t instance = add_bitmap_instance(sprites, picture, 8, 40);
             add_collection_sequence(sprites, "figure", header, {&instance, 1});
             sprites.sequences.back().frames[0].shadow_map = 0;
         }
-        const int16_t wall = add_bitmap_instance(sprites, add_collection_bitmap(sprites, "wall", make_plain_picture(32, 32, white_wall)), 0, 0);
+        const int16_t wall =
+            add_bitmap_instance(sprites, add_collection_bitmap(sprites, "wall", make_plain_picture(32, 32, white_wall)), 0, 0);
         add_collection_sequence(sprites, "wall", header, {&wall, 1});
-        const int16_t stain = add_bitmap_instance(sprites, add_collection_bitmap(sprites, "stain", make_plain_picture(8, 8, red_figure)), 4, 4);
+        const int16_t stain =
+            add_bitmap_instance(sprites, add_collection_bitmap(sprites, "stain", make_plain_picture(8, 8, red_figure)), 4, 4);
         add_collection_sequence(sprites, "stain", header, {&stain, 1});
         sprites.sequences.back().frames[0].shadow_map = 1;
         add_collection_bitmap(sprites, "half dark", make_plain_picture(8, 8, 128));
         sprites.shadow_maps.push_back({0, 0, 0, static_cast<int16_t>(sprites.bitmaps.size() - 1), {}});
         make_collection_tag("figs"_tag, sprites);
-        make_definition_tag(collection_reference_definitions, "figs"_tag, {.collection_tag = "figs"_tag, .permutation_count = 1});
+        make_definition_tag(
+            collection_reference_definitions, "figs"_tag, {.collection_tag = "figs"_tag, .permutation_count = 1});
     }
 
     static void make_house_tags()
@@ -229,15 +236,17 @@ private:
         geometry_data geometry;
         geometry.materials.push_back({"wall", 2, {}});
         for (int i = 0; i < 8; ++i)
-            geometry.vertices.push_back({static_cast<int16_t>(i & 1 ? 512 : -512), static_cast<int16_t>(i & 2 ? 512 : -512), static_cast<int16_t>(i & 4 ? 600 : 0)});
-        auto add_side = [&](world_vector3d normal, const int (&corners)[4]) { // clockwise as seen from outside
+            geometry.vertices.push_back({static_cast<int16_t>(i & 1 ? 512 : -512), static_cast<int16_t>(i & 2 ? 512 : -512),
+                static_cast<int16_t>(i & 4 ? 600 : 0)});
+        auto add_side = [&](world_vector3d normal, const int(&corners)[4]) { // clockwise as seen from outside
             for (int half = 0; half < 2; ++half) {
                 geometry_surface surface{};
                 surface.normal = normal;
                 surface.drawn_after = NONE;
                 for (int i = 0; i < 3; ++i) {
                     const int corner = i == 0 ? 0 : i + half;
-                    surface.corners[i] = {static_cast<uint16_t>(corner & 2 ? 65535 : 0), static_cast<uint16_t>((corner + 1) & 2 ? 65535 : 0), static_cast<int16_t>(corners[corner]), 0};
+                    surface.corners[i] = {static_cast<uint16_t>(corner & 2 ? 65535 : 0),
+                        static_cast<uint16_t>((corner + 1) & 2 ? 65535 : 0), static_cast<int16_t>(corners[corner]), 0};
                 }
                 surface.plane_constant = -evaluate_plane(normal, 0, geometry.vertices[static_cast<size_t>(corners[0])]);
                 geometry.surfaces.push_back(surface);

@@ -9,10 +9,10 @@
 #include "render/observer.h"
 #include "shell/main_loop.h"
 #include "shell/shell.h"
-#include "tests/support/tag_store.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/media.h"
 #include "simulation/world/mesh_file.h"
+#include "tests/support/tag_store.h"
 
 #include <gtest/gtest.h>
 #include <string>
@@ -83,7 +83,8 @@ inline void make_map_tags(vask::tag map, int16_t submeshes = 2, void (*fill)(vas
         media_definition media = default_media_definition;
         media.collection_reference_tag = "stin"_tag;
         make_definition_tag(media_definitions, "dry"_tag, media);
-        make_definition_tag(collection_reference_definitions, "stin"_tag, {.collection_tag = "stin"_tag, .permutation_count = 1});
+        make_definition_tag(
+            collection_reference_definitions, "stin"_tag, {.collection_tag = "stin"_tag, .permutation_count = 1});
     }
 
     mesh_file mesh;

@@ -4,11 +4,11 @@
 
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/match/players.h"
-#include "tests/support/running_game.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
+#include "tests/support/running_game.h"
 
 #include <vector>
 
@@ -59,9 +59,11 @@ struct battlefield : running_game {
             }
             return add_collection_sequence(pictures, name, header, instances);
         };
-        const int16_t idle = add_sequence("idle", 2, 0), walk = add_sequence("walk", 4, 0), strike = add_sequence("strike", 5, 3);
+        const int16_t idle = add_sequence("idle", 2, 0), walk = add_sequence("walk", 4, 0),
+                      strike = add_sequence("strike", 5, 3);
         make_collection_tag("sold"_tag, pictures);
-        make_definition_tag(collection_reference_definitions, "sold"_tag, {.collection_tag = "sold"_tag, .permutation_count = 1});
+        make_definition_tag(
+            collection_reference_definitions, "sold"_tag, {.collection_tag = "sold"_tag, .permutation_count = 1});
 
         object_definition body = default_object_definition;
         body.vitality = 512;
@@ -141,7 +143,8 @@ struct battlefield : running_game {
     }
 
     // The map anew, with these soldiers.
-    static void start_battle(std::vector<placed_soldier> soldiers, uint32_t seed = 1, void (*land)(vask::mesh_file &mesh) = nullptr)
+    static void start_battle(
+        std::vector<placed_soldier> soldiers, uint32_t seed = 1, void (*land)(vask::mesh_file &mesh) = nullptr)
     {
         using namespace vask;
         if (game_data->state == game_state_playing) {

@@ -5,8 +5,8 @@
 #include "definitions/definition_groups.h"
 #include "images/collection_encoder.h"
 #include "platform/files.h"
-#include "tests/support/temporary_folder.h"
 #include "tag_files/local_tags.h"
+#include "tests/support/temporary_folder.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -33,8 +33,8 @@ struct tag_store_test : testing::Test {
 
 inline std::string to_text(const std::vector<uint8_t> &data) { return {data.begin(), data.end()}; }
 
-inline vask::tag_identifier make_tag(vask::tag group, vask::tag subgroup, const char *name, const std::string &data,
-    int16_t version = 1)
+inline vask::tag_identifier make_tag(
+    vask::tag group, vask::tag subgroup, const char *name, const std::string &data, int16_t version = 1)
 {
     vask::tag_identifier identifier = vask::create_local_tag_with_subgroup(group, subgroup, name, version);
     EXPECT_TRUE(vask::tag_file_write(identifier, 0, static_cast<uint32_t>(data.size()), data.data()));
@@ -43,21 +43,25 @@ inline vask::tag_identifier make_tag(vask::tag group, vask::tag subgroup, const 
 
 // A tag that holds one record, given as it is in memory.
 template <class record>
-vask::tag_identifier make_record_tag(vask::tag group, vask::tag subgroup, record value, const int16_t *codes, int16_t version = 1)
+vask::tag_identifier make_record_tag(
+    vask::tag group, vask::tag subgroup, record value, const int16_t *codes, int16_t version = 1)
 {
     vask::byte_swap_data("record", &value, sizeof(value), 1, codes);
-    return make_tag(group, subgroup, vask::tag_to_string(subgroup), {reinterpret_cast<const char *>(&value), sizeof(value)}, version);
+    return make_tag(
+        group, subgroup, vask::tag_to_string(subgroup), {reinterpret_cast<const char *>(&value), sizeof(value)}, version);
 }
 
 template <class record, class run_time>
-vask::tag_identifier make_definition_tag(const vask::definition_group_of<record, run_time> &group, vask::tag subgroup, const std::type_identity_t<record> &value)
+vask::tag_identifier make_definition_tag(
+    const vask::definition_group_of<record, run_time> &group, vask::tag subgroup, const std::type_identity_t<record> &value)
 {
     return make_record_tag(group.group_tag, subgroup, value, group.byte_order->codes, static_cast<int16_t>(group.version));
 }
 
 inline vask::tag_identifier make_collection_tag(vask::tag code, const vask::collection_contents &contents)
 {
-    return make_tag(vask::collection_group, code, vask::tag_to_string(code), to_text(vask::encode_collection(contents)), vask::collection_version);
+    return make_tag(vask::collection_group, code, vask::tag_to_string(code), to_text(vask::encode_collection(contents)),
+        vask::collection_version);
 }
 
 inline std::string read_tag(vask::tag_identifier identifier)

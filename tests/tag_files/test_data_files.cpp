@@ -27,8 +27,7 @@ std::string text(std::string content, size_t size)
 
 uint32_t checksum(const std::string &data)
 {
-    return ~static_cast<uint32_t>(
-        crc32(0, reinterpret_cast<const Bytef *>(data.data()), static_cast<uInt>(data.size())));
+    return ~static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef *>(data.data()), static_cast<uInt>(data.size())));
 }
 
 const std::string mesh_data = std::string(140, 'm') + "plai";
@@ -38,8 +37,8 @@ std::string stored_tag(
     uint32_t identifier, const char *name, const char *codes, uint32_t offset, size_t size, uint32_t user_data)
 {
     return big_endian(identifier, 2) + std::string("\0\1", 2) + text(name, 32) + codes + big_endian(offset, 4) +
-           big_endian(static_cast<uint32_t>(size), 4) + big_endian(user_data, 4) + big_endian(1, 2) +
-           std::string("\0\xFF", 2) + "vsk2";
+        big_endian(static_cast<uint32_t>(size), 4) + big_endian(user_data, 4) + big_endian(1, 2) + std::string("\0\xFF", 2) +
+        "vsk2";
 }
 
 // A plug-in with one map and one monster.
@@ -50,11 +49,10 @@ std::string make_data_file()
     const std::string entry_points =
         "plai" + std::string(8, 0) + big_endian(7, 4) + text("Plains", 32) + text("The Wide Plains", 64);
     const std::string tags = stored_tag(0x8001, "Plains", "meshplai", data_start, mesh_data.size(), 7) +
-                             stored_tag(0x8002, "archer", "monsarch",
-                                 data_start + static_cast<uint32_t>(mesh_data.size()), monster_data.size(), 0);
+        stored_tag(0x8002, "archer", "monsarch", data_start + static_cast<uint32_t>(mesh_data.size()), monster_data.size(), 0);
     const std::string start = big_endian(1, 2) + big_endian(0, 2) + text("maps", 32) + text("example.org/maps", 64) +
-                              big_endian(1, 2) + big_endian(2, 2) + big_endian(checksum(data), 4) + big_endian(1, 4) +
-                              big_endian(static_cast<uint32_t>(data_start + data.size()), 4);
+        big_endian(1, 2) + big_endian(2, 2) + big_endian(checksum(data), 4) + big_endian(1, 4) +
+        big_endian(static_cast<uint32_t>(data_start + data.size()), 4);
     const std::string end = std::string(4, 0) + "dng2";
     return start + big_endian(checksum(start + std::string(4, 0) + end), 4) + end + entry_points + tags + data;
 }
@@ -92,8 +90,7 @@ TEST_F(data_files, are_written_as_the_format_says_and_read_back)
     set_tag_user_data(mesh, 7);
     const tag_identifier monster = make_tag("mons"_tag, "arch"_tag, "archer", monster_data);
     const tag_identifier preferences = make_tag("pref"_tag, "soun"_tag, "sound", "never packed");
-    ASSERT_TRUE(
-        write_tag_file("plugins\\maps", "example.org/maps", plugin_file, 0, std::vector{mesh, preferences, monster}));
+    ASSERT_TRUE(write_tag_file("plugins\\maps", "example.org/maps", plugin_file, 0, std::vector{mesh, preferences, monster}));
 
     std::string written;
     ASSERT_TRUE(platform::read_whole_file("plugins\\maps", written));

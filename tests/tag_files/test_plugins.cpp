@@ -11,8 +11,7 @@ namespace {
 
 struct plugins : tag_store_test {
     // A plug-in with one monster that bears its name.
-    static void make_plugin(
-        const std::string &name, bool is_ordered = false, int16_t load_order = 0, const char *url = "")
+    static void make_plugin(const std::string &name, bool is_ordered = false, int16_t load_order = 0, const char *url = "")
     {
         const tag_identifier monster = make_tag("mons"_tag, "dwar"_tag, name.c_str(), name);
         ASSERT_TRUE(build_plugin(name.c_str(), url, is_ordered, load_order));
@@ -135,8 +134,7 @@ TEST_F(plugins, checksums_tell_whether_two_players_have_the_same_data)
 
 TEST_F(plugins, of_maps_with_one_name_the_best_is_offered)
 {
-    auto make_map_plugin = [](const char *file, tag code, const char *name, const char *printed_name,
-                               int16_t load_order) {
+    auto make_map_plugin = [](const char *file, tag code, const char *name, const char *printed_name, int16_t load_order) {
         const tag_identifier texts = make_tag("stli"_tag, "name"_tag, "texts", printed_name);
         const tag_identifier mesh = make_tag("mesh"_tag, code, name, std::string(140, 0) + "name");
         ASSERT_TRUE(build_plugin(file, "", load_order > 0, load_order));

@@ -1,6 +1,6 @@
-#include "tests/support/tag_store.h"
 #include "tag_files/data_file_builds.h"
 #include "tag_files/plugins.h"
+#include "tests/support/tag_store.h"
 
 using namespace vask;
 

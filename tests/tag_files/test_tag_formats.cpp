@@ -14,11 +14,8 @@ TEST(tag_names, are_cleaned_to_file_names)
         const char *name, *cleaned;
         bool is_changed;
     } const cases[] = {
-        {"Plains", "Plains", false},
-        {"a\\b/c:d*e?f\"g<h>i", "a_b_c_d_e_f_g_h_i", true},
-        {"ends in dots. . ", "ends in dots", false},
-        {"..", "", false},
-        {"a | b |", "a _ b _", true},
+        {"Plains", "Plains", false}, {"a\\b/c:d*e?f\"g<h>i", "a_b_c_d_e_f_g_h_i", true},
+        {"ends in dots. . ", "ends in dots", false}, {"..", "", false}, {"a | b |", "a _ b _", true},
         {"|bold", "|bold", false}, // a style code
         {"0123456789012345678901234567890", "0123456789012345678901234567890", false},
         {"0123456789012345678901234567890123456789", "0123456789012345678901234567890", true},
@@ -47,8 +44,13 @@ TEST(tag_names, give_the_codes_of_new_tags)
         const char *name;
         tag code;
     } const cases[] = {
-        {"Great Forest", "grfo"_tag}, {"the great forest", "thgf"_tag}, {"game", "game"_tag}, {"A-b (c) d", "a bc"_tag},
-        {"", "    "_tag}, {" ?!", "    "_tag}, {"x", "x   "_tag},
+        {"Great Forest", "grfo"_tag},
+        {"the great forest", "thgf"_tag},
+        {"game", "game"_tag},
+        {"A-b (c) d", "a bc"_tag},
+        {"", "    "_tag},
+        {" ?!", "    "_tag},
+        {"x", "x   "_tag},
     };
     for (const auto &it : cases)
         EXPECT_EQ(derive_subgroup_from_name(it.name), it.code) << it.name;

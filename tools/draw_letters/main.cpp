@@ -19,7 +19,8 @@ bool is_needed(uint16_t code, const std::string &characters)
     if (!characters.empty())
         return characters.find(static_cast<char>(code)) != std::string::npos;
     constexpr int password_dot = 165, ally_mark = 195, opening_quote = 210, closing_quote = 211;
-    return (code >= ' ' && code < 127) || code == password_dot || code == ally_mark || code == opening_quote || code == closing_quote;
+    return (code >= ' ' && code < 127) || code == password_dot || code == ally_mark || code == opening_quote ||
+        code == closing_quote;
 }
 
 void print_glyph(const font_glyph &glyph)
@@ -43,13 +44,15 @@ int main(int argument_count, char **arguments)
         const size_t equals = request.find('='), colon = request.find(':');
         font_source font;
         if (equals == std::string::npos || colon == std::string::npos ||
-            !rasterize_font(request.substr(equals + 1, colon - equals - 1).c_str(), std::atoi(request.c_str() + colon + 1), true, font)) {
+            !rasterize_font(
+                request.substr(equals + 1, colon - equals - 1).c_str(), std::atoi(request.c_str() + colon + 1), true, font)) {
             fprintf(stderr, "usage: %s NAME=FONT.ttf:PIXELS[:CHARACTERS]...\n", arguments[0]);
             return 1;
         }
         const size_t last_colon = request.find(':', colon + 1);
         const std::string characters = last_colon == std::string::npos ? "" : request.substr(last_colon + 1);
-        const auto count = std::count_if(font.glyphs.begin(), font.glyphs.end(), [&](const font_glyph &glyph) { return is_needed(glyph.code, characters); });
+        const auto count = std::count_if(
+            font.glyphs.begin(), font.glyphs.end(), [&](const font_glyph &glyph) { return is_needed(glyph.code, characters); });
         printf("%s %d %d %d\n", request.substr(0, equals).c_str(), font.ascent, font.descent, static_cast<int>(count));
         for (const font_glyph &glyph : font.glyphs)
             if (is_needed(glyph.code, characters))

@@ -16,10 +16,16 @@ bitmap_rectangle get_effect_sprite_rectangle(const view_data &view, const effect
 {
     const bitmap_instance &instance = sprite.instance;
     const view_point &place = sprite.place;
-    const float x_factor = view.horizontal_focal_length * (1.0f / place.z), y_factor = view.vertical_focal_length * (1.0f / place.z);
-    auto get_x = [&](int32_t offset) { return hold(view.center_x - static_cast<float>(place.x + (offset * sprite.width_scale >> 8)) * x_factor); };
-    auto get_y = [&](int32_t offset) { return hold(view.center_y + static_cast<float>(place.y + (offset * sprite.height_scale >> 8)) * y_factor); };
-    const int32_t top = sprite.is_flipped ? -instance.bottom : instance.top, bottom = sprite.is_flipped ? -instance.top : instance.bottom;
+    const float x_factor = view.horizontal_focal_length * (1.0f / place.z),
+                y_factor = view.vertical_focal_length * (1.0f / place.z);
+    auto get_x = [&](int32_t offset) {
+        return hold(view.center_x - static_cast<float>(place.x + (offset * sprite.width_scale >> 8)) * x_factor);
+    };
+    auto get_y = [&](int32_t offset) {
+        return hold(view.center_y + static_cast<float>(place.y + (offset * sprite.height_scale >> 8)) * y_factor);
+    };
+    const int32_t top = sprite.is_flipped ? -instance.bottom : instance.top,
+                  bottom = sprite.is_flipped ? -instance.top : instance.bottom;
     return {get_x(instance.left), get_y(top), get_x(instance.right), get_y(bottom), place.z};
 }
 
@@ -30,7 +36,8 @@ void add_effect_sprite(const view_data &view, const effect_sprite &sprite)
         return;
     static render_list made;
     made.clear();
-    add_bitmap_rectangle_to_render_list(sprite.instance, made, sprite.collection, static_cast<uint8_t>(sprite.color_table), sprite.transparency, r);
+    add_bitmap_rectangle_to_render_list(
+        sprite.instance, made, sprite.collection, static_cast<uint8_t>(sprite.color_table), sprite.transparency, r);
     if (made.empty())
         return;
     render_item *item = made.front();

@@ -1,9 +1,9 @@
-#include "render/effects/effect_sprites.h"
-#include "simulation/effects/lightning.h"
 #include "images/collections.h"
+#include "render/effects/effect_sprites.h"
 #include "render/sprites.h"
-#include "simulation/world/visible_cells.h"
+#include "simulation/effects/lightning.h"
 #include "simulation/world/mesh.h"
+#include "simulation/world/visible_cells.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -22,7 +22,9 @@ struct drawn_bolt {
     uint16_t transparency;
 };
 
-struct segment { world_point3d from, to; };
+struct segment {
+    world_point3d from, to;
+};
 
 bool is_on_screen(const view_data &view, const view_point &place)
 {
@@ -33,7 +35,8 @@ bool is_on_screen(const view_data &view, const view_point &place)
 
 void add_bitmap(const drawn_bolt &drawn, const segment &piece, const bitmap_instance &instance, bool is_fork, bool is_reflected)
 {
-    const view_point from = transform_world_point_to_view(drawn.view, piece.from), to = transform_world_point_to_view(drawn.view, piece.to);
+    const view_point from = transform_world_point_to_view(drawn.view, piece.from),
+                     to = transform_world_point_to_view(drawn.view, piece.to);
     if (from.z >= nearest_effect_depth || (!is_on_screen(drawn.view, from) && !is_on_screen(drawn.view, to)))
         return;
     oriented_bitmap parameters;
@@ -43,8 +46,8 @@ void add_bitmap(const drawn_bolt &drawn, const segment &piece, const bitmap_inst
     parameters.transparency = is_reflected ? get_reflected_transparency(drawn.transparency) : drawn.transparency;
     parameters.width_scale = is_fork ? 256 : 128;
     parameters.extra_length = is_fork ? drawn.definition.fork_overlap : drawn.definition.main_overlap;
-    const world_vector3d direction = {static_cast<int16_t>(piece.from.x - piece.to.x), static_cast<int16_t>(piece.from.y - piece.to.y),
-        static_cast<int16_t>(piece.from.z - piece.to.z)};
+    const world_vector3d direction = {static_cast<int16_t>(piece.from.x - piece.to.x),
+        static_cast<int16_t>(piece.from.y - piece.to.y), static_cast<int16_t>(piece.from.z - piece.to.z)};
     render_oriented_bitmap(drawn.view, instance, from, direction, parameters);
 }
 
@@ -67,7 +70,8 @@ void render_segment(const drawn_bolt &drawn, const segment &piece, bool is_fork)
     if (!water || drawn.view.flags & view_has_no_reflections)
         return;
     const int32_t surface = 2 * water->media_height;
-    add_bitmap(drawn, {{piece.from.x, piece.from.y, surface - piece.from.z}, {piece.to.x, piece.to.y, surface - piece.to.z}}, *instance, is_fork, true);
+    add_bitmap(drawn, {{piece.from.x, piece.from.y, surface - piece.from.z}, {piece.to.x, piece.to.y, surface - piece.to.z}},
+        *instance, is_fork, true);
 }
 
 // It stays at the height of the bend where it starts.
@@ -89,13 +93,15 @@ void render_bolt(const drawn_bolt &drawn)
 {
     const lightning_bolt &it = drawn.it;
     const int64_t seen_end = int64_t{it.age} * drawn.definition.velocity;
-    const int64_t seen_start = drawn.definition.flags & lightning_duration_follows_length ? seen_end - drawn.definition.tail_length : 0;
+    const int64_t seen_start =
+        drawn.definition.flags & lightning_duration_follows_length ? seen_end - drawn.definition.tail_length : 0;
     auto is_seen = [&](const world_point3d &point) {
         const int32_t distance = distance3d(it.origin, point);
         return distance > seen_start && distance < seen_end && point_in_visible_region({point.x, point.y}, drawn.rows);
     };
 
-    const int32_t extent = std::max({std::abs(it.end.x - it.origin.x), std::abs(it.end.y - it.origin.y), std::abs(it.end.z - it.origin.z)});
+    const int32_t extent =
+        std::max({std::abs(it.end.x - it.origin.x), std::abs(it.end.y - it.origin.y), std::abs(it.end.z - it.origin.z)});
     const int32_t jitter = 2 * extent / (3 * it.segment_count);
     segment piece = {it.origin, it.origin};
     for (int32_t k = 1; k < it.segment_count; ++k) {

@@ -1,9 +1,9 @@
 #include "render/effects/local_projectile_rendering.h"
 
+#include "images/collections.h"
 #include "render/effects/effect_sprites.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
-#include "images/collections.h"
 #include "simulation/world/mesh.h"
 
 #include <algorithm>
@@ -12,7 +12,7 @@ namespace vask {
 
 namespace {
 
-constexpr int32_t nearly_opaque = 65280; // no eye sees the difference, and blending takes its time
+constexpr int32_t nearly_opaque = 65280;                   // no eye sees the difference, and blending takes its time
 constexpr int32_t shadow_reach = 3072, light_reach = 1024; // world units above the ground
 
 // Everything that the projectiles of one group share.
@@ -25,7 +25,10 @@ struct drawn_group {
     uint16_t opacity;
 };
 
-int32_t get_part(int32_t value, int32_t whole) { return whole > 0 ? static_cast<int32_t>(std::clamp<int64_t>(int64_t{value} * 65535 / whole, 0, 65535)) : 65535; }
+int32_t get_part(int32_t value, int32_t whole)
+{
+    return whole > 0 ? static_cast<int32_t>(std::clamp<int64_t>(int64_t{value} * 65535 / whole, 0, 65535)) : 65535;
+}
 
 // How much of it is there, of 65535.
 int32_t get_local_projectile_presence(const drawn_group &drawn, const local_projectile &it)
@@ -64,7 +67,8 @@ world_vector3d get_streak_direction(const drawn_group &drawn, const local_projec
     return {static_cast<int16_t>(velocity.i), static_cast<int16_t>(velocity.j), static_cast<int16_t>(velocity.k)};
 }
 
-void add_shadow(const drawn_group &drawn, const local_projectile &it, const world_point3d &location, int32_t height, int32_t opacity)
+void add_shadow(
+    const drawn_group &drawn, const local_projectile &it, const world_point3d &location, int32_t height, int32_t opacity)
 {
     const int16_t index = drawn.sequence.frames[static_cast<size_t>(it.frame)].shadow_map;
     const shadow_map *map = index == NONE ? nullptr : get_shadow_map(drawn.definition.collection, index);
@@ -85,14 +89,17 @@ void add_shadow(const drawn_group &drawn, const local_projectile &it, const worl
     (is_light ? drawn.view.lights : drawn.view.shadows)->push_back(splat);
 }
 
-void add_picture(const drawn_group &drawn, const local_projectile &it, const world_point3d &location, int32_t surface, uint16_t transparency, bool is_reflected)
+void add_picture(const drawn_group &drawn, const local_projectile &it, const world_point3d &location, int32_t surface,
+    uint16_t transparency, bool is_reflected)
 {
     const local_projectile_group &group = drawn.group;
     const bool hangs = is_reflected && location.z > surface;
-    const view_point place = transform_world_point_to_view(drawn.view, {location.x, location.y, hangs ? 2 * surface - location.z : location.z});
+    const view_point place =
+        transform_world_point_to_view(drawn.view, {location.x, location.y, hangs ? 2 * surface - location.z : location.z});
     if (place.z >= nearest_effect_depth)
         return;
-    const bitmap_instance *instance = get_bitmap_instance(drawn.definition.collection, drawn.sequence.get_instance(it.frame, choose_view(drawn, it, location)));
+    const bitmap_instance *instance = get_bitmap_instance(
+        drawn.definition.collection, drawn.sequence.get_instance(it.frame, choose_view(drawn, it, location)));
     if (!instance || instance->bitmap == NONE)
         return;
     const bool takes_owner_colors = drawn.definition.flags & projectiles_take_owner_colors && group.owner_color_table != NONE;
@@ -114,7 +121,9 @@ void add_picture(const drawn_group &drawn, const local_projectile &it, const wor
         render_oriented_bitmap(drawn.view, *instance, place, get_streak_direction(drawn, it), streak);
         return;
     }
-    add_effect_sprite(drawn.view, {*instance, place, drawn.definition.collection, color_table, transparency, width_scale, height_scale, is_reflected, hangs});
+    add_effect_sprite(drawn.view,
+        {*instance, place, drawn.definition.collection, color_table, transparency, width_scale, height_scale, is_reflected,
+            hangs});
 }
 
 void render_local_projectile(const drawn_group &drawn, const local_projectile &it, world_point3d location)
@@ -149,7 +158,8 @@ void render_local_projectile_group(const view_data &view, const visible_cell_row
 {
     const local_projectile_group_definition &definition = *local_projectile_group_definitions.get(group.definition);
     const local_physics_definition *physics = local_physics_definitions.get_usable(definition.physics);
-    const drawn_group drawn = {view, group, definition, *get_sequence_reference(definition.collection, definition.flight_sequence),
+    const drawn_group drawn = {view, group, definition,
+        *get_sequence_reference(definition.collection, definition.flight_sequence),
         physics ? physics->kind : static_cast<int16_t>(NONE), opacity};
     for (int16_t index = group.first_projectile; index != NONE; index = local_projectiles[index].next) {
         const local_projectile &it = local_projectiles[index];

@@ -1,8 +1,8 @@
-#include "simulation/effects/mesh_effects.h"
 #include "images/collections.h"
 #include "render/sprites.h"
-#include "simulation/world/visible_cells.h"
+#include "simulation/effects/mesh_effects.h"
 #include "simulation/world/mesh.h"
+#include "simulation/world/visible_cells.h"
 
 #include <algorithm>
 #include <array>
@@ -26,7 +26,8 @@ std::array<view_vertex *, 2> make_corners(const view_data &view, const ring &sho
     for (size_t i = 0; i < corners.size(); ++i) {
         if (!corners[i])
             return {};
-        world_point3d corner = {shown.center.x + (radii[i] * cosine_of(direction) >> 14), shown.center.y + (radii[i] * sine_of(direction) >> 14), shown.height};
+        world_point3d corner = {shown.center.x + (radii[i] * cosine_of(direction) >> 14),
+            shown.center.y + (radii[i] * sine_of(direction) >> 14), shown.height};
         keep_on_mesh(corner);
         corners[i]->position = transform_world_point_to_view(view, corner);
     }

@@ -1,14 +1,14 @@
-#include "render/effects/effect_sprites.h"
-#include "simulation/effects/local_projectiles.h"
 #include "render/effects/particles.h"
 #include "images/collections.h"
+#include "render/effects/effect_sprites.h"
 #include "render/observer.h"
-#include "simulation/world/visible_cells.h"
-#include "simulation/world/mesh.h"
-#include "simulation/world/wind.h"
-#include "simulation/effects/particle_systems.h"
 #include "render/scene.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/effects/particle_systems.h"
 #include "simulation/presentation.h"
+#include "simulation/world/mesh.h"
+#include "simulation/world/visible_cells.h"
+#include "simulation/world/wind.h"
 
 #include <algorithm>
 #include <bit>
@@ -51,7 +51,10 @@ void start_splash_group(const particle_system_definition &definition)
     set_local_projectile_group_target_number(grid.splash_group, NONE); // it holds only what is added
 }
 
-fixed draw_velocity(fixed lower, fixed delta) { return wrap_add(lower & ~0xFF, wrap_multiply(local_random_below(delta >> 8), 256)); }
+fixed draw_velocity(fixed lower, fixed delta)
+{
+    return wrap_add(lower & ~0xFF, wrap_multiply(local_random_below(delta >> 8), 256));
+}
 
 bool create_particle(const particle_system_definition &definition)
 {
@@ -65,12 +68,14 @@ bool create_particle(const particle_system_definition &definition)
     it.velocity.i = draw_velocity(definition.velocity.i, definition.velocity_range.i);
     it.velocity.j = draw_velocity(definition.velocity.j, definition.velocity_range.j);
     it.velocity.k = draw_velocity(definition.velocity.k, definition.velocity_range.k);
-    it.frame = static_cast<int16_t>(local_random_below(get_sequence_frame_count(definition.collection, definition.sequence, count_frames)));
+    it.frame = static_cast<int16_t>(
+        local_random_below(get_sequence_frame_count(definition.collection, definition.sequence, count_frames)));
     return true;
 }
 
 // False: it is gone.
-bool move_particle(particle &it, const particle_system_definition &definition, const fixed_vector3d &wind, int32_t ticks, int32_t wanted)
+bool move_particle(
+    particle &it, const particle_system_definition &definition, const fixed_vector3d &wind, int32_t ticks, int32_t wanted)
 {
     auto get_way = [&](fixed velocity, fixed drift) { return static_cast<int32_t>((int64_t{velocity} + drift) * ticks >> 16); };
     const uint32_t mask = static_cast<uint32_t>(grid.width * world_one - 1);
@@ -119,24 +124,27 @@ uint16_t get_transparency_at(const particle_system_definition &it, int32_t dista
     return static_cast<uint16_t>(std::min<int64_t>((int64_t{distance} - it.fading_distance) * 65536 / range, 65535));
 }
 
-void add_streak(const drawn_particles &drawn, const particle &it, const bitmap_instance &instance, const view_point &place, uint16_t transparency)
+void add_streak(const drawn_particles &drawn, const particle &it, const bitmap_instance &instance, const view_point &place,
+    uint16_t transparency)
 {
-    const fixed_vector3d velocity = drawn.wind ? fixed_vector3d{drawn.wind->i, drawn.wind->j, wrap_add(it.velocity.k, drawn.wind->k)} : it.velocity;
+    const fixed_vector3d velocity =
+        drawn.wind ? fixed_vector3d{drawn.wind->i, drawn.wind->j, wrap_add(it.velocity.k, drawn.wind->k)} : it.velocity;
     oriented_bitmap streak;
     streak.has_fixed_length = true;
     streak.collection = drawn.definition.collection;
     streak.shading_table = static_cast<uint8_t>(drawn.definition.color_table);
     streak.transparency = transparency;
     streak.length_scale = streak.width_scale = drawn.definition.scale;
-    const world_vector3d direction = {static_cast<int16_t>(velocity.i >> 16), static_cast<int16_t>(velocity.j >> 16), static_cast<int16_t>(velocity.k >> 16)};
+    const world_vector3d direction = {
+        static_cast<int16_t>(velocity.i >> 16), static_cast<int16_t>(velocity.j >> 16), static_cast<int16_t>(velocity.k >> 16)};
     render_oriented_bitmap(drawn.view, instance, place, direction, streak, &drawn.list);
 }
 
 void render_particle(const drawn_particles &drawn, const particle &it, int32_t cell_x, int32_t cell_y)
 {
     const particle_system_definition &definition = drawn.definition;
-    const view_point place = transform_world_point_to_view(drawn.view,
-        {cell_x * world_one + (it.x & (world_one - 1)), cell_y * world_one + (it.y & (world_one - 1)), it.height});
+    const view_point place = transform_world_point_to_view(
+        drawn.view, {cell_x * world_one + (it.x & (world_one - 1)), cell_y * world_one + (it.y & (world_one - 1)), it.height});
     const int32_t distance = -place.z;
     if (place.z >= nearest_effect_depth || distance <= definition.minimum_distance ||
         (definition.flags & particles_fade_with_distance && distance >= definition.greatest_distance))
@@ -152,7 +160,8 @@ void render_particle(const drawn_particles &drawn, const particle &it, int32_t c
     if (instance->flags & instance_is_streak)
         add_streak(drawn, it, *instance, place, transparency);
     else
-        add_bitmap_rectangle_to_render_list(*instance, drawn.list, definition.collection, static_cast<uint8_t>(definition.color_table), transparency, rectangle);
+        add_bitmap_rectangle_to_render_list(*instance, drawn.list, definition.collection,
+            static_cast<uint8_t>(definition.color_table), transparency, rectangle);
 }
 
 } // namespace
@@ -184,7 +193,8 @@ void update_particles(int16_t ticks)
     if (!definition || !camera)
         return;
     const int32_t wanted = std::max<int32_t>(definition->maximum_particles, 0) * get_particle_density(camera->position) >> 16;
-    while (particles.active_count < wanted && create_particle(*definition)) {}
+    while (particles.active_count < wanted && create_particle(*definition)) {
+    }
 
     const fixed_vector3d *wind = get_wind_velocity();
     empty_grid();
@@ -241,7 +251,9 @@ bool get_particle_system_ambient_sound(int16_t *sound, int16_t *volume)
     if (!definition || definition->ambient_sound == NONE)
         return false;
     *sound = definition->ambient_sound;
-    *volume = definition->maximum_particles > 0 ? static_cast<int16_t>(particles.active_count * 256 / definition->maximum_particles) : int16_t{0};
+    *volume = definition->maximum_particles > 0
+        ? static_cast<int16_t>(particles.active_count * 256 / definition->maximum_particles)
+        : int16_t{0};
     return true;
 }
 

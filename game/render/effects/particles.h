@@ -20,7 +20,7 @@ struct particle {
 };
 extern data_array_of<particle> particles;
 
-void initialize_particles(); // at start-up
+void initialize_particles();          // at start-up
 void update_particles(int16_t ticks); // once a pass
 void update_particle_ground_effects(const view_data &view, const visible_cell_rows &rows);
 void render_particles(const view_data &view, const visible_cell_rows &rows, render_list &list); // a scene collector

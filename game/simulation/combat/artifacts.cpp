@@ -1,14 +1,15 @@
 #include "simulation/combat/artifacts.h"
 
-#include "simulation/combat/projectile_definitions.h"
 #include "cseries/byte_swapping.h"
 #include "definitions/string_definitions.h"
 #include "images/collections.h"
+#include "simulation/combat/projectile_definitions.h"
 
 namespace vask {
 
 namespace {
 
+// clang-format off
 constexpr int16_t artifact_codes[] = {
     _begin_bs_array, 1,
     _4byte, _4byte, _2byte, _2byte, _2byte, 2, _4byte, _begin_bs_array, 4, _2byte, _end_bs_array,
@@ -16,6 +17,7 @@ constexpr int16_t artifact_codes[] = {
     64, _4byte, 4, 4, 8,
     _end_bs_array,
 };
+// clang-format on
 
 bool postprocess_artifact_definition(int16_t, artifact_definition &it)
 {
@@ -31,8 +33,11 @@ bool postprocess_artifact_definition(int16_t, artifact_definition &it)
 
 } // namespace
 
-definition_group_of<artifact_definition> artifact_definitions{{
-    .name = "artifact", .group_tag = "arti"_tag, .version = 1, .maximum = 16, .codes = artifact_codes,
+definition_group_of<artifact_definition> artifact_definitions{{.name = "artifact",
+    .group_tag = "arti"_tag,
+    .version = 1,
+    .maximum = 16,
+    .codes = artifact_codes,
     .postprocess = postprocess_artifact_definition}};
 
 void initialize_artifacts() { allocate_definition_group(artifact_definitions); }

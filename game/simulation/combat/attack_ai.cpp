@@ -3,11 +3,11 @@
 #include "cseries/text.h"
 #include "not_built_yet.h"
 #include "simulation/match/alliances.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/spatial_groups.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 
@@ -58,7 +58,8 @@ void build_preferences()
             if (!attacker || !target)
                 continue;
             const bool hunts = attacker->flags & monster_is_anti_missile_unit && target->flags & monster_is_anti_missile_target;
-            attack_ai.preferences[a][b] = (attacker->base_movement_speed - target->base_movement_speed) * 128 + (hunts ? 1024 : 0);
+            attack_ai.preferences[a][b] =
+                (attacker->base_movement_speed - target->base_movement_speed) * 128 + (hunts ? 1024 : 0);
         }
     attack_ai.needs_preferences = false;
 }
@@ -98,8 +99,9 @@ void assign_unit_to_enemy_group(const attack_area &area, int16_t unit)
     if (!group)
         return;
     group->assigned_power = static_cast<uint16_t>(group->assigned_power + definition.combined_power);
-    group->assigned_ratio = group->power > 0 ? static_cast<int32_t>(std::min<int64_t>((int64_t{group->assigned_power} << 16) / group->power, INT32_MAX))
-                                             : INT32_MAX;
+    group->assigned_ratio = group->power > 0
+        ? static_cast<int32_t>(std::min<int64_t>((int64_t{group->assigned_power} << 16) / group->power, INT32_MAX))
+        : INT32_MAX;
     if (!take_bytes(assignment_size))
         return;
     assignment &link = attack_ai.assignments[attack_ai.assignment_count++];
@@ -209,7 +211,8 @@ void get_attack_area_from_action(attack_area &area, int16_t map_action)
     initialize_attack_area(area);
     constexpr int16_t parameter_is_distance = 6;
     map_action_parameter_reference radius;
-    if (map_action == NONE || !find_map_action_parameter(radius, map_action, 0, "radi"_tag, parameter_is_distance) || radius.count != 2)
+    if (map_action == NONE || !find_map_action_parameter(radius, map_action, 0, "radi"_tag, parameter_is_distance) ||
+        radius.count != 2)
         return;
     area.radius = get_map_action_parameter_data(radius)[1];
     area.flags &= ~attack_area_has_no_limit;

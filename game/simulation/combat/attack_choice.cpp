@@ -30,7 +30,9 @@ bool target_is_giant(const monster &it)
     return target && get_definition_of(*target)->flags & monster_is_giant;
 }
 
-struct attack_range { int32_t minimum, maximum; };
+struct attack_range {
+    int32_t minimum, maximum;
+};
 
 // Downhill a shot reaches farther, uphill less.
 attack_range get_attack_range(const monster &it, const monster_attack &attack, const world_point3d &aim, int32_t distance)
@@ -40,7 +42,8 @@ attack_range get_attack_range(const monster &it, const monster_attack &attack, c
     const object_definition *body = projectile ? object_definitions.get(projectile->object_definition) : nullptr;
     const int32_t speed = attack.initial_velocity + attack.initial_velocity_range;
     const int32_t height = objects[it.object].location.z - aim.z;
-    if (body && !(projectile->flags & (projectile_is_melee_attack | projectile_is_lightning)) && !(body->flags & object_keeps_height))
+    if (body && !(projectile->flags & (projectile_is_melee_attack | projectile_is_lightning)) &&
+        !(body->flags & object_keeps_height))
         adjust_range_for_height(height, speed, range.minimum, &range.maximum);
     if (attack.flags & attack_lobs_at_lower_nearby_units && height < -768 && distance < 2048)
         range.minimum = 0;
@@ -69,12 +72,14 @@ bool suits_target(const monster &it, const monster_attack &attack, int16_t mode)
     const monster *target = get_target(it);
     if (target && target->status_flags & monster_is_confused && projectile && projectile->damage.flags & damage_can_confuse)
         return false;
-    if (static_cast<bool>(attack.flags & attack_is_special_ability) != static_cast<bool>(it.flags & monster_special_ability_requested))
+    if (static_cast<bool>(attack.flags & attack_is_special_ability) !=
+        static_cast<bool>(it.flags & monster_special_ability_requested))
         return false;
     if (!(attack.flags & attack_is_primary)) {
         const int16_t kind = get_definition_of(it)->monster_class;
         const bool uses_secondary = it.flags & monster_uses_secondary_attack;
-        if ((kind == class_melee && mode == choose_for_planning && uses_secondary) || (kind == class_missile && !uses_secondary))
+        if ((kind == class_melee && mode == choose_for_planning && uses_secondary) ||
+            (kind == class_missile && !uses_secondary))
             return false;
     }
     const bool is_giant = target_is_giant(it);
@@ -128,7 +133,8 @@ int16_t choose_monster_attack(int16_t index, int16_t mode)
         fit result = fit::in_range;
         if (needs_target)
             result = judge_attack(it, attack, mode, aim, distance);
-        else if (!(attack.flags & attack_is_special_ability) || (mode == choose_reflexive_special_ability && !(attack.flags & attack_is_reflexive)))
+        else if (!(attack.flags & attack_is_special_ability) ||
+            (mode == choose_reflexive_special_ability && !(attack.flags & attack_is_reflexive)))
             result = fit::none;
         const bool is_worse = result == fit::too_close && chosen_fit == fit::too_far;
         if (result == fit::none || is_worse || !has_means(it, attack) || !suits_location(it, attack))
@@ -150,8 +156,9 @@ void get_monster_aim_point(int16_t index, world_point3d *point, int16_t height_m
     const monster &it = monsters[index];
     const monster *target = get_target(it);
     if (it.flags & monster_attacks_location || !target) {
-        *point = it.flags & monster_attacks_location ? world_point3d{it.attack_location.x, it.attack_location.y, it.attack_location_height}
-                                                     : objects[it.object].location;
+        *point = it.flags & monster_attacks_location
+            ? world_point3d{it.attack_location.x, it.attack_location.y, it.attack_location_height}
+            : objects[it.object].location;
         return;
     }
     const object &body = objects[target->object];
@@ -255,15 +262,17 @@ uint16_t get_monster_special_ability(int16_t index, int16_t *string_list)
     if (choice == NONE)
         return 0xFFFF;
     const monster &it = monsters[index];
-    *string_list = choice == artifact_attack ? get_artifact_definition(it.carried_artifact)->special_ability_list : get_definition_of(it)->special_ability_list;
+    *string_list = choice == artifact_attack ? get_artifact_definition(it.carried_artifact)->special_ability_list
+                                             : get_definition_of(it)->special_ability_list;
     return !(get_monster_attack(index, choice)->flags & attack_is_reflexive);
 }
 
 bool monster_has_marked_special_ability(int16_t index)
 {
     const monster_definition &definition = *get_definition_of(monsters[index]);
-    return std::any_of(definition.attacks, definition.attacks + definition.attack_count,
-        [](const monster_attack &attack) { return attack.flags & attack_is_special_ability && attack.is_marked_special_ability & 1; });
+    return std::any_of(definition.attacks, definition.attacks + definition.attack_count, [](const monster_attack &attack) {
+        return attack.flags & attack_is_special_ability && attack.is_marked_special_ability & 1;
+    });
 }
 
 } // namespace vask

@@ -52,8 +52,8 @@ enum fire_mode : int16_t { fire_prepare, fire_launch, fire_abort };
 bool fire_monster_attack(int16_t monster, int16_t attack, int16_t mode);
 void begin_monster_attack(int16_t monster);
 int16_t choose_attack_sequence(const monster_attack &attack, int32_t elevation);
-bool solve_ballistic_shot(const projectile_definition &definition, const world_point3d &origin, world_point3d *target, int32_t speed,
-    int32_t *flight_time, angle *elevation, bool high_arc);
+bool solve_ballistic_shot(const projectile_definition &definition, const world_point3d &origin, world_point3d *target,
+    int32_t speed, int32_t *flight_time, angle *elevation, bool high_arc);
 bool solve_fixed_pitch_shot(const projectile_definition &definition, const world_point3d &origin, const world_point3d &target,
     int32_t *speed, int32_t *flight_time, angle elevation);
 int16_t find_line_obstruction(int16_t own_object, const world_point3d &from, const world_point3d &to, int32_t maximum_distance,

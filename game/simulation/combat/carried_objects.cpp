@@ -21,8 +21,9 @@ bool may_carry(const monster &it, const projectile_definition &definition)
     if (wanted != NONE && wanted == definition.volume)
         return true;
     const artifact_definition *artifact = get_artifact_definition(definition.artifact);
-    return artifact && (artifact->monster_restriction_tag == no_tag ||
-        artifact->monster_restriction_tag == get_definition_subgroup(monster_definitions, it.definition));
+    return artifact &&
+        (artifact->monster_restriction_tag == no_tag ||
+            artifact->monster_restriction_tag == get_definition_subgroup(monster_definitions, it.definition));
 }
 
 int16_t get_projectile_definition_of(const object &it)
@@ -51,7 +52,8 @@ uint16_t monster_may_take_object(int16_t index, int16_t object_index, uint16_t o
             return 0;
         const monster_definition &unit = *get_definition_of(it);
         const bool is_stone = (found->shading & object_tint_mask) == object_tint_stone;
-        if (definition_index == unit.ammunition_projectile && !is_stone && it.ammunition < std::min<int16_t>(unit.maximum_ammunition, INT8_MAX))
+        if (definition_index == unit.ammunition_projectile && !is_stone &&
+            it.ammunition < std::min<int16_t>(unit.maximum_ammunition, INT8_MAX))
             return answer | may_take | may_take_as_ammunition;
         if (may_carry(it, *definition))
             return answer | may_take;
@@ -87,7 +89,8 @@ uint16_t monster_pick_up_object(int16_t index, int16_t object_index)
         it.carried_artifact = definition ? definition->artifact : NONE;
         const artifact_definition *artifact = get_artifact_definition(it.carried_artifact);
         if (artifact && found.charges == charges_not_yet_known)
-            found.charges = static_cast<uint8_t>(artifact->initial_charges + game_random_below(artifact->initial_charges_range));
+            found.charges =
+                static_cast<uint8_t>(artifact->initial_charges + game_random_below(artifact->initial_charges_range));
     }
     found.flags = (found.flags & ~object_is_selected) | object_is_hidden;
     return answer;
@@ -96,7 +99,8 @@ uint16_t monster_pick_up_object(int16_t index, int16_t object_index)
 bool object_within_reach(int16_t index, int16_t object_index)
 {
     const object &found = objects[object_index];
-    return !(found.flags & object_is_movable_flag) && distance2d(objects[monsters[index].object].location, found.location) < 257;
+    return !(found.flags & object_is_movable_flag) &&
+        distance2d(objects[monsters[index].object].location, found.location) < 257;
 }
 
 } // namespace vask

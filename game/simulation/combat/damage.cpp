@@ -1,8 +1,8 @@
 #include "simulation/combat/damage.h"
 
+#include "not_built_yet.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectiles.h"
-#include "not_built_yet.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
@@ -44,7 +44,8 @@ std::vector<explosion_target> gathered_hits;
 
 int16_t random_extra(int16_t range) { return static_cast<int16_t>(game_random_below(range)); }
 
-constexpr uint32_t kinds_hurt_by_area = 1 << owner_scenery | 1 << owner_monster | 1 << owner_projectile | 1 << owner_resting_projectile | 1 << owner_always_drawn;
+constexpr uint32_t kinds_hurt_by_area =
+    1 << owner_scenery | 1 << owner_monster | 1 << owner_projectile | 1 << owner_resting_projectile | 1 << owner_always_drawn;
 
 bool is_spared(const damage_definition &definition, const damage_context &context, int16_t object_index)
 {
@@ -56,17 +57,21 @@ bool is_spared(const damage_definition &definition, const damage_context &contex
 
 // Calls hit(object, distance) for each object that an area reaches, cell by cell.
 template <class procedure>
-void find_objects_in_area(const damage_definition &definition, const damage_context &context, int32_t radius, uint32_t kinds, procedure hit)
+void find_objects_in_area(
+    const damage_definition &definition, const damage_context &context, int32_t radius, uint32_t kinds, procedure hit)
 {
     const int32_t reach = std::clamp<int32_t>(radius, 0, maximum_explosion_radius);
     const world_point3d &centre = context.centre;
-    const int32_t first_x = std::max((centre.x - radius) >> world_one_bits, 0), end_x = std::min((centre.x + radius + 511) >> world_one_bits, loaded_mesh.columns);
-    const int32_t first_y = std::max((centre.y - radius) >> world_one_bits, 0), end_y = std::min((centre.y + radius + 511) >> world_one_bits, loaded_mesh.rows);
+    const int32_t first_x = std::max((centre.x - radius) >> world_one_bits, 0),
+                  end_x = std::min((centre.x + radius + 511) >> world_one_bits, loaded_mesh.columns);
+    const int32_t first_y = std::max((centre.y - radius) >> world_one_bits, 0),
+                  end_y = std::min((centre.y + radius + 511) >> world_one_bits, loaded_mesh.rows);
     for (int32_t y = first_y; y < end_y; ++y)
         for (int32_t x = first_x; x < end_x; ++x)
             for (int16_t index = get_mesh_cell(x, y)->first_object; index != NONE; index = objects[index].next_object) {
                 const object &it = objects[index];
-                if (it.flags & (object_is_hidden | object_passes_through) || !(kinds >> it.owner_kind & 1) || is_spared(definition, context, index))
+                if (it.flags & (object_is_hidden | object_passes_through) || !(kinds >> it.owner_kind & 1) ||
+                    is_spared(definition, context, index))
                     continue;
                 const int32_t distance = distance3d(centre, it.location);
                 if (distance < reach)
@@ -85,8 +90,9 @@ void cause_instantaneous_damage(const damage_definition &definition, damage_cont
     const int32_t reach = std::clamp<int32_t>(radius, 0, maximum_explosion_radius);
     const uint32_t kinds = definition.type == damage_gas ? 1u << owner_monster : kinds_hurt_by_area;
     const size_t first = gathered_hits.size();
-    find_objects_in_area(definition, context, radius, kinds,
-        [](int16_t index, int16_t distance) { gathered_hits.push_back({index, objects[index].identifier, distance}); });
+    find_objects_in_area(definition, context, radius, kinds, [](int16_t index, int16_t distance) {
+        gathered_hits.push_back({index, objects[index].identifier, distance});
+    });
     const size_t end = gathered_hits.size();
     for (size_t i = first; i < end; ++i) {
         const explosion_target hit = gathered_hits[i];
@@ -221,7 +227,8 @@ void discard_most_advanced_explosion()
 {
     int16_t most_advanced = NONE;
     for (int16_t index = 0; index < explosions.high_water_count; ++index)
-        if (explosions.get(index) && (most_advanced == NONE || get_progress(explosions[index]) > get_progress(explosions[most_advanced])))
+        if (explosions.get(index) &&
+            (most_advanced == NONE || get_progress(explosions[index]) > get_progress(explosions[most_advanced])))
             most_advanced = index;
     if (most_advanced != NONE)
         delete_datum(explosions, most_advanced);

@@ -44,7 +44,7 @@ enum damage_flags : uint16_t {
 };
 
 struct damage_definition { // stored inside other tags
-    int16_t type; // NONE: none
+    int16_t type;          // NONE: none
     uint16_t flags;
     int16_t damage; // 8.8
     int16_t damage_range;
@@ -79,7 +79,7 @@ void initialize_damage_for_new_map();
 void dispose_damage();
 
 void cause_damage(int16_t object, const damage_definition &definition, damage_context &context); // object may be NONE
-void update_explosions(); // once a tick
+void update_explosions();                                                                        // once a tick
 void deliver_damage(int16_t object, const damage_definition &definition, damage_context &context);
 void discard_most_advanced_explosion();
 

@@ -1,20 +1,20 @@
 #include "simulation/combat/damage_reactions.h"
 
+#include "not_built_yet.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/monster_sounds.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/local_projectiles.h"
-#include "not_built_yet.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
-#include "tag_files/tag_files.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/path.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
+#include "tag_files/tag_files.h"
 
 #include <algorithm>
 
@@ -22,14 +22,15 @@ namespace vask {
 
 namespace {
 
-constexpr tag built_in_group_tags[number_of_built_in_effects] = {"inhs"_tag, "inhe"_tag, "inps"_tag, "inpe"_tag, "inpd"_tag, "inss"_tag,
-    "inse"_tag, "insi"_tag, "insd"_tag, "inti"_tag, "into"_tag, "inte"_tag, "inte"_tag, "in01"_tag};
+constexpr tag built_in_group_tags[number_of_built_in_effects] = {"inhs"_tag, "inhe"_tag, "inps"_tag, "inpe"_tag, "inpd"_tag,
+    "inss"_tag, "inse"_tag, "insi"_tag, "insd"_tag, "inti"_tag, "into"_tag, "inte"_tag, "inte"_tag, "in01"_tag};
 int16_t built_in_groups[number_of_built_in_effects];
 
 const int16_t *get_effect_modifiers(const monster &it)
 {
     const artifact_definition *artifact = get_artifact_definition(it.carried_artifact);
-    return artifact ? artifact->bonus_effect_modifiers : object_definitions.get(objects[it.object].definition)->effect_modifiers;
+    return artifact ? artifact->bonus_effect_modifiers
+                    : object_definitions.get(objects[it.object].definition)->effect_modifiers;
 }
 
 // A unit's reactions may start projectiles that end it. Its index tells: no unit comes into being
@@ -50,7 +51,10 @@ void report_impact(damage_context &context, int16_t group)
     context.impact_group = group;
 }
 
-int32_t get_shock(int32_t amount, int32_t maximum) { return maximum <= 0 || amount > maximum ? 65535 : std::min(amount * 65536 / maximum, 65535); }
+int32_t get_shock(int32_t amount, int32_t maximum)
+{
+    return maximum <= 0 || amount > maximum ? 65535 : std::min(amount * 65536 / maximum, 65535);
+}
 
 void gain_experience(monster &it, int32_t points)
 {
@@ -134,12 +138,14 @@ void adjust_for_stone_and_difficulty(hit &it)
     if (victim.action == action_stoned) {
         it.amount *= 2;
         it.set_impact(get_built_in_projectile_group(effect_stone_is_hit));
-    } else if (get_definition_of(victim)->flags & monster_turns_to_stone_when_killed && body.vitality < body.maximum_vitality / 4) {
+    } else if (get_definition_of(victim)->flags & monster_turns_to_stone_when_killed &&
+        body.vitality < body.maximum_vitality / 4) {
         set_monster_action(it.index, action_stoned, sub_action_turning_to_stone);
     }
 
     const player *owner = players.get(victim.player);
-    if (game_has_option(option_campaign) && owner && !owner->is_computer_controlled && !(victim.flags & monster_cannot_be_commanded)) {
+    if (game_has_option(option_campaign) && owner && !owner->is_computer_controlled &&
+        !(victim.flags & monster_cannot_be_commanded)) {
         if (game_data->difficulty == 0)
             it.amount /= 2;
         else if (game_data->difficulty == 1)
@@ -171,9 +177,9 @@ void confuse(hit &it)
     victim.target = NONE;
     victim.waypoint_count = 0;
     victim.confusion_timer = static_cast<int16_t>(it.context.mana * 30 / 256 / 5);
-    victim.flags &= ~(monster_has_attack_order | monster_has_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location |
-        monster_plans_movement | monster_keeps_going | monster_found_no_solution | monster_special_ability_requested |
-        monster_idles_after_attack | monster_is_locked_on_target);
+    victim.flags &= ~(monster_has_attack_order | monster_has_order | monster_attack_is_forced | monster_attacks_target |
+        monster_attacks_location | monster_plans_movement | monster_keeps_going | monster_found_no_solution |
+        monster_special_ability_requested | monster_idles_after_attack | monster_is_locked_on_target);
     victim.flags |= monster_target_changed;
     delete_path(&victim.path);
 
@@ -220,8 +226,8 @@ void decide_flinch(hit &it)
     const monster &victim = monsters[it.index];
     const bool is_frozen = victim.action == action_paralysed || victim.action == action_held || victim.action == action_stoned;
     const bool is_healing_in_vain = victim.action == action_being_healed && victim.flags & monster_healing_does_not_restore;
-    it.flinches = (it.shock >= get_definition_of(victim)->flinch_system_shock || it.is_stunned) && !is_frozen && (it.amount || it.was_absorbed) &&
-        !is_healing_in_vain && !(it.damage.flags & damage_causes_no_flinch);
+    it.flinches = (it.shock >= get_definition_of(victim)->flinch_system_shock || it.is_stunned) && !is_frozen &&
+        (it.amount || it.was_absorbed) && !is_healing_in_vain && !(it.damage.flags & damage_causes_no_flinch);
 }
 
 void go_berserk(hit &it)
@@ -267,7 +273,8 @@ void reward_attacker(const hit &it)
     monster &attacker = monsters[it.context.owner];
     const monster_definition &definition = *get_definition_of(monsters[it.index]);
     if (!(definition.flags & monster_is_inanimate)) {
-        play_monster_sound(it.context.owner, definition.flags & monster_is_undead ? sound_caused_death_of_enemy_undead : sound_caused_enemy_death);
+        play_monster_sound(it.context.owner,
+            definition.flags & monster_is_undead ? sound_caused_death_of_enemy_undead : sound_caused_enemy_death);
         if (attacker.status_flags & monster_is_berserk && game_random() & 3)
             start_monster_taunt(it.context.owner);
     }
@@ -289,7 +296,8 @@ void retaliate(const hit &it)
     } else {
         if (victim.flags & monster_stands_ground)
             return;
-        const int32_t distance = distance2d(objects[victim.object].location, objects[monsters[it.context.owner].object].location);
+        const int32_t distance =
+            distance2d(objects[victim.object].location, objects[monsters[it.context.owner].object].location);
         if (definition.monster_class == class_melee && distance > definition.critical_distance)
             return;
         if (definition.monster_class == class_missile) {
@@ -332,7 +340,8 @@ int16_t get_death_kind(const hit &it)
     case damage_magical:
     case damage_explosive_electricity: return death_hard;
     default:
-        return victim.action == action_stoned || it.shock > get_definition_of(victim)->hard_death_system_shock ? death_hard : death_soft;
+        return victim.action == action_stoned || it.shock > get_definition_of(victim)->hard_death_system_shock ? death_hard
+                                                                                                               : death_soft;
     }
 }
 
@@ -341,15 +350,15 @@ void note_damage(const hit &it)
     const monster &victim = monsters[it.index];
     const uint16_t key_status = victim.status_flags & (monster_is_key_unit | monster_is_target);
     if (!(victim.flags & monster_cannot_be_commanded) || key_status)
-        record_damage_statistics(it.context.owner_unit_type, victim.unit_definition, static_cast<int16_t>(it.amount), it.is_killed, key_status != 0,
-            victim.status_flags & monster_is_unscored, victim.player);
+        record_damage_statistics(it.context.owner_unit_type, victim.unit_definition, static_cast<int16_t>(it.amount),
+            it.is_killed, key_status != 0, victim.status_flags & monster_is_unscored, victim.player);
 }
 
 void note_harmful_healing(const monster &it, int32_t amount, bool is_killed)
 {
     const monster *healer = monsters.get(it.last_attacker);
-    record_damage_statistics(healer ? healer->unit_definition : NONE, it.unit_definition, static_cast<int16_t>(amount), is_killed,
-        it.status_flags & monster_is_key_unit, it.status_flags & monster_is_unscored, it.player);
+    record_damage_statistics(healer ? healer->unit_definition : NONE, it.unit_definition, static_cast<int16_t>(amount),
+        is_killed, it.status_flags & monster_is_key_unit, it.status_flags & monster_is_unscored, it.player);
 }
 
 // The healer's art kills the undead.
@@ -383,8 +392,9 @@ damage_context &monster_hit_by_damage(const damage_definition &damage, damage_co
     it.shock = get_shock(it.amount, objects[victim.object].maximum_vitality);
     if (!block_blow(it)) {
         // Whoever is killed in the middle of an attack still looses it, anywhere.
-        constexpr void (*reactions[])(hit &it) = {adjust_for_stone_and_difficulty, suffer, decide_flinch, go_berserk, interrupt_attack};
-        for (void (*react)(hit &it) : reactions) {
+        constexpr void (*reactions[])(hit & it) = {
+            adjust_for_stone_and_difficulty, suffer, decide_flinch, go_berserk, interrupt_attack};
+        for (void (*react)(hit & it) : reactions) {
             react(it);
             if (is_gone(index))
                 return context;
@@ -457,7 +467,8 @@ void update_paralysed_monster(int16_t index)
     switch (it.sub_action) {
     case sub_action_paralysis_begins:
         it.sub_action = sub_action_paralysis_lasts;
-        it.action_timer = static_cast<int16_t>((150 + game_random_below(210)) * get_effect_modifiers(it)[paralysis_modifier] / 256);
+        it.action_timer =
+            static_cast<int16_t>((150 + game_random_below(210)) * get_effect_modifiers(it)[paralysis_modifier] / 256);
         break;
     case sub_action_paralysis_lasts:
         set_monster_tint(index, 0, 30);
@@ -483,10 +494,11 @@ void wander_confused_monster(int16_t index)
     point.z = get_mesh_height(point, surface_ground);
 
     const monster_definition &definition = *get_definition_of(it);
-    const bool can_strike = std::any_of(definition.attacks, definition.attacks + definition.attack_count, [](const monster_attack &attack) {
-        const projectile_definition *projectile = get_projectile_definition(attack.projectile);
-        return projectile && projectile->flags & projectile_is_melee_attack;
-    });
+    const bool can_strike =
+        std::any_of(definition.attacks, definition.attacks + definition.attack_count, [](const monster_attack &attack) {
+            const projectile_definition *projectile = get_projectile_definition(attack.projectile);
+            return projectile && projectile->flags & projectile_is_melee_attack;
+        });
     if (wants_to_strike && can_strike) {
         set_monster_attack_location(index, point, 0);
     } else {

@@ -36,7 +36,7 @@ int16_t get_built_in_projectile_group(int16_t effect);
 void start_built_in_effect(int16_t monster, int16_t effect);
 
 void set_monster_tint(int16_t monster, int16_t tint, int16_t ticks); // an object_tint; 0: none
-void delete_tint_overlay(int16_t object); // the old look that still fades
+void delete_tint_overlay(int16_t object);                            // the old look that still fades
 void set_monster_invisibility(int16_t monster, bool is_invisible);
 void assign_new_monster_identifier(int16_t monster); // old references no longer find it
 

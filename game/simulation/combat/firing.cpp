@@ -42,7 +42,8 @@ int16_t get_projectile(const monster &it, const monster_attack &attack)
 shot describe_shot(int16_t index, const monster_attack &attack)
 {
     const monster &it = monsters[index];
-    shot result{&attack, get_projectile(it, attack), attack.flags & attack_is_reflexive || (it.flags & monster_attacks_target && it.target == index)};
+    shot result{&attack, get_projectile(it, attack),
+        attack.flags & attack_is_reflexive || (it.flags & monster_attacks_target && it.target == index)};
     if (const projectile_definition *projectile = get_projectile_definition(result.projectile)) {
         const object_definition *body = object_definitions.get(projectile->object_definition);
         result.is_melee = projectile->flags & projectile_is_melee_attack;
@@ -73,8 +74,8 @@ bool aim_ballistic(monster &it, shot &result)
     const bool lobs = result.attack->flags & attack_lobs_at_lower_nearby_units && height < -768 && distance < 2048;
     const projectile_definition &projectile = *get_projectile_definition(result.projectile);
     if (!(result.attack->flags & attack_is_fixed_pitch) || lobs)
-        return solve_ballistic_shot(projectile, result.origin, &result.target, it.launch_speed, &result.flight_time, &result.elevation,
-            result.attack->flags & attack_is_indirect);
+        return solve_ballistic_shot(projectile, result.origin, &result.target, it.launch_speed, &result.flight_time,
+            &result.elevation, result.attack->flags & attack_is_indirect);
     result.elevation = static_cast<angle>(arctangent(-height, distance) / 2);
     int32_t speed = it.launch_speed;
     const bool has_solution =
@@ -91,7 +92,8 @@ bool aim_at_target(int16_t index, shot &result, int16_t sequence, int16_t mode)
     const monster *target = get_target(it);
     const monster_attack &attack = *result.attack;
     const object &body = objects[it.object];
-    const int32_t lead = attack.flags & attack_leads_target && target && target->status_flags & monster_moved ? it.flight_time : 0;
+    const int32_t lead =
+        attack.flags & attack_leads_target && target && target->status_flags & monster_moved ? it.flight_time : 0;
     get_monster_aim_point(index, &result.target, !(attack.flags & attack_aims_at_feet), lead);
     result.direction = get_direction(body.location, result.target);
     get_object_key_point(it.object, sequence, NONE, result.direction, &result.origin);
@@ -99,8 +101,10 @@ bool aim_at_target(int16_t index, shot &result, int16_t sequence, int16_t mode)
         result.direction = get_direction(result.origin, result.target);
 
     if (result.is_melee) {
-        const bool is_out_of_reach = body.flags & object_is_under_media && target && objects[target->object].flags & object_floats;
-        return attack.flags & attack_is_reflexive || (distance2d(body.location, result.target) <= attack.maximum_range && !is_out_of_reach);
+        const bool is_out_of_reach =
+            body.flags & object_is_under_media && target && objects[target->object].flags & object_floats;
+        return attack.flags & attack_is_reflexive ||
+            (distance2d(body.location, result.target) <= attack.maximum_range && !is_out_of_reach);
     }
     if (result.keeps_height) {
         result.flight_time = distance2d(body.location, result.target) / std::max<int32_t>(attack.initial_velocity, 1);
@@ -115,7 +119,8 @@ bool aim(int16_t index, shot &result, int16_t mode)
     const int16_t attack_sequence = choose_attack_sequence(*result.attack, 0);
     int16_t sequence = objects[it.object].sequence;
     if (mode == fire_prepare) {
-        it.launch_speed = static_cast<int16_t>(result.attack->initial_velocity + game_random_below(result.attack->initial_velocity_range));
+        it.launch_speed =
+            static_cast<int16_t>(result.attack->initial_velocity + game_random_below(result.attack->initial_velocity_range));
         if (attack_sequence != NONE)
             sequence = attack_sequence;
     }
@@ -163,7 +168,8 @@ bool friends_are_safe(int16_t index, const shot &it)
     const bool is_forced = unit.flags & monster_attack_is_forced;
     if (!is_forced) {
         const int16_t found = find_line_obstruction(unit.object, it.target, it.origin, 2048, 0, false, false, false);
-        if (found != NONE && (objects[found].owner_kind != owner_monster || monsters_are_allied(unit, monsters[objects[found].owner])))
+        if (found != NONE &&
+            (objects[found].owner_kind != owner_monster || monsters_are_allied(unit, monsters[objects[found].owner])))
             return false;
     }
     if (!(it.attack->flags & attack_avoids_friendly_units))
@@ -209,7 +215,8 @@ world_vector3d draw_launch_velocity(int16_t index, shot &it, int32_t speed, int1
     }
     world_vector3d velocity;
     build_vector3d(velocity, speed, it.direction, it.elevation);
-    const int32_t error = it.attack->initial_velocity_error - get_monster_experience_level(index) * it.attack->velocity_experience_delta;
+    const int32_t error =
+        it.attack->initial_velocity_error - get_monster_experience_level(index) * it.attack->velocity_experience_delta;
     if (error > 0)
         for (int16_t *component : {&velocity.i, &velocity.j, &velocity.k})
             *component = static_cast<int16_t>(*component + game_random_below(2 * error + 1) - error);
@@ -331,7 +338,8 @@ bool fire_monster_attack(int16_t index, int16_t attack_index, int16_t mode)
             return has_solution;
     }
 
-    const int32_t recovery = attack->recovery_time - get_monster_experience_level(index) * attack->recovery_time_experience_delta;
+    const int32_t recovery =
+        attack->recovery_time - get_monster_experience_level(index) * attack->recovery_time_experience_delta;
     it.action_timer = static_cast<int16_t>(it.action_timer + recovery + game_random_below(6));
     if (has_solution)
         end_alliance_with_victim(it);
@@ -351,8 +359,8 @@ void begin_monster_attack(int16_t index)
     const projectile_definition *projectile = attack ? get_projectile_definition(attack->projectile) : nullptr;
     monster *target = get_target(it);
     if (!projectile || !(projectile->flags & projectile_is_melee_attack) || attack->flags & attack_is_reflexive || !target ||
-        get_definition_of(*target)->sequences[sequence_blocking] == NONE || target->target != index || !(target->flags & monster_attacks_target) ||
-        target->action != action_holding || target->action_timer >= 10)
+        get_definition_of(*target)->sequences[sequence_blocking] == NONE || target->target != index ||
+        !(target->flags & monster_attacks_target) || target->action != action_holding || target->action_timer >= 10)
         return;
     const int32_t duration = get_object_sequence_duration(it.object) + 4;
     if (duration < 5 || duration > 29)
@@ -379,8 +387,8 @@ int16_t choose_attack_sequence(const monster_attack &attack, int32_t elevation)
     return pick(attack_sequence_normal);
 }
 
-bool solve_ballistic_shot(const projectile_definition &definition, const world_point3d &origin, world_point3d *target, int32_t speed,
-    int32_t *flight_time, angle *elevation, bool high_arc)
+bool solve_ballistic_shot(const projectile_definition &definition, const world_point3d &origin, world_point3d *target,
+    int32_t speed, int32_t *flight_time, angle *elevation, bool high_arc)
 {
     const int64_t s = definition.inertia.lower * speed / 256;
     const int64_t g = object_definitions.get(definition.object_definition)->gravity;
@@ -488,9 +496,8 @@ bool terrain_blocks_shot(const world_point3d &from, const world_point3d &to, ang
 {
     const mesh_header *header = get_mesh_header();
     if (header && header->flags & map_has_ceiling &&
-        walk_cells_along_line(without_height(from), without_height(to), [](int16_t x, int16_t y) {
-            return cell_has_terrain_of(*get_mesh_cell(x, y), 1 << terrain_flying_impassable);
-        }))
+        walk_cells_along_line(without_height(from), without_height(to),
+            [](int16_t x, int16_t y) { return cell_has_terrain_of(*get_mesh_cell(x, y), 1 << terrain_flying_impassable); }))
         return true;
 
     constexpr int32_t steps = 15;
@@ -512,7 +519,8 @@ bool friends_near_target(const world_point3d &point, int16_t team, int32_t radiu
     get_cell_square_around(point.x, point.y, 2 * ((radius + 512) / 512) + 1).for_each_cell([&](const mesh_cell &cell) {
         for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
             const object &it = objects[index];
-            const monster *unit = it.owner_kind == owner_monster && !(it.flags & object_is_hidden) ? monsters.get(it.owner) : nullptr;
+            const monster *unit =
+                it.owner_kind == owner_monster && !(it.flags & object_is_hidden) ? monsters.get(it.owner) : nullptr;
             if (unit)
                 (teams_are_allied(unit->team, team) ? friends : enemies) += it.vitality;
         }

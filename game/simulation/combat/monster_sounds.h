@@ -3,7 +3,6 @@
 
 #include <cstdint>
 
-
 namespace vask {
 
 void play_monster_sound(int16_t monster, int16_t sound_kind);

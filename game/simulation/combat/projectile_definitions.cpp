@@ -1,13 +1,13 @@
 #include "simulation/combat/projectile_definitions.h"
 
-#include "simulation/combat/artifacts.h"
 #include "cseries/byte_swapping.h"
 #include "definitions/definition_groups.h"
+#include "images/collections.h"
+#include "not_built_yet.h"
+#include "simulation/combat/artifacts.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mesh_effects.h"
-#include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/world/objects.h"
 
 #include <algorithm>
@@ -17,6 +17,7 @@ namespace vask {
 
 namespace {
 
+// clang-format off
 constexpr int16_t projectile_codes[] = {
     _begin_bs_array, 1,
     _4byte, _4byte, _begin_bs_array, 4, _2byte, _end_bs_array, _4byte, _4byte, _2byte, _2byte, _4byte,
@@ -25,7 +26,9 @@ constexpr int16_t projectile_codes[] = {
     _4byte, _4byte, _4byte, _2byte, _2byte, _4byte, _2byte, 114,
     _end_bs_array,
 };
+// clang-format on
 
+// clang-format off
 constexpr int16_t projectile_group_codes[] = {
     _begin_bs_array, 1,
     _4byte, _2byte, 2, _4byte, _4byte, _4byte, 12,
@@ -34,20 +37,66 @@ constexpr int16_t projectile_group_codes[] = {
     _end_bs_array,
     _end_bs_array,
 };
+// clang-format on
 
 constexpr projectile_definition default_projectile = {
-    .flags = 0, .collection_tag = no_tag, .flight_sequence = NONE, .debris_sequence = NONE, .bounce_sequence = NONE, .splash_type = 0,
-    .detonation_tag = no_tag, .contrail_tag = no_tag, .ticks_between_contrails = 0, .maximum_contrails = 32767, .object_tag = no_tag,
-    .inertia = {256, 0}, .random_initial_velocity = 0, .volume = 0, .tracking_priority = 0, .promotion_fraction = 0,
-    .detonation_frequency = 65535, .media_detonation_frequency = 65535, .detonation_velocity = 0, .projectile_class = NONE,
-    .lightning_tag = no_tag, .unused_56 = 0, .flight_sound_tag = no_tag, .rebound_sound_tag = no_tag, .unused_sound_tags = {no_tag, no_tag},
-    .animation_rate = {256, 0}, .lifespan = {0, 0}, .initial_contrail_frequency = 65535, .final_contrail_frequency = 0,
-    .contrail_frequency_delta = 0, .guided_turning_speed = 546, .promotion_projectile_tag = no_tag, .promotion_group_tag = no_tag,
-    .unused_100 = 0, .damage = {NONE, 0, 0, 0, 0, 0, 0, 0}, .artifact_tag = no_tag, .detonation_target_tag = no_tag, .object_group_tag = no_tag,
-    .delay = {0, 0}, .local_projectile_group_tag = no_tag, .nearby_target_radius = 0, .unused_142 = {},
-    .local_projectile_group = 0, .object_group = 0, .detonation_target_group = 0, .lightning = 0, .artifact = 0, .detonation_group = 0,
-    .contrail_projectile = 0, .promotion_group = 0, .promotion_projectile = 0, .flight_sound = 0, .rebound_sound = 0, .unused_246 = {},
-    .collection = 0, .color_table = 0, .object_definition = 0,
+    .flags = 0,
+    .collection_tag = no_tag,
+    .flight_sequence = NONE,
+    .debris_sequence = NONE,
+    .bounce_sequence = NONE,
+    .splash_type = 0,
+    .detonation_tag = no_tag,
+    .contrail_tag = no_tag,
+    .ticks_between_contrails = 0,
+    .maximum_contrails = 32767,
+    .object_tag = no_tag,
+    .inertia = {256, 0},
+    .random_initial_velocity = 0,
+    .volume = 0,
+    .tracking_priority = 0,
+    .promotion_fraction = 0,
+    .detonation_frequency = 65535,
+    .media_detonation_frequency = 65535,
+    .detonation_velocity = 0,
+    .projectile_class = NONE,
+    .lightning_tag = no_tag,
+    .unused_56 = 0,
+    .flight_sound_tag = no_tag,
+    .rebound_sound_tag = no_tag,
+    .unused_sound_tags = {no_tag, no_tag},
+    .animation_rate = {256, 0},
+    .lifespan = {0, 0},
+    .initial_contrail_frequency = 65535,
+    .final_contrail_frequency = 0,
+    .contrail_frequency_delta = 0,
+    .guided_turning_speed = 546,
+    .promotion_projectile_tag = no_tag,
+    .promotion_group_tag = no_tag,
+    .unused_100 = 0,
+    .damage = {NONE, 0, 0, 0, 0, 0, 0, 0},
+    .artifact_tag = no_tag,
+    .detonation_target_tag = no_tag,
+    .object_group_tag = no_tag,
+    .delay = {0, 0},
+    .local_projectile_group_tag = no_tag,
+    .nearby_target_radius = 0,
+    .unused_142 = {},
+    .local_projectile_group = 0,
+    .object_group = 0,
+    .detonation_target_group = 0,
+    .lightning = 0,
+    .artifact = 0,
+    .detonation_group = 0,
+    .contrail_projectile = 0,
+    .promotion_group = 0,
+    .promotion_projectile = 0,
+    .flight_sound = 0,
+    .rebound_sound = 0,
+    .unused_246 = {},
+    .collection = 0,
+    .color_table = 0,
+    .object_definition = 0,
 };
 
 projectile_group_definition make_default_group()
@@ -69,7 +118,8 @@ void list_projectile_dependencies(const projectile_definition &definition, void 
     report("proj"_tag, definition.promotion_projectile_tag);
 }
 
-void list_projectile_group_dependencies(const projectile_group_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_projectile_group_dependencies(
+    const projectile_group_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
 {
     for (int16_t i = 0; i < definition.element_count; ++i)
         report("proj"_tag, definition.elements[i].projectile_tag);
@@ -77,7 +127,8 @@ void list_projectile_group_dependencies(const projectile_group_definition &defin
 
 void forget_run_time_indexes(projectile_definition &it)
 {
-    it.local_projectile_group = it.object_group = it.detonation_target_group = it.lightning = it.artifact = it.detonation_group = NONE;
+    it.local_projectile_group = it.object_group = it.detonation_target_group = it.lightning = it.artifact =
+        it.detonation_group = NONE;
     it.contrail_projectile = it.promotion_group = it.promotion_projectile = it.flight_sound = it.rebound_sound = NONE;
     it.collection = it.color_table = it.object_definition = NONE;
 }
@@ -118,7 +169,8 @@ bool postprocess_projectile_definition(int16_t, projectile_definition &it)
     is_sound &= resolve_reference(it.promotion_group_tag, load_projectile_group_definition, it.promotion_group);
     is_sound &= resolve_late_reference(it.detonation_target_tag, load_projectile_group_definition, it.detonation_target_group);
     is_sound &= resolve_late_reference(it.object_group_tag, load_projectile_group_definition, it.object_group);
-    is_sound &= resolve_late_reference(it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
+    is_sound &= resolve_late_reference(
+        it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
     return is_sound && resolve_reference(it.flight_sound_tag, load_sound_definition, it.flight_sound) &&
         resolve_reference(it.rebound_sound_tag, load_sound_definition, it.rebound_sound);
 }
@@ -131,22 +183,33 @@ bool postprocess_projectile_group_definition(int16_t, projectile_group_definitio
     it.element_count = std::clamp<int16_t>(it.element_count, 0, maximum_projectile_group_elements);
 
     const bool has_mesh_effect = resolve_late_reference(it.mesh_effect_tag, load_mesh_effect_definition, it.mesh_effect);
-    const bool has_cloud = resolve_late_reference(it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
+    const bool has_cloud = resolve_late_reference(
+        it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
     return has_mesh_effect && has_cloud &&
         std::all_of(it.elements, it.elements + it.element_count,
-            [](projectile_group_element &element) { return resolve_reference(element.projectile_tag, load_projectile_definition, element.projectile); }) &&
+            [](projectile_group_element &element) {
+                return resolve_reference(element.projectile_tag, load_projectile_definition, element.projectile);
+            }) &&
         resolve_reference(it.sound_tag, load_sound_definition, it.sound);
 }
 
 } // namespace
 
-definition_group_of<projectile_definition> projectile_definitions{{
-    .name = "projectile", .group_tag = "proj"_tag, .version = 1, .maximum = 172, .codes = projectile_codes,
-    .list_dependencies = list_projectile_dependencies, .postprocess = postprocess_projectile_definition}};
+definition_group_of<projectile_definition> projectile_definitions{{.name = "projectile",
+    .group_tag = "proj"_tag,
+    .version = 1,
+    .maximum = 172,
+    .codes = projectile_codes,
+    .list_dependencies = list_projectile_dependencies,
+    .postprocess = postprocess_projectile_definition}};
 
-definition_group_of<projectile_group_definition> projectile_group_definitions{{
-    .name = "projectile group", .group_tag = "prgr"_tag, .version = 1, .maximum = 100, .codes = projectile_group_codes,
-    .list_dependencies = list_projectile_group_dependencies, .postprocess = postprocess_projectile_group_definition}};
+definition_group_of<projectile_group_definition> projectile_group_definitions{{.name = "projectile group",
+    .group_tag = "prgr"_tag,
+    .version = 1,
+    .maximum = 100,
+    .codes = projectile_group_codes,
+    .list_dependencies = list_projectile_group_dependencies,
+    .postprocess = postprocess_projectile_group_definition}};
 
 void initialize_projectile_definitions()
 {

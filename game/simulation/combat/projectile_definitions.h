@@ -2,9 +2,9 @@
 // start several of them at once. Stored as they stand here; indexes marked "run time" are filled at load.
 #pragma once
 
-#include "simulation/combat/damage.h"
 #include "cseries/codes.h"
 #include "definitions/definition_groups.h"
+#include "simulation/combat/damage.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -59,7 +59,9 @@ enum projectile_class : int16_t {
     projectile_item,
 };
 
-struct short_range { int16_t lower, delta; }; // lower + random below delta
+struct short_range {
+    int16_t lower, delta;
+}; // lower + random below delta
 
 struct projectile_definition {
     uint32_t flags;

@@ -1,14 +1,13 @@
 #include "simulation/combat/projectiles.h"
 
+#include "not_built_yet.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/effects/particle_systems.h"
-#include "not_built_yet.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
-#include "tag_files/tag_files.h"
 #include "simulation/units/cell_squares.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/markers.h"
@@ -16,6 +15,7 @@
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/wind.h"
+#include "tag_files/tag_files.h"
 
 #include <algorithm>
 #include <utility>
@@ -43,7 +43,7 @@ int16_t load_built_in_projectile(tag subgroup)
 
 int16_t get_look_contrail(uint16_t projectile_flags, int16_t own_contrail)
 {
-    return projectile_flags & projectile_has_stone_look ? built_in_projectiles.stone
+    return projectile_flags & projectile_has_stone_look   ? built_in_projectiles.stone
         : projectile_flags & projectile_has_electric_look ? built_in_projectiles.electric
                                                           : own_contrail;
 }
@@ -96,7 +96,8 @@ world_vector3d draw_launch_velocity(const projectile_definition &definition, con
     return result;
 }
 
-int16_t new_projectile_object(int16_t index, const projectile_definition &definition, const new_projectile_request &request, const world_point3d &origin)
+int16_t new_projectile_object(
+    int16_t index, const projectile_definition &definition, const new_projectile_request &request, const world_point3d &origin)
 {
     const object_definition &body = *object_definitions.get(definition.object_definition);
     object_placement placement;
@@ -131,7 +132,8 @@ void fill_projectile(projectile &it, const projectile_definition &definition, co
     it.target_monster = request.target_monster;
     it.precipitation_chance = get_precipitation_chance(body.location);
     if (definition.flags & projectile_is_guided)
-        it.guided_speed = integer_square_root(static_cast<uint32_t>(body.velocity.i * body.velocity.i) + static_cast<uint32_t>(body.velocity.j * body.velocity.j));
+        it.guided_speed = integer_square_root(static_cast<uint32_t>(body.velocity.i * body.velocity.i) +
+            static_cast<uint32_t>(body.velocity.j * body.velocity.j));
     if (request.flags & projectile_has_target_point)
         it.target_point = request.target_point;
 }
@@ -139,7 +141,9 @@ void fill_projectile(projectile &it, const projectile_definition &definition, co
 void give_object_its_looks(projectile &it, const projectile_definition &definition)
 {
     object &body = objects[it.object];
-    struct { uint32_t definition_flag, object_flags; } constexpr looks[] = {
+    struct {
+        uint32_t definition_flag, object_flags;
+    } constexpr looks[] = {
         {projectile_passes_through_target, object_is_soft},
         {projectile_floats, object_floats},
         {projectile_is_media_surface_effect, object_ignores_media_surface},
@@ -268,7 +272,8 @@ void re_aim(projectile &it, const projectile_definition &definition)
     if (!turn)
         return;
     const int32_t largest_turn = static_cast<uint16_t>(8 * definition.guided_turning_speed);
-    const angle facing = std::abs(turn) <= largest_turn ? wanted : static_cast<angle>(flies + (turn > 0 ? largest_turn : -largest_turn));
+    const angle facing =
+        std::abs(turn) <= largest_turn ? wanted : static_cast<angle>(flies + (turn > 0 ? largest_turn : -largest_turn));
     body.velocity.i = static_cast<int16_t>(cosine_of(facing) * it.guided_speed >> 14);
     body.velocity.j = static_cast<int16_t>(sine_of(facing) * it.guided_speed >> 14);
 }
@@ -314,13 +319,15 @@ void leave_contrail(int16_t index, const projectile_definition &definition)
 {
     projectile &it = projectiles[index];
     const int16_t contrail = get_look_contrail(it.flags, definition.contrail_projectile);
-    if (contrail == NONE || objects[it.object].flags & object_is_under_media || it.contrails_made >= definition.maximum_contrails)
+    if (contrail == NONE || objects[it.object].flags & object_is_under_media ||
+        it.contrails_made >= definition.maximum_contrails)
         return;
     if (it.contrail_ticks++ <= definition.ticks_between_contrails || game_random() > it.contrail_frequency)
         return;
     ++it.contrails_made;
     it.contrail_ticks = 0;
-    const int32_t step = definition.contrail_frequency_delta, wanted = definition.final_contrail_frequency, now = it.contrail_frequency;
+    const int32_t step = definition.contrail_frequency_delta, wanted = definition.final_contrail_frequency,
+                  now = it.contrail_frequency;
     it.contrail_frequency = static_cast<uint16_t>(now < wanted ? std::min(now + step, wanted) : std::max(now - step, wanted));
     new_projectile(launch_from_projectile(index, contrail));
 }
@@ -464,7 +471,8 @@ void move_lightning_projectile(projectile &it, projectile_tick &tick)
         bolt->hit_object = hit_object;
         bolt->hit_object_identifier = objects[hit_object].identifier;
         tick.result = outcome::detonates;
-    } else if (tick.moved & object_hit_ground && !(get_lightning_definition_flags(bolt->definition) & lightning_ignores_models)) {
+    } else if (tick.moved & object_hit_ground &&
+        !(get_lightning_definition_flags(bolt->definition) & lightning_ignores_models)) {
         bolt->hit_object = NONE;
         const world_point3d end = bolt->head;
         retarget_lightning(it.lightning, nullptr, &end);
@@ -553,8 +561,8 @@ damage_context describe_detonation(const projectile &it, const projectile_defini
     return context;
 }
 
-void start_detonation_group(int16_t index, const projectile_definition &definition, const damage_context &context, int32_t fragment_speed,
-    const world_point3d *point, int16_t target_object, uint16_t target_identifier)
+void start_detonation_group(int16_t index, const projectile_definition &definition, const damage_context &context,
+    int32_t fragment_speed, const world_point3d *point, int16_t target_object, uint16_t target_identifier)
 {
     const projectile &it = projectiles[index];
     const bool is_harmless = it.flags & projectile_is_harmless, has_impact = context.mode & damage_reported_impact;
@@ -617,7 +625,8 @@ int16_t new_projectile(const new_projectile_request &given)
         if (request.target_monster == NONE)
             return NONE;
     }
-    if (const monster *target = monsters.get(request.target_monster); target && definition->flags & projectile_is_centered_on_target)
+    if (const monster *target = monsters.get(request.target_monster);
+        target && definition->flags & projectile_is_centered_on_target)
         get_object_point(object_point_middle, target->object, &request.origin);
     keep_on_mesh(request.origin);
     if (definition->flags & projectile_is_on_fire && lies_under_media(request.origin))
@@ -717,10 +726,11 @@ int16_t new_projectile_group_element(const projectile_group_request &group, int1
 
     const bool keeps_its_look = definition->flags & (projectile_is_melee_attack | projectile_becomes_dormant_at_rest);
     request.definition = group.flags & group_has_stone_look && !keeps_its_look ? built_in_projectiles.stone : definition_index;
-    request.flags = static_cast<uint16_t>((group.flags & group_has_stone_look ? projectile_is_harmless | projectile_has_stone_look : 0) |
-        (group.flags & group_has_electric_look ? projectile_has_electric_look : 0) |
-        (group.flags & group_is_harmless ? projectile_is_harmless : 0) |
-        (group.flags & group_detonates_explosives && is_explosive(*definition) ? projectile_detonation_pending : 0));
+    request.flags =
+        static_cast<uint16_t>((group.flags & group_has_stone_look ? projectile_is_harmless | projectile_has_stone_look : 0) |
+            (group.flags & group_has_electric_look ? projectile_has_electric_look : 0) |
+            (group.flags & group_is_harmless ? projectile_is_harmless : 0) |
+            (group.flags & group_detonates_explosives && is_explosive(*definition) ? projectile_detonation_pending : 0));
     request.owner = group.owner != NONE ? group.owner : origin->owner_kind == owner_monster ? origin->owner : NONE;
     request.parent_projectile = origin->owner_kind == owner_projectile ? origin->owner : NONE;
     request.source_object = group.source_object;
@@ -859,8 +869,9 @@ int16_t new_expiring_copy(int16_t object_index, int16_t mode, int16_t delay, int
 void damage_loose_object(const damage_definition &definition, damage_context &context, int16_t object_index)
 {
     auto get_flying = [&] {
-        return objects[object_index].owner_kind == owner_projectile ? objects[object_index].owner
-                                                                    : make_loose_object_projectile(object_index, context.owner_unit_type);
+        return objects[object_index].owner_kind == owner_projectile
+            ? objects[object_index].owner
+            : make_loose_object_projectile(object_index, context.owner_unit_type);
     };
     auto is_pending = [](int16_t index) { return projectiles[index].flags & projectile_detonation_pending; };
     uint16_t result;
@@ -946,7 +957,10 @@ void monster_removed_by_projectiles(int16_t monster_index, bool)
     }
 }
 
-void prepare_projectile_marker_palette_entry(marker_palette_entry *entry) { entry->definition = load_projectile_definition(entry->definition_tag); }
+void prepare_projectile_marker_palette_entry(marker_palette_entry *entry)
+{
+    entry->definition = load_projectile_definition(entry->definition_tag);
+}
 
 int16_t new_projectile_from_marker(marker_data *marker)
 {

@@ -1,10 +1,10 @@
 // Projectiles in flight, groups of them, and the loose objects that they become.
 #pragma once
 
-#include "simulation/combat/damage.h"
-#include "simulation/combat/projectile_definitions.h"
 #include "cseries/data_arrays.h"
 #include "cseries/world_math.h"
+#include "simulation/combat/damage.h"
+#include "simulation/combat/projectile_definitions.h"
 
 namespace vask {
 
@@ -93,7 +93,8 @@ void new_projectile_group(const projectile_group_request &request);
 int16_t new_projectile_group_element(const projectile_group_request &request, int16_t position_lower, int16_t position_delta,
     int16_t definition, uint32_t element_flags, bool has_no_blood);
 
-void detonate_projectile(const world_point3d *point, int32_t fragment_speed, int16_t projectile, int16_t target_object, bool keep);
+void detonate_projectile(
+    const world_point3d *point, int32_t fragment_speed, int16_t projectile, int16_t target_object, bool keep);
 void promote_projectile(int16_t projectile);
 void end_projectile(int16_t projectile); // it stays as a loose object
 void reveal_projectile_owner(int16_t projectile);

@@ -10,7 +10,10 @@ namespace vask {
 
 namespace {
 
-int32_t get_distance(const monster &a, const monster &b) { return distance2d(objects[a.object].location, objects[b.object].location); }
+int32_t get_distance(const monster &a, const monster &b)
+{
+    return distance2d(objects[a.object].location, objects[b.object].location);
+}
 
 int32_t get_turn_to(const monster &from, const monster &to)
 {
@@ -38,12 +41,14 @@ bool prefers_candidate(int16_t index, int16_t candidate_index, uint16_t priority
         return true;
     }
 
-    const bool may_change = !(it.flags & monster_is_locked_on_target) && (!is_forced || priority & target_overrides_orders || is_same_kind);
+    const bool may_change =
+        !(it.flags & monster_is_locked_on_target) && (!is_forced || priority & target_overrides_orders || is_same_kind);
     if (!may_change || !targets(candidate, index) || targets(*target, index))
         return false;
     if (!(priority & target_prefers_facing))
         return get_distance(it, candidate) < get_distance(it, *target) - 2048;
-    return !(definition.flags & monster_concentrates_on_single_target) || get_turn_to(it, candidate) < get_turn_to(it, *target) - 4096;
+    return !(definition.flags & monster_concentrates_on_single_target) ||
+        get_turn_to(it, candidate) < get_turn_to(it, *target) - 4096;
 }
 
 bool keeps_away_from(const monster &it, const monster &candidate)
@@ -68,7 +73,8 @@ struct target_search_state {
     void consider(int16_t candidate_index)
     {
         const monster *candidate = monsters.get(candidate_index);
-        if (!candidate || candidate_index == excluded || candidate_index == index || candidate->status_flags & monster_is_not_autotargeted)
+        if (!candidate || candidate_index == excluded || candidate_index == index ||
+            candidate->status_flags & monster_is_not_autotargeted)
             return;
         const int32_t distance = distance2d(get_position(*candidate), point);
         int32_t score = target_definition != NONE && candidate->definition == target_definition;
@@ -90,7 +96,8 @@ bool set_monster_target(int16_t index, int16_t candidate_index, uint16_t priorit
     monster &it = monsters[index];
     const monster &candidate = monsters[candidate_index];
     if (it.status_flags & monster_is_confused || monsters_are_allied(it, candidate) ||
-        (it.flags & monster_has_order && !(priority & target_overrides_orders)) || !prefers_candidate(index, candidate_index, priority))
+        (it.flags & monster_has_order && !(priority & target_overrides_orders)) ||
+        !prefers_candidate(index, candidate_index, priority))
         return targets(it, candidate_index);
     if (targets(it, candidate_index))
         return true;
@@ -100,8 +107,9 @@ bool set_monster_target(int16_t index, int16_t candidate_index, uint16_t priorit
     objects[it.object].flags &= ~object_is_pausing;
     it.status_flags &= ~(monster_could_not_attack | monster_attack_started);
     it.target = candidate_index;
-    it.flags &= ~(monster_keeps_going | monster_target_is_close | monster_found_no_solution | monster_keeps_away | monster_backs_away |
-        monster_stands_ground | monster_special_ability_requested | monster_idles_after_attack | monster_is_locked_on_target);
+    it.flags &= ~(monster_keeps_going | monster_target_is_close | monster_found_no_solution | monster_keeps_away |
+        monster_backs_away | monster_stands_ground | monster_special_ability_requested | monster_idles_after_attack |
+        monster_is_locked_on_target);
     it.flags |= monster_has_attack_order | monster_attacks_target | monster_plans_movement | monster_target_changed |
         (keeps_away ? monster_keeps_away : static_cast<monster_flags>(0));
     if (!was_engaged && priority & target_calls_for_help && !keeps_away)
@@ -121,7 +129,8 @@ void call_monsters_for_help(int16_t index, int16_t enemy)
     area.for_each_cell([&](const mesh_cell &cell) {
         for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
             const object &body = objects[other];
-            const monster *friendly = body.owner_kind == owner_monster && !(body.flags & object_is_hidden) ? monsters.get(body.owner) : nullptr;
+            const monster *friendly =
+                body.owner_kind == owner_monster && !(body.flags & object_is_hidden) ? monsters.get(body.owner) : nullptr;
             if (!friendly || friendly->team != it.team || body.owner == index || friendly->flags & monster_stands_ground)
                 continue;
             const int16_t kind = get_definition_of(*friendly)->monster_class;
@@ -139,8 +148,9 @@ int16_t find_monster_target(int16_t index, int16_t mode)
     const monster_definition &definition = *get_definition_of(it);
     const object &body = objects[it.object];
     const monster *target = get_target(it);
-    const bool target_counts = target && !(definition.monster_class == class_missile && !(it.flags & monster_attack_is_forced) &&
-        it.status_flags & monster_could_not_attack);
+    const bool target_counts = target &&
+        !(definition.monster_class == class_missile && !(it.flags & monster_attack_is_forced) &&
+            it.status_flags & monster_could_not_attack);
 
     target_search_state search;
     search.index = index;
@@ -166,7 +176,8 @@ int16_t find_monster_target(int16_t index, int16_t mode)
     area.for_each_cell([&](const mesh_cell &cell) {
         for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
             const object &found = objects[other];
-            if (found.owner_kind != owner_monster || found.flags & object_is_hidden || (found.flags ^ body.flags) & object_is_under_media)
+            if (found.owner_kind != owner_monster || found.flags & object_is_hidden ||
+                (found.flags ^ body.flags) & object_is_under_media)
                 continue;
             const monster *neighbor = monsters.get(found.owner);
             if (!neighbor)
@@ -174,7 +185,8 @@ int16_t find_monster_target(int16_t index, int16_t mode)
             if (!monsters_are_allied(it, *neighbor)) {
                 if (mode != search_for_friends_fights)
                     search.consider(found.owner);
-            } else if (neighbor->flags & monster_attacks_target && !(neighbor->flags & (monster_attack_is_forced | monster_keeps_away)) &&
+            } else if (neighbor->flags & monster_attacks_target &&
+                !(neighbor->flags & (monster_attack_is_forced | monster_keeps_away)) &&
                 neighbor->unit_definition == it.unit_definition) {
                 search.consider(neighbor->target);
             }

@@ -4,12 +4,12 @@
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mirror_groups.h"
 #include "simulation/match/game_data.h"
-#include "tag_files/tag_files.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
+#include "tag_files/tag_files.h"
 
 #include <algorithm>
 
@@ -25,17 +25,23 @@ constexpr uint16_t fade_ticks = 150;
 constexpr uint16_t full_strength = 65535, strength_lost_by_spreading = 21845;
 constexpr int32_t maximum_candidates = 128;
 
-constexpr damage_definition fire_damage = {
-    .type = damage_fire, .flags = damage_is_instantaneous | damage_causes_no_flinch, .damage = 64, .damage_range = 32, .radius = 256, .radius_range = 256};
+constexpr damage_definition fire_damage = {.type = damage_fire,
+    .flags = damage_is_instantaneous | damage_causes_no_flinch,
+    .damage = 64,
+    .damage_range = 32,
+    .radius = 256,
+    .radius_range = 256};
 
 // Chances of 65536, by terrain type.
 constexpr uint16_t lit_by_projectile[number_of_terrain_types] = {
     0, 0, 0, 0, 65535, 65535, 65535, 65535, 65535, 65535, 0, 65535, 65535, 65535, 65535, 65535};
-constexpr uint16_t lit_by_neighbour[number_of_terrain_types] = {0, 0, 0, 0, 32768, 0, 32768, 0, 0, 32768, 0, 32768, 0, 0, 32768, 32768};
+constexpr uint16_t lit_by_neighbour[number_of_terrain_types] = {
+    0, 0, 0, 0, 32768, 0, 32768, 0, 0, 32768, 0, 32768, 0, 0, 32768, 32768};
 
 struct {
     int32_t ticks_to_spreading;
-    int16_t flame_groups[flame_group_count], smoke_groups[smoke_group_count]; // local projectile groups that the mirror groups show
+    int16_t flame_groups[flame_group_count],
+        smoke_groups[smoke_group_count]; // local projectile groups that the mirror groups show
 } fire;
 
 struct fire_candidate {
@@ -59,8 +65,7 @@ bool catches_fire(int32_t x, int32_t y, const uint16_t (&chances)[number_of_terr
 }
 
 // Calls visit(x, y) for the cells of a square that lie on the map.
-template <class visitor>
-void for_each_cell_around(int32_t x, int32_t y, int32_t reach, visitor &&visit)
+template <class visitor> void for_each_cell_around(int32_t x, int32_t y, int32_t reach, visitor &&visit)
 {
     for (int32_t row = std::max(y - reach, 0); row <= std::min(y + reach, loaded_mesh.rows - 1); ++row)
         for (int32_t column = std::max(x - reach, 0); column <= std::min(x + reach, loaded_mesh.columns - 1); ++column)
@@ -72,7 +77,8 @@ bool cell_cannot_burn(int32_t x, int32_t y)
     if (!cell_is_on_mesh(x, y) || get_mesh_cell(x, y)->flags & cell_is_burning)
         return true;
     bool is_beside_model = false;
-    for_each_cell_around(x, y, 1, [&](int32_t column, int32_t row) { is_beside_model |= get_mesh_cell(column, row)->model != NONE; });
+    for_each_cell_around(
+        x, y, 1, [&](int32_t column, int32_t row) { is_beside_model |= get_mesh_cell(column, row)->model != NONE; });
     return is_beside_model;
 }
 
@@ -161,12 +167,13 @@ void offer_candidate(fire_candidates &candidates, int32_t x, int32_t y, const fi
         return;
     const uint16_t strength = static_cast<uint16_t>(std::max(from.spread_strength - strength_lost_by_spreading, 0));
     fire_candidate *end = candidates.list + candidates.count;
-    fire_candidate *known = std::find_if(candidates.list, end, [&](const fire_candidate &other) { return other.x == x && other.y == y; });
+    fire_candidate *known =
+        std::find_if(candidates.list, end, [&](const fire_candidate &other) { return other.x == x && other.y == y; });
     if (known != end)
         known->strength = std::max(known->strength, strength);
     else if (candidates.count < maximum_candidates)
-        candidates.list[candidates.count++] = {
-            static_cast<int16_t>(x), static_cast<int16_t>(y), strength, from.owner_unit_type, from.owner, from.owner_identifier};
+        candidates.list[candidates.count++] = {static_cast<int16_t>(x), static_cast<int16_t>(y), strength, from.owner_unit_type,
+            from.owner, from.owner_identifier};
 }
 
 void create_shared_groups(tag definition_tag, uint16_t flags, int16_t *groups, int32_t count)
@@ -197,7 +204,8 @@ void initialize_fire_for_new_map()
     initialize_mirror_groups_for_new_map();
     initialize_data_array(fire_cells);
     create_shared_groups("ffms"_tag, local_projectile_group_is_not_drawn, fire.smoke_groups, smoke_group_count);
-    create_shared_groups("fire"_tag, local_projectile_group_is_not_drawn | local_projectile_group_is_shared, fire.flame_groups, flame_group_count);
+    create_shared_groups("fire"_tag, local_projectile_group_is_not_drawn | local_projectile_group_is_shared, fire.flame_groups,
+        flame_group_count);
     draw_ticks_to_spreading();
     load_fire_ambient_sound();
 }
@@ -223,7 +231,9 @@ void update_fire()
             continue;
         if ((index & 7) == (game_data->game_time & 7))
             burn(*it);
-        constexpr struct { int32_t x, y; } neighbours[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+        constexpr struct {
+            int32_t x, y;
+        } neighbours[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
         if (spreads)
             for (const auto &neighbour : neighbours)
                 offer_candidate(candidates, it->x + neighbour.x, it->y + neighbour.y, *it);

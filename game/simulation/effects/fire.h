@@ -11,8 +11,8 @@ namespace vask {
 struct fire_cell {
     uint16_t identifier;
     int16_t x, y;
-    uint16_t spread_strength; // 65535: lit by a projectile; each generation is weaker
-    int16_t flames; // mirror group
+    uint16_t spread_strength;       // 65535: lit by a projectile; each generation is weaker
+    int16_t flames;                 // mirror group
     int16_t owner_unit_type, owner; // credited with the damage
     uint16_t owner_identifier;
 };
@@ -30,7 +30,8 @@ bool fire_at_cell(int16_t cell_x, int16_t cell_y); // burns now
 int16_t load_fire_ambient_sound(); // NONE: burning ground is silent
 
 // The one fire that is heard at the listener's place, if fewer than 7 sounds are there already.
-using add_ambient_sound_procedure = void (*)(void *context, const world_point3d *location, int16_t ambient_sound, int16_t volume);
+using add_ambient_sound_procedure = void (*)(
+    void *context, const world_point3d *location, int16_t ambient_sound, int16_t volume);
 void add_fire_ambient_sound(void *context, uint16_t &source_count, add_ambient_sound_procedure add);
 
 } // namespace vask

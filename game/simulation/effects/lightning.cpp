@@ -11,8 +11,8 @@ data_array_of<lightning_bolt> lightning_bolts{"lightning data", 32};
 
 namespace {
 
-constexpr int16_t definition_codes[] = {_begin_bs_array, 1, _begin_bs_array, 5, _4byte, _end_bs_array,
-    _begin_bs_array, 19, _2byte, _end_bs_array, 6, _end_bs_array};
+constexpr int16_t definition_codes[] = {_begin_bs_array, 1, _begin_bs_array, 5, _4byte, _end_bs_array, _begin_bs_array, 19,
+    _2byte, _end_bs_array, 6, _end_bs_array};
 
 constexpr int32_t path_step = 128; // between the points that a bolt hurts and scars
 
@@ -83,7 +83,9 @@ void strike_along(const lightning_definition &definition, const world_point3d &f
 {
     const int32_t steps = distance3d(from, to) / path_step;
     for (int32_t step = 1; step <= steps; ++step)
-        strike_point(definition, {from.x + (to.x - from.x) * step / steps, from.y + (to.y - from.y) * step / steps, from.z + (to.z - from.z) * step / steps});
+        strike_point(definition,
+            {from.x + (to.x - from.x) * step / steps, from.y + (to.y - from.y) * step / steps,
+                from.z + (to.z - from.z) * step / steps});
 }
 
 bool are_equal(const world_point3d &a, const world_point3d &b) { return a.x == b.x && a.y == b.y && a.z == b.z; }
@@ -104,7 +106,8 @@ void advance_head(int16_t index, int64_t travelled)
 bool advance_state(lightning_bolt &it, int64_t travelled)
 {
     const lightning_definition &definition = get_definition_of(it);
-    if (definition.flags & lightning_duration_follows_length && travelled > distance3d(it.origin, it.end) + int64_t{definition.tail_length})
+    if (definition.flags & lightning_duration_follows_length &&
+        travelled > distance3d(it.origin, it.end) + int64_t{definition.tail_length})
         return false;
     switch (it.state) {
     case lightning_grows:
@@ -121,14 +124,30 @@ bool advance_state(lightning_bolt &it, int64_t travelled)
 
 } // namespace
 
-definition_group_of<lightning_definition> lightning_definitions{{
-    .name = "lightning systems", .group_tag = "ligh"_tag, .version = 1, .maximum = 4, .codes = definition_codes,
-    .list_dependencies = list_dependencies, .postprocess = postprocess_definition}};
+definition_group_of<lightning_definition> lightning_definitions{{.name = "lightning systems",
+    .group_tag = "ligh"_tag,
+    .version = 1,
+    .maximum = 4,
+    .codes = definition_codes,
+    .list_dependencies = list_dependencies,
+    .postprocess = postprocess_definition}};
 
 const lightning_definition default_lightning_definition = {
-    .collection_reference_tag = no_tag, .shock_ticks = 90, .fade_ticks = 90, .tail_length = 2560,
-    .fork_sequence = NONE, .main_sequence = NONE, .stain_sequence = NONE, .velocity = 102, .scale = 255, .fork_segments = {2, 4},
-    .fork_overlap = 10, .main_overlap = 20, .fork_angle = 12743, .damage = {.type = NONE}, .copies = 1,
+    .collection_reference_tag = no_tag,
+    .shock_ticks = 90,
+    .fade_ticks = 90,
+    .tail_length = 2560,
+    .fork_sequence = NONE,
+    .main_sequence = NONE,
+    .stain_sequence = NONE,
+    .velocity = 102,
+    .scale = 255,
+    .fork_segments = {2, 4},
+    .fork_overlap = 10,
+    .main_overlap = 20,
+    .fork_angle = 12743,
+    .damage = {.type = NONE},
+    .copies = 1,
 };
 
 void initialize_lightning()
@@ -168,7 +187,9 @@ int16_t new_lightning(const new_lightning_request &request)
     if (index == NONE)
         return NONE;
     lightning_bolt &it = lightning_bolts[index];
-    auto get_identifier = [](int16_t object_index) { return objects.get(object_index) ? objects[object_index].identifier : uint16_t{0}; };
+    auto get_identifier = [](int16_t object_index) {
+        return objects.get(object_index) ? objects[object_index].identifier : uint16_t{0};
+    };
     it.definition = request.definition;
     it.color_table = definition->color_table;
     it.origin_object = request.origin_object;

@@ -1,11 +1,11 @@
 // Lightning bolts: a head that grows along a bent curve, shocks, and fades.
 #pragma once
 
-#include "simulation/combat/damage.h"
-#include "simulation/combat/projectile_definitions.h"
 #include "cseries/data_arrays.h"
 #include "cseries/world_math.h"
 #include "definitions/definition_groups.h"
+#include "simulation/combat/damage.h"
+#include "simulation/combat/projectile_definitions.h"
 
 #include <cstddef>
 
@@ -28,12 +28,12 @@ struct lightning_definition {
     int32_t tail_length; // that is seen
     int16_t fork_sequence, main_sequence, stain_sequence;
     int16_t velocity; // of the head, a tick
-    int16_t scale; // not used
+    int16_t scale;    // not used
     short_range fork_segments;
     int16_t fork_overlap, main_overlap;
     uint16_t fork_angle;
     damage_definition damage; // along the path
-    int16_t copies; // drawn
+    int16_t copies;           // drawn
     // Run time.
     int16_t collection_reference;
     int16_t collection;
@@ -82,7 +82,7 @@ void update_lightning(); // once a tick, before the projectiles
 
 int16_t load_lightning_definition(tag subgroup);
 uint32_t get_lightning_definition_flags(int16_t definition);
-int16_t new_lightning(const new_lightning_request &request); // NONE: none
+int16_t new_lightning(const new_lightning_request &request);                                  // NONE: none
 void retarget_lightning(int16_t bolt, const world_point3d *origin, const world_point3d *end); // null: as it is
 void fade_lightning(int16_t bolt); // the ticks that it has spent in its state count as faded
 uint16_t get_lightning_state(int16_t bolt);

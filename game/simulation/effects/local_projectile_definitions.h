@@ -4,10 +4,10 @@
 // {lower, delta}: lower + random below delta.
 #pragma once
 
-#include "simulation/combat/projectile_definitions.h"
 #include "cseries/codes.h"
 #include "cseries/world_math.h"
 #include "definitions/definition_groups.h"
+#include "simulation/combat/projectile_definitions.h"
 
 #include <cstddef>
 
@@ -80,8 +80,9 @@ struct local_physics_definition {
         converging_physics_parameters converging;
     };
 };
-static_assert(sizeof(local_physics_definition) == 64 && sizeof(linear_physics_parameters) == 60 && sizeof(cylindrical_physics_parameters) == 60 &&
-    sizeof(spherical_spring_physics_parameters) == 60 && sizeof(point_attractor_physics_parameters) == 60 && sizeof(converging_physics_parameters) == 60);
+static_assert(sizeof(local_physics_definition) == 64 && sizeof(linear_physics_parameters) == 60 &&
+    sizeof(cylindrical_physics_parameters) == 60 && sizeof(spherical_spring_physics_parameters) == 60 &&
+    sizeof(point_attractor_physics_parameters) == 60 && sizeof(converging_physics_parameters) == 60);
 
 enum local_projectile_group_definition_flags : uint32_t {
     projectiles_are_not_replaced = 0x1,
@@ -122,12 +123,18 @@ enum local_projectile_transfer : int16_t {
     transfer_fades_out_over_animation,
 };
 
-struct long_range { int32_t lower, delta; };
+struct long_range {
+    int32_t lower, delta;
+};
 inline int32_t draw_local(const short_range &range) { return range.lower + local_random_below(range.delta); }
 inline int32_t draw_local(const long_range &range) { return wrap_add(range.lower, local_random_below(range.delta)); }
 
-struct scale_change { int16_t from, to; };
-struct transition_scales { scale_change width, height; };
+struct scale_change {
+    int16_t from, to;
+};
+struct transition_scales {
+    scale_change width, height;
+};
 
 struct local_projectile_group_definition {
     uint32_t flags;
@@ -140,7 +147,7 @@ struct local_projectile_group_definition {
     short_range target_number;
     long_range radius; // of the circle on which they start
     long_range expiration;
-    int16_t transfer; // local_projectile_transfer
+    int16_t transfer;      // local_projectile_transfer
     int16_t height_offset; // of the centre
     short_range startup_ticks, ending_ticks;
     long_range duration;
@@ -153,7 +160,8 @@ struct local_projectile_group_definition {
     int16_t physics;
 };
 static_assert(sizeof(local_projectile_group_definition) == 128 && offsetof(local_projectile_group_definition, transfer) == 44 &&
-    offsetof(local_projectile_group_definition, startup_scales) == 64 && offsetof(local_projectile_group_definition, physics) == 126);
+    offsetof(local_projectile_group_definition, startup_scales) == 64 &&
+    offsetof(local_projectile_group_definition, physics) == 126);
 
 extern definition_group_of<local_physics_definition> local_physics_definitions;
 extern definition_group_of<local_projectile_group_definition> local_projectile_group_definitions;

@@ -18,15 +18,23 @@ struct moving_projectile {
     local_projectile_motion &motion = it.motion;
 };
 
-struct starting_place { int32_t index, count; }; // among those that start together
+struct starting_place {
+    int32_t index, count;
+}; // among those that start together
 
-fixed draw_fixed(fixed lower, fixed delta) { return wrap_add(lower & ~0xFF, wrap_multiply(local_random_below(delta >> 8), 256)); }
+fixed draw_fixed(fixed lower, fixed delta)
+{
+    return wrap_add(lower & ~0xFF, wrap_multiply(local_random_below(delta >> 8), 256));
+}
 
 int32_t take_part(int32_t value, int32_t part) { return static_cast<int32_t>(int64_t{value} * part >> 14); } // of 16384
 int32_t take_ticks(int64_t velocity, int32_t ticks) { return static_cast<int32_t>(velocity * ticks >> 16); }
 angle get_direction(const fixed_vector3d &velocity) { return arctangent(velocity.i >> 16, velocity.j >> 16); }
 
-world_point3d get_point_on_circle(int32_t radius, int32_t azimuth) { return {take_part(radius, cosine_of(azimuth)), take_part(radius, sine_of(azimuth)), 0}; }
+world_point3d get_point_on_circle(int32_t radius, int32_t azimuth)
+{
+    return {take_part(radius, cosine_of(azimuth)), take_part(radius, sine_of(azimuth)), 0};
+}
 
 world_point3d get_point_on_sphere(int32_t radius, int32_t azimuth, int32_t elevation)
 {
@@ -74,7 +82,8 @@ void start_linear(moving_projectile &moving, const linear_physics_parameters &ph
     if (physics.flags & linear_physics_parameters::starts_within_target && group.target_radius != NONE) {
         const world_point3d place = get_point_on_circle(group.target_radius, azimuth);
         it.offset = {group.target_location.x - group.center.x + place.x, group.target_location.y - group.center.y + place.y,
-            group.target_location.z - group.center.z + group.target_lowest + local_random_below(group.target_highest - group.target_lowest)};
+            group.target_location.z - group.center.z + group.target_lowest +
+                local_random_below(group.target_highest - group.target_lowest)};
     }
     if (is_turned) {
         const int32_t cosine = cosine_of(group.facing), sine = sine_of(group.facing);
@@ -118,7 +127,8 @@ void start_cylindrical(moving_projectile &moving, const cylindrical_physics_para
 {
     auto &[it, group, definition, motion] = moving;
     motion.radius = draw_local(definition.radius);
-    motion.azimuth = definition.flags & projectiles_start_evenly ? static_cast<angle>(place.index * full_circle / place.count) : local_random();
+    motion.azimuth = definition.flags & projectiles_start_evenly ? static_cast<angle>(place.index * full_circle / place.count)
+                                                                 : local_random();
     motion.angular_velocity = static_cast<int16_t>(draw_local(physics.angular_velocity));
     const uint16_t phase = local_random();
     start_swing(motion, physics.attraction, phase);
@@ -135,7 +145,8 @@ void move_cylindrical(moving_projectile &moving, const cylindrical_physics_param
     motion.angular_velocity = static_cast<int16_t>(motion.angular_velocity + physics.angular_acceleration * ticks);
     motion.azimuth = static_cast<angle>(motion.azimuth + motion.angular_velocity * ticks);
     const int32_t outward = physics.radial_velocity >= 0 ? quarter_circle : 3 * quarter_circle;
-    it.facing = static_cast<angle>(motion.azimuth + outward + (motion.angular_velocity == 0 ? -quarter_circle : quarter_circle));
+    it.facing =
+        static_cast<angle>(motion.azimuth + outward + (motion.angular_velocity == 0 ? -quarter_circle : quarter_circle));
 
     motion.radius = wrap_add(motion.radius, take_ticks(physics.radial_velocity, ticks));
     int32_t height = take_part(motion.amplitude, cosine_of(swing));
@@ -153,7 +164,8 @@ void start_spherical_spring(moving_projectile &moving, const spherical_spring_ph
 {
     auto &[it, group, definition, motion] = moving;
     motion.radius = draw_local(definition.radius);
-    const uint16_t phase = physics.flags & spherical_spring_physics_parameters::starts_at_random_time ? local_random() : uint16_t{0};
+    const uint16_t phase =
+        physics.flags & spherical_spring_physics_parameters::starts_at_random_time ? local_random() : uint16_t{0};
     motion.azimuth = local_random();
     motion.angular_velocity = static_cast<int16_t>(draw_local(physics.angular_velocity));
     motion.elevation = local_random();
@@ -224,15 +236,16 @@ void move_converging(moving_projectile &moving, const converging_physics_paramet
 
 } // namespace
 
-void start_local_projectile_motion(local_projectile &it, const local_projectile_group &group, const local_projectile_group_definition &definition,
-    int32_t index, int32_t count)
+void start_local_projectile_motion(local_projectile &it, const local_projectile_group &group,
+    const local_projectile_group_definition &definition, int32_t index, int32_t count)
 {
     moving_projectile moving = {it, group, definition};
     const starting_place place = {index, count};
     const local_physics_definition *physics = local_physics_definitions.get_usable(definition.physics);
     if (!physics) {
         const int32_t radius = draw_local(definition.radius);
-        it.offset = get_point_on_circle(radius, definition.flags & projectiles_start_evenly ? index * full_circle / count : local_random());
+        it.offset = get_point_on_circle(
+            radius, definition.flags & projectiles_start_evenly ? index * full_circle / count : local_random());
         return;
     }
     switch (physics->kind) {
@@ -245,8 +258,8 @@ void start_local_projectile_motion(local_projectile &it, const local_projectile_
     }
 }
 
-void advance_local_projectile_motion(local_projectile &it, const local_projectile_group &group, const local_projectile_group_definition &definition,
-    int32_t ticks)
+void advance_local_projectile_motion(local_projectile &it, const local_projectile_group &group,
+    const local_projectile_group_definition &definition, int32_t ticks)
 {
     const local_physics_definition *physics = local_physics_definitions.get_usable(definition.physics);
     if (!physics)

@@ -1,9 +1,9 @@
 #include "simulation/effects/local_projectiles.h"
 
-#include "simulation/effects/local_projectile_definitions.h"
-#include "simulation/effects/mirror_groups.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
+#include "simulation/effects/local_projectile_definitions.h"
+#include "simulation/effects/mirror_groups.h"
 #include "simulation/units/monster_visibility.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/markers.h"
@@ -30,7 +30,8 @@ const local_projectile_group_definition &get_definition_of(const local_projectil
 int16_t draw_color_table(const local_projectile_group_definition &definition)
 {
     const collection_reference_definition &reference = *collection_reference_definitions.get(definition.collection_reference);
-    return reference.shading_tables[local_random() % std::clamp<int32_t>(reference.permutation_count, 1, maximum_color_permutations)];
+    return reference
+        .shading_tables[local_random() % std::clamp<int32_t>(reference.permutation_count, 1, maximum_color_permutations)];
 }
 
 // Null when there is no room, or no frame to show.
@@ -47,7 +48,8 @@ local_projectile *new_local_projectile(int16_t group_index, int32_t number, int3
     it.group = group_index;
     start_local_projectile_motion(it, group, definition, number, count);
     it.scale = static_cast<int16_t>(draw_local(definition.scale));
-    it.ticks_per_frame = static_cast<int16_t>(std::clamp(sequence.ticks_per_frame * draw_local(definition.animation_rate) >> 8, 1, INT16_MAX));
+    it.ticks_per_frame =
+        static_cast<int16_t>(std::clamp(sequence.ticks_per_frame * draw_local(definition.animation_rate) >> 8, 1, INT16_MAX));
     if (!(definition.flags & projectiles_start_at_first_frame)) {
         it.frame = static_cast<int16_t>(local_random_below(sequence.frame_count));
         it.frame_tick = static_cast<int16_t>(local_random_below(it.ticks_per_frame));
@@ -82,7 +84,8 @@ void play_frame_sound(int16_t sound, const world_point3d &location)
         play_sound(sound, NONE, &location, 256);
 }
 
-bool animate(local_projectile &it, const sequence_header &sequence, const world_point3d &location, int32_t ticks) // true: it came to its end
+bool animate(local_projectile &it, const sequence_header &sequence, const world_point3d &location,
+    int32_t ticks) // true: it came to its end
 {
     bool is_past_end = false;
     for (; ticks > 0; --ticks) {
@@ -103,7 +106,8 @@ bool animate(local_projectile &it, const sequence_header &sequence, const world_
 }
 
 // False: it is gone.
-bool move_local_projectile(local_projectile &it, const local_projectile_group &group, const local_projectile_group_definition &definition, int32_t ticks)
+bool move_local_projectile(local_projectile &it, const local_projectile_group &group,
+    const local_projectile_group_definition &definition, int32_t ticks)
 {
     world_point3d location = offset_point(group.center, it.offset);
     if (definition.physics != NONE) {
@@ -147,15 +151,21 @@ struct transition {
     uint32_t opacity, number, width, height; // definition flags
     bool is_ending;
 };
-constexpr transition startup = {startup_changes_opacity, startup_changes_number, startup_changes_width, startup_changes_height, false};
-constexpr transition ending = {ending_changes_opacity, ending_changes_number, ending_changes_width, ending_changes_height, true};
+constexpr transition startup = {
+    startup_changes_opacity, startup_changes_number, startup_changes_width, startup_changes_height, false};
+constexpr transition ending = {
+    ending_changes_opacity, ending_changes_number, ending_changes_width, ending_changes_height, true};
 
-void apply_transition(local_projectile_group &group, const transition &change, int32_t ticks, int32_t all_ticks, int32_t &wanted)
+void apply_transition(
+    local_projectile_group &group, const transition &change, int32_t ticks, int32_t all_ticks, int32_t &wanted)
 {
     const local_projectile_group_definition &definition = get_definition_of(group);
-    const int64_t part = all_ticks > 0 ? int64_t{ticks} * 65536 / all_ticks : 0, presence = change.is_ending ? 65536 - part : part;
+    const int64_t part = all_ticks > 0 ? int64_t{ticks} * 65536 / all_ticks : 0,
+                  presence = change.is_ending ? 65536 - part : part;
     const transition_scales &scales = change.is_ending ? definition.ending_scales : definition.startup_scales;
-    auto get_scale = [&](const scale_change &scale) { return static_cast<int16_t>(scale.from + ((scale.to - scale.from) * part >> 16)); };
+    auto get_scale = [&](const scale_change &scale) {
+        return static_cast<int16_t>(scale.from + ((scale.to - scale.from) * part >> 16));
+    };
     if (definition.flags & change.opacity)
         group.shown_opacity = static_cast<uint16_t>(group.opacity * presence >> 16);
     if (definition.flags & change.number)
@@ -231,7 +241,8 @@ void follow_central_object(int16_t index)
 void show_as_central_object(local_projectile_group &group)
 {
     constexpr int32_t is_drawn = 1, is_opaque = 2;
-    const object *body = group.central_object == NONE ? nullptr : objects.get(group.central_object, group.central_object_identifier);
+    const object *body =
+        group.central_object == NONE ? nullptr : objects.get(group.central_object, group.central_object_identifier);
     group.is_hidden = false;
     if (!body || !(body->flags & object_respects_visibility))
         return;
@@ -298,7 +309,8 @@ int16_t new_local_projectile_group(const new_local_projectile_group_request &req
     group.central_object = request.central_object;
     group.central_object_identifier = request.central_object_identifier;
     group.target_radius = NONE;
-    if (const object *target = request.target_object == NONE ? nullptr : objects.get(request.target_object, request.target_object_identifier)) {
+    if (const object *target =
+            request.target_object == NONE ? nullptr : objects.get(request.target_object, request.target_object_identifier)) {
         group.target_radius = target->radius;
         group.target_lowest = target->lowest;
         group.target_highest = target->highest;

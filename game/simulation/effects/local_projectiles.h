@@ -17,7 +17,7 @@ struct visible_cell_rows;
 
 enum local_projectile_group_flags : uint16_t {
     local_projectile_group_is_not_drawn = 0x1, // such a group lasts as long as the map
-    local_projectile_group_is_shared = 0x2, // stains the ground under the mirror groups that show it
+    local_projectile_group_is_shared = 0x2,    // stains the ground under the mirror groups that show it
 };
 
 enum local_projectile_group_state : uint16_t { group_starts_up, group_runs, group_ends };
@@ -66,7 +66,7 @@ struct local_projectile {
     int16_t frame, frame_tick, ticks_per_frame;
     int16_t color_table;
     int32_t age, expiration; // ticks
-    world_point3d offset; // from the group's centre
+    world_point3d offset;    // from the group's centre
     local_projectile_motion motion;
 };
 
@@ -98,8 +98,9 @@ void dispose_local_projectiles();
 int16_t load_local_projectile_group_definition(tag subgroup);
 int16_t new_local_projectile_group(const new_local_projectile_group_request &request);
 int16_t new_local_projectile_group_around(int16_t definition, int16_t object); // and it follows the object
-void stop_local_projectile_group(int16_t group); // its ending still plays
-void stop_local_projectile_group_around(int16_t object, int16_t &group); // unless it has already made way for another; the index becomes NONE
+void stop_local_projectile_group(int16_t group);                               // its ending still plays
+void stop_local_projectile_group_around(
+    int16_t object, int16_t &group); // unless it has already made way for another; the index becomes NONE
 void delete_local_projectile_group(int16_t group);
 void set_local_projectile_group_target_number(int16_t group, int16_t number);
 void set_local_projectile_group_opacity(int16_t group, uint16_t opacity);
@@ -109,14 +110,14 @@ int16_t find_local_projectile_groups(const uint16_t *identifiers, int16_t *indic
 void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *entry);
 int16_t new_local_projectile_group_at_marker(marker_data *marker);
 
-void advance_local_projectile_groups(int32_t elapsed_ticks); // once a frame
-void advance_persistent_local_projectile_groups(int16_t ticks); // while a saved game is restored
+void advance_local_projectile_groups(int32_t elapsed_ticks);                         // once a frame
+void advance_persistent_local_projectile_groups(int16_t ticks);                      // while a saved game is restored
 void render_local_projectiles(const view_data &view, const visible_cell_rows &rows); // advances them too
 
 // How their physics move them. The index-th of count new ones starts; without physics it stands on a circle.
-void start_local_projectile_motion(local_projectile &it, const local_projectile_group &group, const local_projectile_group_definition &definition,
-    int32_t index, int32_t count);
-void advance_local_projectile_motion(local_projectile &it, const local_projectile_group &group, const local_projectile_group_definition &definition,
-    int32_t ticks);
+void start_local_projectile_motion(local_projectile &it, const local_projectile_group &group,
+    const local_projectile_group_definition &definition, int32_t index, int32_t count);
+void advance_local_projectile_motion(local_projectile &it, const local_projectile_group &group,
+    const local_projectile_group_definition &definition, int32_t ticks);
 
 } // namespace vask

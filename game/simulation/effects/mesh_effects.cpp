@@ -1,11 +1,11 @@
 #include "simulation/effects/mesh_effects.h"
 
 #include "images/collections.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -33,7 +33,9 @@ bool postprocess_definition(int16_t, mesh_effect_definition &it)
 
 const mesh_effect_definition &get_definition_of(const mesh_effect &it) { return *mesh_effect_definitions.get(it.definition); }
 
-struct cell_window { int32_t x0, y0, x1, y1; }; // with its last cells
+struct cell_window {
+    int32_t x0, y0, x1, y1;
+}; // with its last cells
 
 cell_window get_cells_within(const mesh_effect &it, int32_t margin)
 {
@@ -62,8 +64,8 @@ crest get_crest(const mesh_effect_definition &definition, int32_t radius)
 bool touches_model(int32_t x, int32_t y)
 {
     const int32_t left = std::max(x - 1, 0), above = std::max(y - 1, 0);
-    return get_mesh_cell(x, y)->model != NONE || get_mesh_cell(left, y)->model != NONE || get_mesh_cell(x, above)->model != NONE ||
-        get_mesh_cell(left, above)->model != NONE;
+    return get_mesh_cell(x, y)->model != NONE || get_mesh_cell(left, y)->model != NONE ||
+        get_mesh_cell(x, above)->model != NONE || get_mesh_cell(left, above)->model != NONE;
 }
 
 bool is_flying_unit(const object &it)
@@ -93,9 +95,11 @@ void move_ground(const mesh_effect &it, int32_t radius)
         for (int32_t x = window.x0; x <= window.x1; ++x) {
             if (touches_model(x, y))
                 continue;
-            const uint32_t dx = static_cast<uint32_t>(std::abs(x - it.cell_x) * world_one), dy = static_cast<uint32_t>(std::abs(y - it.cell_y) * world_one);
+            const uint32_t dx = static_cast<uint32_t>(std::abs(x - it.cell_x) * world_one),
+                           dy = static_cast<uint32_t>(std::abs(y - it.cell_y) * world_one);
             const int32_t distance = integer_square_root(dx * dx + dy * dy);
-            int32_t change = now.get_height_at(distance, definition.dissipation) - before.get_height_at(distance, definition.dissipation);
+            int32_t change =
+                now.get_height_at(distance, definition.dissipation) - before.get_height_at(distance, definition.dissipation);
             if (definition.flags & mesh_effect_is_inverted)
                 change = -change;
             mesh_cell &cell = *get_mesh_cell(x, y);
@@ -139,14 +143,20 @@ bool advance_mesh_effect(mesh_effect &it)
 
 } // namespace
 
-definition_group_of<mesh_effect_definition> mesh_effect_definitions{{
-    .name = "mesh_effect", .group_tag = "meef"_tag, .version = 1, .maximum = 32, .codes = definition_codes,
-    .list_dependencies = list_dependencies, .postprocess = postprocess_definition}};
+definition_group_of<mesh_effect_definition> mesh_effect_definitions{{.name = "mesh_effect",
+    .group_tag = "meef"_tag,
+    .version = 1,
+    .maximum = 32,
+    .codes = definition_codes,
+    .list_dependencies = list_dependencies,
+    .postprocess = postprocess_definition}};
 
+// clang-format off
 const mesh_effect_definition default_mesh_effect_definition = {
     .amplitude = 409, .cutoff_radius = 2048, .dissipation = 256, .velocity = 102, .camera_shake = NONE,
     .collection_reference_tag = no_tag, .sequence = NONE, .point_count = 32, .thickness = 512, .height_offset = 512,
 };
+// clang-format on
 
 void initialize_mesh_effects()
 {

@@ -13,7 +13,7 @@ struct view_data;
 struct visible_cell_rows;
 
 enum mesh_effect_flags : uint32_t {
-    mesh_effect_is_inverted = 0x1, // lowers the ground
+    mesh_effect_is_inverted = 0x1,   // lowers the ground
     mesh_effect_has_shockwave = 0x2, // a ring is drawn
 };
 
@@ -21,10 +21,10 @@ struct mesh_effect_definition { // distances in world units
     uint32_t flags;
     int16_t amplitude; // of the crest, at the epicentre
     int16_t cutoff_radius;
-    int16_t dissipation; // 8.8, steepness of the crest
-    int16_t velocity; // a tick
-    int16_t epicentre_offset; // of the wave at its start
-    int16_t camera_shake; // kind; NONE
+    int16_t dissipation;          // 8.8, steepness of the crest
+    int16_t velocity;             // a tick
+    int16_t epicentre_offset;     // of the wave at its start
+    int16_t camera_shake;         // kind; NONE
     tag collection_reference_tag; // of the ring
     int16_t sequence;
     int16_t point_count;
@@ -46,7 +46,7 @@ struct mesh_effect {
     int16_t definition;
     int16_t cell_x, cell_y; // epicentre
     int32_t ground_height;
-    int32_t age; // ticks
+    int32_t age;               // ticks
     int16_t frame, frame_tick; // of the ring
 };
 extern data_array_of<mesh_effect> mesh_effects;

@@ -79,7 +79,8 @@ void update_mirror_groups()
         const mirror_group ended = *it;
         delete_datum(mirror_groups, index);
         if (ended.is_fire)
-            extinguish_fire_cell(static_cast<int16_t>(ended.position.x >> world_one_bits), static_cast<int16_t>(ended.position.y >> world_one_bits));
+            extinguish_fire_cell(static_cast<int16_t>(ended.position.x >> world_one_bits),
+                static_cast<int16_t>(ended.position.y >> world_one_bits));
     }
 }
 
@@ -98,7 +99,8 @@ void delete_mirror_groups_of(int16_t group)
 
 void stain_under_mirror_groups(int16_t group, const world_point3d &offset)
 {
-    const local_projectile_group_definition &definition = *local_projectile_group_definitions.get(local_projectile_groups[group].definition);
+    const local_projectile_group_definition &definition =
+        *local_projectile_group_definitions.get(local_projectile_groups[group].definition);
     if (definition.stain_sequence == NONE)
         return;
     for (int16_t index = 0; index < mirror_groups.high_water_count; ++index) {

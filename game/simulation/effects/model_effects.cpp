@@ -1,10 +1,10 @@
 #include "simulation/effects/model_effects.h"
 
-#include "simulation/combat/projectiles.h"
 #include "not_built_yet.h"
-#include "tag_files/tag_files.h"
+#include "simulation/combat/projectiles.h"
 #include "simulation/world/model_definitions.h"
 #include "simulation/world/models.h"
+#include "tag_files/tag_files.h"
 
 #include <algorithm>
 #include <vector>
@@ -25,7 +25,8 @@ int32_t get_value_between(int32_t from, int32_t to, const model_effect &it)
 
 std::vector<geometry_surface> *get_surfaces_of(int16_t model_index)
 {
-    geometry_data *geometry = geometry_definitions.get_run_time(model_definitions.get(models[model_index].definition)->geometry);
+    geometry_data *geometry =
+        geometry_definitions.get_run_time(model_definitions.get(models[model_index].definition)->geometry);
     return geometry ? &geometry->surfaces : nullptr;
 }
 
@@ -83,7 +84,8 @@ void fill_effect(model_effect &it, int16_t model_index, int32_t map_action, cons
     it.pitch_step = parameters.pitch_step;
     if (parameters.starting_permutation != NONE)
         changed.permutation = static_cast<int16_t>(parameters.starting_permutation);
-    it.final_permutation = parameters.final_permutation == NONE ? changed.permutation : static_cast<int16_t>(parameters.final_permutation);
+    it.final_permutation =
+        parameters.final_permutation == NONE ? changed.permutation : static_cast<int16_t>(parameters.final_permutation);
     changed.target_permutation = it.final_permutation;
     it.material = parameters.material;
     it.starting_opacity = get_material_opacity(model_index, parameters.material);
@@ -137,7 +139,8 @@ void advance_effect(int16_t index)
         return;
     }
     if (it.yaw_step || it.pitch_step)
-        set_model_angles(it.model, static_cast<angle>(changed.facing + it.yaw_step), static_cast<angle>(changed.elevation + it.pitch_step));
+        set_model_angles(
+            it.model, static_cast<angle>(changed.facing + it.yaw_step), static_cast<angle>(changed.elevation + it.pitch_step));
     if (it.duration == NONE)
         return;
     const int32_t progress = get_value_between(0, 65535, it);
@@ -179,7 +182,8 @@ bool new_model_effect(int16_t model_index, int32_t map_action, const model_effec
 int16_t find_model_effect(int16_t model_index)
 {
     for (int16_t index = static_cast<int16_t>(model_effects.high_water_count - 1); index >= 0; --index)
-        if (const model_effect *it = model_effects.get(index); it && it->model == model_index && models.get(model_index, it->model_identifier))
+        if (const model_effect *it = model_effects.get(index);
+            it && it->model == model_index && models.get(model_index, it->model_identifier))
             return index;
     return NONE;
 }

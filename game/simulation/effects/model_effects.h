@@ -37,8 +37,8 @@ struct model_effect_parameters {
     int16_t yaw_step = 0, pitch_step = 0;
     int32_t final_permutation = NONE;
     int32_t starting_permutation = NONE;
-    int16_t material = NONE; // of the model's geometry, which all models of its kind share
-    uint16_t final_opacity = 0; // of that material
+    int16_t material = NONE;                         // of the model's geometry, which all models of its kind share
+    uint16_t final_opacity = 0;                      // of that material
     int16_t starting_scale = 512, final_scale = 512; // 512 is 1.0
     world_point3d projectile_origin{};
     tag projectile_tag = no_tag;
@@ -49,7 +49,8 @@ void initialize_model_effects_for_new_map();
 void dispose_model_effects();
 void update_model_effects(); // once a tick
 
-bool new_model_effect(int16_t model, int32_t map_action, const model_effect_parameters &parameters); // false: refused, and the action failed
-int16_t find_model_effect(int16_t model); // the last one; NONE
+bool new_model_effect(
+    int16_t model, int32_t map_action, const model_effect_parameters &parameters); // false: refused, and the action failed
+int16_t find_model_effect(int16_t model);                                          // the last one; NONE
 
 } // namespace vask

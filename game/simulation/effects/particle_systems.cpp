@@ -1,12 +1,12 @@
 #include "simulation/effects/particle_systems.h"
 
 #include "cseries/errors.h"
-#include "simulation/effects/local_projectiles.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/presentation.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/mesh.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 
@@ -14,9 +14,9 @@ namespace vask {
 
 namespace {
 
-constexpr int16_t definition_codes[] = {_begin_bs_array, 1, _begin_bs_array, 5, _4byte, _end_bs_array,
-    _begin_bs_array, 4, _2byte, _end_bs_array, _begin_bs_array, 6, _4byte, _end_bs_array, _begin_bs_array, 16, _2byte, _end_bs_array,
-    _4byte, _4byte, _begin_bs_array, 6, _2byte, _end_bs_array, 24, _end_bs_array};
+constexpr int16_t definition_codes[] = {_begin_bs_array, 1, _begin_bs_array, 5, _4byte, _end_bs_array, _begin_bs_array, 4,
+    _2byte, _end_bs_array, _begin_bs_array, 6, _4byte, _end_bs_array, _begin_bs_array, 16, _2byte, _end_bs_array, _4byte,
+    _4byte, _begin_bs_array, 6, _2byte, _end_bs_array, 24, _end_bs_array};
 
 struct {
     const particle_system_definition *definition; // null: no weather
@@ -25,7 +25,7 @@ struct {
     int32_t countdown;
     int32_t transition_length;
     uint16_t intensity, previous_intensity; // of 65535
-    uint16_t multiplier; // 256 is 1.0
+    uint16_t multiplier;                    // 256 is 1.0
 } weather;
 
 void list_dependencies(const particle_system_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
@@ -40,7 +40,8 @@ bool postprocess_definition(int16_t, particle_system_definition &it)
         return false;
     const bool has_pictures = check_collection_sequence(it.collection, it.sequence);
     const bool has_sound = resolve_late_reference(it.ambient_sound_tag, load_ambient_sound_definition, it.ambient_sound);
-    return resolve_late_reference(it.splash_tag, load_local_projectile_group_definition, it.splash_definition) && has_sound && has_pictures;
+    return resolve_late_reference(it.splash_tag, load_local_projectile_group_definition, it.splash_definition) && has_sound &&
+        has_pictures;
 }
 
 int32_t draw(const word_range &range) { return range.lower + game_random_below(range.delta); }
@@ -65,7 +66,8 @@ int32_t get_current_intensity()
 {
     if (!weather.is_switching || weather.transition_length == 0)
         return weather.intensity;
-    const int64_t cosine = cosine_of(static_cast<int32_t>(int64_t{32768} * (weather.transition_length - weather.countdown) / weather.transition_length));
+    const int64_t cosine = cosine_of(
+        static_cast<int32_t>(int64_t{32768} * (weather.transition_length - weather.countdown) / weather.transition_length));
     const int64_t before = weather.previous_intensity, after = weather.intensity;
     if (after <= before)
         return static_cast<int32_t>(after + ((before - after) * std::min<int64_t>((trig_one + cosine) * 2, 65535) >> 16));
@@ -74,16 +76,34 @@ int32_t get_current_intensity()
 
 } // namespace
 
-definition_group_of<particle_system_definition> particle_system_definitions{{
-    .name = "particle system", .group_tag = "part"_tag, .version = 1, .maximum = 1, .codes = definition_codes,
-    .list_dependencies = list_dependencies, .postprocess = postprocess_definition}};
+definition_group_of<particle_system_definition> particle_system_definitions{{.name = "particle system",
+    .group_tag = "part"_tag,
+    .version = 1,
+    .maximum = 1,
+    .codes = definition_codes,
+    .list_dependencies = list_dependencies,
+    .postprocess = postprocess_definition}};
 
 const particle_system_definition default_particle_system_definition = {
-    .collection_reference_tag = no_tag, .minimum_distance = 1024, .fading_distance = 3584, .greatest_distance = 4096,
-    .sequence = NONE, .maximum_particles = 1000, .unused_24 = 3, .scale = 64,
-    .density_at_low_x = 128, .density_at_high_x = 256, .density_at_low_y = 128, .density_at_high_y = 256,
+    .collection_reference_tag = no_tag,
+    .minimum_distance = 1024,
+    .fading_distance = 3584,
+    .greatest_distance = 4096,
+    .sequence = NONE,
+    .maximum_particles = 1000,
+    .unused_24 = 3,
+    .scale = 64,
+    .density_at_low_x = 128,
+    .density_at_high_x = 256,
+    .density_at_low_y = 128,
+    .density_at_high_y = 256,
     .states = {{{150, 0}, {6553, 0}, {1000, 0}}, {{200, 0}, {65535, 0}, {500, 0}}},
-    .ambient_sound_tag = no_tag, .splash_tag = no_tag, .grid_width = 4, .respawn_height = 1536, .splashes_per_cell = 4, .ticks_between_splashes = 3,
+    .ambient_sound_tag = no_tag,
+    .splash_tag = no_tag,
+    .grid_width = 4,
+    .respawn_height = 1536,
+    .splashes_per_cell = 4,
+    .ticks_between_splashes = 3,
 };
 
 void initialize_particle_systems()
@@ -120,7 +140,8 @@ const particle_system_definition *get_particle_system() { return weather.definit
 
 void update_particle_system_state()
 {
-    if (!weather.definition || (!weather.is_switching && weather.definition->flags & particle_states_last) || --weather.countdown >= 1)
+    if (!weather.definition || (!weather.is_switching && weather.definition->flags & particle_states_last) ||
+        --weather.countdown >= 1)
         return;
     if (weather.is_switching)
         finish_switching();
@@ -152,7 +173,8 @@ uint16_t get_particle_density(const world_point3d &point)
 
 uint16_t get_precipitation_chance(const world_point3d &point)
 {
-    return !weather.definition || weather.definition->flags & particles_spare_projectiles ? uint16_t{0} : get_particle_density(point);
+    return !weather.definition || weather.definition->flags & particles_spare_projectiles ? uint16_t{0}
+                                                                                          : get_particle_density(point);
 }
 
 } // namespace vask

@@ -3,9 +3,9 @@
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
 #include "simulation/match/game_data.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monster_definitions.h"
 #include "simulation/units/monsters.h"
-#include "simulation/presentation.h"
 
 #include <cstring>
 

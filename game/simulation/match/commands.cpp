@@ -58,8 +58,8 @@ uint8_t *advance_reader(command_reader &reader, int64_t size)
 
 bool command_is_valid(const command_header *command, int32_t bytes_received)
 {
-    return bytes_received >= header_size && command->size >= header_size && command->size <= bytes_received
-        && command->size <= maximum_command_size;
+    return bytes_received >= header_size && command->size >= header_size && command->size <= bytes_received &&
+        command->size <= maximum_command_size;
 }
 
 void byte_swap_command_header(command_header *command) { byte_swap_data(header_definition, command); }
@@ -78,7 +78,8 @@ void append_command_data(command_writer &writer, int32_t size, const void *data,
     }
 }
 
-void append_command_array(command_writer &writer, uint16_t count, int32_t element_size, const void *elements, const int16_t *codes)
+void append_command_array(
+    command_writer &writer, uint16_t count, int32_t element_size, const void *elements, const int16_t *codes)
 {
     uint8_t *place = extend_command(writer, 2 + static_cast<int64_t>(count) * element_size);
     if (!place)
@@ -183,7 +184,8 @@ int32_t incoming_queue_room()
 
 void drain_incoming_queue()
 {
-    while (dequeue_incoming_command(INT32_MAX)) {}
+    while (dequeue_incoming_command(INT32_MAX)) {
+    }
 }
 
 command_queue *new_command_queue(const char *name, int32_t size)

@@ -8,7 +8,6 @@
 // pointed at. A command is read once, and record_command comes before the reading.
 #pragma once
 
-
 #include <cstdint>
 
 namespace vask {
@@ -40,7 +39,8 @@ struct command_writer {
 };
 void start_command(command_writer &writer, void *buffer, int32_t buffer_size, uint8_t type);
 void append_command_data(command_writer &writer, int32_t size, const void *data, const int16_t *codes);
-void append_command_array(command_writer &writer, uint16_t count, int32_t element_size, const void *elements, const int16_t *codes);
+void append_command_array(
+    command_writer &writer, uint16_t count, int32_t element_size, const void *elements, const int16_t *codes);
 void append_command_string(command_writer &writer, const char *text, int32_t maximum_length);
 
 // Reading. A read past the command's end gives null, an empty array or an empty text, and so do all
@@ -55,8 +55,7 @@ void *read_command_data(command_reader &reader, int32_t size, const int16_t *cod
 void *read_command_array(command_reader &reader, uint16_t &count, int32_t element_size, const int16_t *codes);
 const char *read_command_string(command_reader &reader, int32_t maximum_length);
 
-template <class record>
-bool read_command_data(command_reader &reader, record &result, const int16_t *codes)
+template <class record> bool read_command_data(command_reader &reader, record &result, const int16_t *codes)
 {
     const void *data = read_command_data(reader, sizeof(record), codes);
     if (data)

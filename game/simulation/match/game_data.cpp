@@ -5,9 +5,9 @@
 #include "cseries/memory.h"
 #include "definitions/string_definitions.h"
 #include "not_built_yet.h"
+#include "simulation/presentation.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh_file.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -20,8 +20,8 @@ namespace {
 
 bool playback_has_single_player_rules;
 
-constexpr int16_t new_game_parameter_codes[] = {_begin_bs_array, 1,
-    _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte, _2byte, _2byte, _4byte, _4byte, 8, _2byte, _2byte, _end_bs_array};
+constexpr int16_t new_game_parameter_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte,
+    _2byte, _2byte, _4byte, _4byte, 8, _2byte, _2byte, _end_bs_array};
 constexpr int32_t swapped_parameter_size = offsetof(new_game_parameters, plugins);
 const registered_byte_swap_definition new_game_parameter_definition{
     "new game parameter data", swapped_parameter_size, new_game_parameter_codes};
@@ -30,7 +30,8 @@ static_assert(swapped_parameter_size == 44);
 constexpr new_game_parameters default_parameters = {
     .game_type = game_type_demo,
     .net_game_type = scoring_last_man_on_the_hill,
-    .options = option_units_need_visible_cells | option_unit_trading | option_veterans | option_alliances | option_enemies_on_overhead_map,
+    .options = option_units_need_visible_cells | option_unit_trading | option_veterans | option_alliances |
+        option_enemies_on_overhead_map,
     .time_limit = 10 * 60 * ticks_per_second,
     .map = "l1"_tag,
     .difficulty = 2,
@@ -101,9 +102,9 @@ void initialize_new_game_parameters(game_setup &setup, int16_t type, tag map)
 
 bool game_setup_is_valid(const game_setup &setup)
 {
-    return setup.game_type >= game_type_replay && setup.game_type <= game_type_demo && setup.difficulty <= highest_difficulty
-        && setup.player_count <= maximum_players && setup.local_player >= NONE
-        && setup.local_player < std::max<int32_t>(setup.player_count, 1);
+    return setup.game_type >= game_type_replay && setup.game_type <= game_type_demo && setup.difficulty <= highest_difficulty &&
+        setup.player_count <= maximum_players && setup.local_player >= NONE &&
+        setup.local_player < std::max<int32_t>(setup.player_count, 1);
 }
 
 void set_game_from_parameters(const game_setup &setup)
@@ -129,7 +130,10 @@ void set_game_from_parameters(const game_setup &setup)
     start_first_phase(setup);
 }
 
-void byte_swap_new_game_parameters(new_game_parameters &parameters) { byte_swap_data(new_game_parameter_definition, &parameters); }
+void byte_swap_new_game_parameters(new_game_parameters &parameters)
+{
+    byte_swap_data(new_game_parameter_definition, &parameters);
+}
 
 void byte_swap_game_setup(game_setup &setup)
 {

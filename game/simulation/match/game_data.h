@@ -27,9 +27,9 @@ enum game_state : int16_t {
     game_state_none = -1,
     game_state_main_menu = 1,
     game_state_playing = 2,
-    game_state_quit = 4,            // the next transition leaves the main loop
+    game_state_quit = 4, // the next transition leaves the main loop
     game_state_leave_main_loop = 5,
-    game_state_modal_dialog = 6,    // the state below it is in previous_state
+    game_state_modal_dialog = 6, // the state below it is in previous_state
     game_state_network_setup = 7,
     game_state_preferences = 9,
     game_state_after_network_game = 10,

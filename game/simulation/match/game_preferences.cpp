@@ -12,22 +12,22 @@ game_preferences_record *game_preferences;
 
 namespace {
 
-const int16_t codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte,
-    _begin_bs_array, maximum_reached_levels, _4byte, _end_bs_array, _2byte, _2byte, 64, _end_bs_array};
+const int16_t codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte, _begin_bs_array, maximum_reached_levels, _4byte,
+    _end_bs_array, _2byte, _2byte, 64, _end_bs_array};
 
 void set_defaults(game_preferences_record &settings)
 {
     settings = {
-        .flags = preference_always_set | preference_sound_option | preference_warn_without_network
-            | preference_show_status_bar | preference_show_control_panel | preference_open_information,
+        .flags = preference_always_set | preference_sound_option | preference_warn_without_network |
+            preference_show_status_bar | preference_show_control_panel | preference_open_information,
         .difficulty = 2,
         .reached_count = 1,
         .reached_levels = {"l1"_tag},
     };
 }
 
-preferences_of<game_preferences_record> stored_settings{{
-    .name = "game", .version = 1, .codes = codes, .set_defaults = set_defaults}};
+preferences_of<game_preferences_record> stored_settings{
+    {.name = "game", .version = 1, .codes = codes, .set_defaults = set_defaults}};
 
 void mend_settings(game_preferences_record &settings)
 {

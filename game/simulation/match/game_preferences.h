@@ -15,7 +15,7 @@ enum game_preference_flags : uint32_t {
     preference_show_status_bar = 0x10,
     preference_show_control_panel = 0x20,
     preference_interface_option = 0x40,
-    preference_automatic_camera = 0x80, // for films, and when the player's team is gone
+    preference_automatic_camera = 0x80,  // for films, and when the player's team is gone
     preference_open_information = 0x100, // on the first tick of a single-player game
 };
 

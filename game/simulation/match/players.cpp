@@ -6,8 +6,8 @@
 #include "cseries/world_math.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/game_data.h"
-#include "simulation/world/markers.h"
 #include "simulation/presentation.h"
+#include "simulation/world/markers.h"
 
 #include <algorithm>
 #include <array>
@@ -29,22 +29,26 @@ struct {
     int16_t teams_with_players = 0;
 } state;
 
-const int16_t appearance_codes[] = {_begin_bs_array, 1, _2byte, _2byte, 64,
-    _begin_bs_array, 8, _2byte, _end_bs_array, _end_bs_array};
-const registered_byte_swap_definition appearance_definition{"player appearance data", sizeof(player_appearance), appearance_codes};
+const int16_t appearance_codes[] = {
+    _begin_bs_array, 1, _2byte, _2byte, 64, _begin_bs_array, 8, _2byte, _end_bs_array, _end_bs_array};
+const registered_byte_swap_definition appearance_definition{
+    "player appearance data", sizeof(player_appearance), appearance_codes};
 
 constexpr int32_t information_head_size = offsetof(player_information, appearance);
-const int16_t information_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _2byte, _2byte,
-    _begin_bs_array, 5, _4byte, _end_bs_array, 12, _end_bs_array};
-const registered_byte_swap_definition information_definition{"player information data", information_head_size, information_codes};
+const int16_t information_codes[] = {
+    _begin_bs_array, 1, _2byte, _2byte, _2byte, _2byte, _begin_bs_array, 5, _4byte, _end_bs_array, 12, _end_bs_array};
+const registered_byte_swap_definition information_definition{
+    "player information data", information_head_size, information_codes};
 
 // For players whose own colour is too close to another's.
+// clang-format off
 constexpr rgb_color replacement_colors[] = {
     {57670, 0, 0, 0}, {0, 48495, 0, 0}, {32767, 11140, 0, 0}, {61602, 63568, 0, 0}, {47840, 47840, 65535, 0},
     {21626, 20971, 26214, 0}, {0, 54394, 54394, 0}, {0, 0, 60947, 0}, {44563, 65535, 65535, 0}, {54394, 22281, 65535, 0},
     {57015, 47185, 0, 0}, {26214, 26214, 0, 0}, {0, 42597, 51772, 0}, {65535, 41942, 41942, 0}, {51772, 38665, 65535, 0},
     {0, 14417, 35388, 0}, {27524, 0, 24903, 0}, {65535, 65535, 53083, 0}, {13762, 25558, 0, 0}, {49151, 49806, 42597, 0},
 };
+// clang-format on
 constexpr int32_t replacement_color_count = std::size(replacement_colors);
 static_assert(replacement_color_count == 20);
 constexpr int32_t closest_color_distance = 1849600;
@@ -62,12 +66,12 @@ bool follows(const player_information &record, const player_information &leader)
 // Those who only watch go to the end of the list. The result is the number of those who play.
 int32_t move_spectators_to_end(player_information *list, int32_t count, int32_t &local_player)
 {
-    auto *first = std::find_if(list, list + count, [](const player_information &record) { return record.flags & player_wants_to_watch; });
+    auto *first =
+        std::find_if(list, list + count, [](const player_information &record) { return record.flags & player_wants_to_watch; });
     int32_t spectator = first == list + count ? NONE : first->identifier;
     int32_t playing = count;
     for (int32_t i = count - 1; i >= 0; --i) {
-        bool watches = list[i].flags & player_wants_to_watch
-            || (spectator != NONE && list[i].captain_identifier == spectator);
+        bool watches = list[i].flags & player_wants_to_watch || (spectator != NONE && list[i].captain_identifier == spectator);
         if (!watches)
             continue;
         std::rotate(list + i, list + i + 1, list + count);
@@ -97,7 +101,9 @@ int16_t count_teams_of_map()
 class team_fitting {
 public:
     team_fitting(player_information *player_list, std::span<int16_t> player_captains)
-        : list(player_list), captains(player_captains) {}
+        : list(player_list), captains(player_captains)
+    {
+    }
 
     void fit(int32_t limit)
     {
@@ -400,7 +406,8 @@ void sort_player_list_by_team(player_information *list, int32_t count, bool orph
             is_placed[i] = true;
         };
         for (int32_t i = 0; i < count; ++i) {
-            bool leads = leads_own_team(list[i]) || list[i].captain_identifier == -2 || list[i].flags & player_leader_is_missing;
+            bool leads =
+                leads_own_team(list[i]) || list[i].captain_identifier == -2 || list[i].flags & player_leader_is_missing;
             if (is_placed[i] || !leads)
                 continue;
             place(i);

@@ -26,7 +26,7 @@ static_assert(sizeof(player_appearance) == 84);
 
 enum player_flags : uint16_t {
     player_colors_its_units = 0x1, // else they wear the map's colours
-    player_is_spectator = 0x4, // in the player record: takes no part in play
+    player_is_spectator = 0x4,     // in the player record: takes no part in play
     player_sort_mark = 0x8,
     player_leader_is_missing = 0x20,
     player_wants_to_watch = 0x40, // in the player information

@@ -2,9 +2,9 @@
 
 #include "cseries/byte_swapping.h"
 #include "cseries/errors.h"
+#include "simulation/units/monster_initializers.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
-#include "simulation/units/monster_initializers.h"
 
 #include <algorithm>
 
@@ -12,8 +12,8 @@ namespace vask {
 
 namespace {
 
-constexpr int16_t header_codes[] = {
-    _begin_bs_array, 1, _2byte, _2byte, _begin_bs_array, 8, _4byte, _end_bs_array, sizeof(game_setup), _4byte, _4byte, _end_bs_array};
+constexpr int16_t header_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _begin_bs_array, 8, _4byte, _end_bs_array,
+    sizeof(game_setup), _4byte, _4byte, _end_bs_array};
 constexpr int16_t block_codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte, _end_bs_array};
 constexpr int16_t saved_game_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _4byte, _4byte, _2byte, 2, _2byte, 2, _4byte,
     _begin_bs_array, message_history_length, _2byte, 256, _end_bs_array, _2byte, 2, _end_bs_array};
@@ -27,10 +27,12 @@ const char *find_fault(const recording_header &header, uint64_t size)
 {
     if (header.version > recording_version)
         return "it is of a later version";
-    if (header.header_size != sizeof(recording_header) || header.first_block_offset < header.header_size || header.first_block_offset > size)
+    if (header.header_size != sizeof(recording_header) || header.first_block_offset < header.header_size ||
+        header.first_block_offset > size)
         return "its commands lie outside";
     const bool is_saved_game = header.flags & recording_is_saved_game;
-    if ((is_saved_game && header.extra_size < sizeof(saved_game_header)) || uint64_t{header.header_size} + header.extra_size > size)
+    if ((is_saved_game && header.extra_size < sizeof(saved_game_header)) ||
+        uint64_t{header.header_size} + header.extra_size > size)
         return "its picture lies outside";
     if (header.initializer_size > maximum_initializer_size || header.initializer_size % sizeof(monster_initializer) ||
         uint64_t{header.initializer_offset} + header.initializer_size > size)
@@ -67,8 +69,8 @@ bool recording_tag_is_readable(tag_identifier recording)
         check_recording_header(recording, header, fault);
 }
 
-recording_header build_recording_header(uint16_t flags, const game_setup &setup, uint32_t game_time, uint32_t initializer_size,
-    uint32_t extra_size)
+recording_header build_recording_header(
+    uint16_t flags, const game_setup &setup, uint32_t game_time, uint32_t initializer_size, uint32_t extra_size)
 {
     recording_header header{};
     header.version = recording_version;
@@ -100,7 +102,10 @@ void byte_swap_recording_header(recording_header &header)
 void byte_swap_block_header(recording_block_header &header) { byte_swap_data(block_byte_order, &header); }
 void byte_swap_saved_game_header(saved_game_header &header) { byte_swap_data(saved_game_byte_order, &header); }
 
-void byte_swap_snapshot_pixels(uint16_t *pixels, int32_t width, int32_t height) { byte_swap_memory("snapshot", pixels, width * height, _2byte); }
+void byte_swap_snapshot_pixels(uint16_t *pixels, int32_t width, int32_t height)
+{
+    byte_swap_memory("snapshot", pixels, width * height, _2byte);
+}
 
 bool read_saved_game_header(tag_identifier saved_game, saved_game_header &header)
 {
@@ -126,7 +131,8 @@ game_snapshot read_saved_game_snapshot(tag_identifier saved_game)
     game_snapshot snapshot{static_cast<int16_t>(header.snapshot_width), static_cast<int16_t>(header.snapshot_height),
         static_cast<int16_t>(header.pixel_format), {}};
     snapshot.pixels.resize(static_cast<size_t>(snapshot.width) * snapshot.height);
-    if (!tag_file_read(saved_game, sizeof(recording_header) + sizeof(header), static_cast<uint32_t>(snapshot.pixels.size() * 2), snapshot.pixels.data()))
+    if (!tag_file_read(saved_game, sizeof(recording_header) + sizeof(header), static_cast<uint32_t>(snapshot.pixels.size() * 2),
+            snapshot.pixels.data()))
         return {};
     byte_swap_snapshot_pixels(snapshot.pixels.data(), snapshot.width, snapshot.height);
     return snapshot;

@@ -14,7 +14,7 @@ namespace vask {
 
 constexpr int32_t message_history_length = 10;
 struct message_history_entry { // stored
-    int16_t player; // who said it; NONE: nobody
+    int16_t player;            // who said it; NONE: nobody
     char text[256];
 };
 static_assert(sizeof(message_history_entry) == 258);
@@ -64,10 +64,10 @@ static_assert(sizeof(saved_game_header) == 2608 && offsetof(saved_game_header, m
 // False when it can't be used; the fault says why, and nothing is reported.
 bool check_recording_header(tag_identifier recording, recording_header &header, const char *&fault);
 bool read_recording_header(tag_identifier recording, recording_header &header); // reports a failure
-bool recording_tag_is_readable(tag_identifier recording); // of films and saved games in a list
+bool recording_tag_is_readable(tag_identifier recording);                       // of films and saved games in a list
 
-recording_header build_recording_header(uint16_t flags, const game_setup &setup, uint32_t game_time, uint32_t initializer_size,
-    uint32_t extra_size);
+recording_header build_recording_header(
+    uint16_t flags, const game_setup &setup, uint32_t game_time, uint32_t initializer_size, uint32_t extra_size);
 bool write_recording_header(tag_identifier &recording, const recording_header &header);
 
 void byte_swap_recording_header(recording_header &header);

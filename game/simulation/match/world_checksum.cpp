@@ -1,8 +1,8 @@
 #include "simulation/match/world_checksum.h"
 
-#include "simulation/combat/projectiles.h"
 #include "cseries/checksums.h"
 #include "cseries/data_arrays.h"
+#include "simulation/combat/projectiles.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/mesh_effects.h"
@@ -34,7 +34,8 @@ void forget_local_monster(void *record)
 void forget_local_object(void *record)
 {
     object &it = *static_cast<object *>(record);
-    it.flags &= ~(object_is_selected | object_is_translucent | object_is_not_drawn | object_shows_vitality | object_is_under_cursor);
+    it.flags &=
+        ~(object_is_selected | object_is_translucent | object_is_not_drawn | object_shows_vitality | object_is_under_cursor);
     it.camera_interest = 0;
     it.collection = 0; // counts what was loaded before the map, too
 }
@@ -77,7 +78,8 @@ uint32_t checksum_world()
             crc = calculate_buffer_crc(static_cast<uint32_t>(copy.size()), crc, copy.data());
         }
     const size_t cells = static_cast<size_t>(loaded_mesh.columns) * loaded_mesh.rows;
-    return loaded_mesh.cells ? calculate_buffer_crc(static_cast<uint32_t>(cells * sizeof(mesh_cell)), crc, loaded_mesh.cells) : crc;
+    return loaded_mesh.cells ? calculate_buffer_crc(static_cast<uint32_t>(cells * sizeof(mesh_cell)), crc, loaded_mesh.cells)
+                             : crc;
 }
 
 } // namespace vask

@@ -81,7 +81,8 @@ void remove_monsters_from_active_squads(const int16_t *monsters, int16_t count)
 
 int16_t find_free_squad_link()
 {
-    const squad_link *link = std::find_if(links, links + maximum_links, [](const squad_link &it) { return it.monster == NONE; });
+    const squad_link *link =
+        std::find_if(links, links + maximum_links, [](const squad_link &it) { return it.monster == NONE; });
     return link == links + maximum_links ? NONE : static_cast<int16_t>(link - links);
 }
 

@@ -29,7 +29,7 @@ void initialize_active_squads_for_new_map();
 void dispose_active_squads();
 void update_active_squads();
 
-int16_t new_active_squad(const active_squad_description &description); // NONE: there are 16 already
+int16_t new_active_squad(const active_squad_description &description);                    // NONE: there are 16 already
 void add_monsters_to_active_squad(int16_t squad, const int16_t *monsters, int16_t count); // they leave their old ones
 void remove_monsters_from_active_squads(const int16_t *monsters, int16_t count);          // a squad left empty goes
 int16_t find_free_squad_link();

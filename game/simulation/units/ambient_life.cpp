@@ -32,7 +32,8 @@ constexpr behaviour behaviours[] = {
 
 const behaviour *find_behaviour(tag kind)
 {
-    const behaviour *found = std::find_if(std::begin(behaviours), std::end(behaviours), [=](const behaviour &it) { return it.kind == kind; });
+    const behaviour *found =
+        std::find_if(std::begin(behaviours), std::end(behaviours), [=](const behaviour &it) { return it.kind == kind; });
     return found == std::end(behaviours) ? nullptr : found;
 }
 

@@ -13,8 +13,7 @@ struct cell_square {
     int32_t x, y, columns, rows; // corner cell and extent
 
     // Calls visit(cell) row by row.
-    template <class visitor>
-    void for_each_cell(visitor &&visit) const
+    template <class visitor> void for_each_cell(visitor &&visit) const
     {
         for (int32_t row = y; row < y + rows; ++row) {
             mesh_cell *cell = get_mesh_cell(x, row);

@@ -3,22 +3,25 @@
 #include "cseries/byte_swapping.h"
 #include "definitions/definition_groups.h"
 #include "definitions/string_definitions.h"
-#include "tag_files/tag_files.h"
 #include "simulation/units/unit_commands.h"
+#include "tag_files/tag_files.h"
 
 #include <algorithm>
 
 namespace vask {
 
+// clang-format off
 const int16_t formation_definition_codes[] = {
     _begin_bs_array, 1, _begin_bs_array, 19, _2byte, _end_bs_array, 2, _end_bs_array,
 };
+// clang-format on
 
 namespace {
 
 constexpr int16_t maximum_players = 16;
 constexpr int64_t two_pi_21 = 13176795; // 2 pi in units of 1 / 2^21
 
+// clang-format off
 constexpr formation_definition default_definition = {
     .short_line_units = 4, .short_line_separation = 640,
     .long_line_units = 8, .long_line_separation = 640,
@@ -32,9 +35,9 @@ constexpr formation_definition default_definition = {
     .circle_separation = 768,
     .unused = 0,
 };
+// clang-format on
 
-template <class number>
-void raise_to_one(number &value)
+template <class number> void raise_to_one(number &value)
 {
     if (value < 1)
         value = 1;
@@ -60,9 +63,12 @@ bool postprocess_formation_definition(int16_t, formation_definition &definition)
 }
 
 struct {
-    definition_group_of<formation_definition> definitions{{
-        .name = "formations", .group_tag = "form"_tag, .version = 1, .maximum = 1,
-        .codes = formation_definition_codes, .postprocess = postprocess_formation_definition}};
+    definition_group_of<formation_definition> definitions{{.name = "formations",
+        .group_tag = "form"_tag,
+        .version = 1,
+        .maximum = 1,
+        .codes = formation_definition_codes,
+        .postprocess = postprocess_formation_definition}};
     int16_t map_definition = NONE;
     formation_definition players[maximum_players];
     int16_t names = NONE;
@@ -80,8 +86,7 @@ struct layout {
     void place(int16_t index, int64_t ahead, int64_t to_the_left, angle faces)
     {
         const int64_t cosine = cosine_of(facing), sine = sine_of(facing);
-        points[index] = {
-            wrap_add(center.x, static_cast<int32_t>((ahead * cosine - to_the_left * sine) >> 14)),
+        points[index] = {wrap_add(center.x, static_cast<int32_t>((ahead * cosine - to_the_left * sine) >> 14)),
             wrap_add(center.y, static_cast<int32_t>((to_the_left * cosine + ahead * sine) >> 14))};
         facings[index] = faces;
     }
@@ -207,8 +212,10 @@ struct formation_type_procedures {
 
 bool always(const formation_definition &, int16_t) { return true; }
 bool never(const formation_definition &, int16_t) { return false; }
-template <int16_t formation_definition::*units_per_row>
-bool up_to(const formation_definition &definition, int16_t count) { return count <= definition.*units_per_row; }
+template <int16_t formation_definition::*units_per_row> bool up_to(const formation_definition &definition, int16_t count)
+{
+    return count <= definition.*units_per_row;
+}
 
 constexpr formation_type_procedures formation_types[number_of_formation_types] = {
     {[](layout &it) { layout_rows(it, it.definition.short_line_units, it.definition.short_line_separation); },
@@ -233,10 +240,7 @@ const formation_definition &get_player_definition(int16_t player)
 
 } // namespace
 
-void initialize_formations()
-{
-    allocate_definition_group(formations.definitions);
-}
+void initialize_formations() { allocate_definition_group(formations.definitions); }
 
 void initialize_formations_for_new_map(tag subgroup)
 {

@@ -1,13 +1,14 @@
 // What each unit does each tick: it is always in exactly one action.
 
+#include "images/collections.h"
+#include "not_built_yet.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/effects/local_projectiles.h"
-#include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/movement.h"
@@ -15,7 +16,6 @@
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/markers.h"
 #include "simulation/world/objects.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 
@@ -58,7 +58,8 @@ struct action_entry {
 int16_t get_moving_sequence(const monster_definition &definition, int16_t sub_action)
 {
     const int16_t special = sub_action == sub_action_running ? definition.sequences[sequence_running]
-        : sub_action == sub_action_gliding ? definition.sequences[sequence_gliding] : NONE;
+        : sub_action == sub_action_gliding                   ? definition.sequences[sequence_gliding]
+                                                             : NONE;
     return special != NONE ? special : definition.sequences[sequence_moving];
 }
 
@@ -71,9 +72,7 @@ action_entry enter_action(int16_t index, int16_t action, int16_t parameter)
     const int16_t current = objects[it.object].sequence;
     switch (action) {
     case action_idle: return {sequences[sequence_primary_idle], draw_idle_speed(), random_start};
-    case action_celebrating:
-        it.flags |= monster_has_celebrated;
-        return {sequences[sequence_celebration], draw_gesture_speed()};
+    case action_celebrating: it.flags |= monster_has_celebrated; return {sequences[sequence_celebration], draw_gesture_speed()};
     case action_taunting: return {sequences[sequence_taunting], draw_gesture_speed()};
     case action_moving: return {get_moving_sequence(definition, parameter), 256, random_start};
     case action_turning: return {sequences[sequence_turning], 256, random_start};
@@ -95,9 +94,7 @@ action_entry enter_action(int16_t index, int16_t action, int16_t parameter)
         start_built_in_effect(index, effect_healing_begins);
         return {it.action == action_stoned ? current : sequences[sequence_flinching], 256, 0, healing_ticks};
     case action_held: return {sequences[sequence_flinching], 256, 0, held_ticks};
-    case action_stoned:
-        start_built_in_effect(index, effect_stoning_begins);
-        return {current, 256, 0, stoning_ticks};
+    case action_stoned: start_built_in_effect(index, effect_stoning_begins); return {current, 256, 0, stoning_ticks};
     case action_paralysed:
         start_built_in_effect(index, effect_paralysis_changes);
         return {sequences[sequence_flinching], 256, 0, paralysing_ticks};
@@ -140,8 +137,8 @@ void show_action(int16_t index, int16_t action, bool was_tinted)
 
 bool team_has_won(const monster &it)
 {
-    return it.team == game_data->winning_team && it.team != NONE && get_definition_of(it)->monster_class != class_ambient_life &&
-        !(it.flags & monster_has_celebrated);
+    return it.team == game_data->winning_team && it.team != NONE &&
+        get_definition_of(it)->monster_class != class_ambient_life && !(it.flags & monster_has_celebrated);
 }
 
 void add_monster_visibility(int16_t index)
@@ -189,7 +186,8 @@ void look_around(int16_t index)
 
     constexpr uint32_t busy = monster_has_order | monster_attack_is_forced | monster_backs_away | monster_stands_ground |
         monster_special_ability_requested | monster_idles_after_attack;
-    const bool is_gesturing = it.action == action_celebrating || it.action == action_taunting || it.action == action_turning_to_attack;
+    const bool is_gesturing =
+        it.action == action_celebrating || it.action == action_taunting || it.action == action_turning_to_attack;
     if (!is_gesturing && !(it.flags & busy) && !(it.status_flags & monster_is_passive)) {
         const int16_t target = find_monster_target(index, search_ahead);
         if (target != NONE)
@@ -233,8 +231,8 @@ void play_idle(int16_t index, monster_sequence sequence, monster_sub_action sub_
     monster &it = monsters[index];
     const int16_t *sequences = get_definition_of(it)->sequences;
     it.sub_action = sub_action;
-    set_object_sequence(it.object, sequences[sequence] != NONE ? sequences[sequence] : sequences[sequence_primary_idle], speed, 0, 0,
-        sequence_random_frame | sequence_restarts);
+    set_object_sequence(it.object, sequences[sequence] != NONE ? sequences[sequence] : sequences[sequence_primary_idle], speed,
+        0, 0, sequence_random_frame | sequence_restarts);
 }
 
 void update_idle_monster(int16_t index)
@@ -249,7 +247,8 @@ void update_idle_monster(int16_t index)
             return;
         const bool changes = game_random() < 16384;
         if (!changes || sequences[sequence_secondary_idle] == NONE)
-            set_object_sequence(it.object, objects[it.object].sequence, draw_idle_speed(), 0, 0, sequence_random_frame | sequence_restarts);
+            set_object_sequence(
+                it.object, objects[it.object].sequence, draw_idle_speed(), 0, 0, sequence_random_frame | sequence_restarts);
         else if (is_primary && sequences[sequence_transition_to_secondary] != NONE)
             play_idle(index, sequence_transition_to_secondary, sub_action_transition_to_secondary, 256);
         else if (!is_primary && sequences[sequence_transition_to_primary] != NONE)
@@ -281,7 +280,8 @@ void update_celebrating_monster(int16_t index)
         return;
     }
     --it.sub_action;
-    set_object_sequence(it.object, objects[it.object].sequence, draw_gesture_speed(), 0, 0, sequence_from_loop_frame | sequence_restarts);
+    set_object_sequence(
+        it.object, objects[it.object].sequence, draw_gesture_speed(), 0, 0, sequence_from_loop_frame | sequence_restarts);
 }
 
 void update_taunting_monster(int16_t index)
@@ -322,7 +322,8 @@ void update_picking_up_monster(int16_t index)
 {
     const monster &it = monsters[index];
     if (objects[it.object].flags & object_reached_key_frame && objects.get(it.fetch_object, it.fetch_object_identifier) &&
-        object_within_reach(index, it.fetch_object) && monster_pick_up_object(index, it.fetch_object) && it.commanding_action != NONE)
+        object_within_reach(index, it.fetch_object) && monster_pick_up_object(index, it.fetch_object) &&
+        it.commanding_action != NONE)
         map_action_succeeded(find_map_action(it.commanding_action));
     if (has_finished_sequence(it))
         resume_monster(index);
@@ -365,7 +366,8 @@ void update_monster(int16_t index)
         follow_orders(index);
     if (!monsters.get(index, identifier)) // an order fulfilled may have taken it from the map
         return;
-    const bool has_no_timer = it.action == action_turning_to_attack || it.action == action_attacking || it.action == action_picking_up;
+    const bool has_no_timer =
+        it.action == action_turning_to_attack || it.action == action_attacking || it.action == action_picking_up;
     if (!has_no_timer && it.action_timer >= 0)
         --it.action_timer;
     if (it.status_flags & monster_is_confused)

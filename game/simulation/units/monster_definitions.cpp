@@ -1,12 +1,12 @@
 #include "simulation/units/monster_definitions.h"
 
-#include "simulation/combat/projectile_definitions.h"
 #include "cseries/byte_swapping.h"
 #include "definitions/definition_groups.h"
 #include "definitions/string_definitions.h"
-#include "simulation/effects/local_projectiles.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
+#include "simulation/combat/projectile_definitions.h"
+#include "simulation/effects/local_projectiles.h"
 #include "simulation/world/objects.h"
 
 #include <algorithm>
@@ -15,6 +15,7 @@ namespace vask {
 
 namespace {
 
+// clang-format off
 constexpr int16_t monster_definition_codes[] = {
     _begin_bs_array, 1,
     _4byte, _4byte, _begin_bs_array, 32, _2byte, _end_bs_array, 16,
@@ -26,7 +27,9 @@ constexpr int16_t monster_definition_codes[] = {
     _begin_bs_array, 4, _4byte, _end_bs_array, _begin_bs_array, 4, _2byte, _end_bs_array, 484,
     _end_bs_array,
 };
+// clang-format on
 
+// clang-format off
 constexpr int16_t monster_attack_codes[] = {
     _begin_bs_array, 1,
     _2byte, _2byte, _4byte, _2byte, _2byte,
@@ -34,10 +37,12 @@ constexpr int16_t monster_attack_codes[] = {
     _begin_bs_array, 9, _2byte, _end_bs_array, 2,
     _end_bs_array,
 };
+// clang-format on
 const registered_byte_swap_definition monster_attack_byte_order{"monster attack", sizeof(monster_attack), monster_attack_codes};
 
 constexpr tag old_default_entrance = 0xFFFFFFFE; // what new tags begin with; it names nothing
 
+// clang-format off
 constexpr monster_attack default_attack = {
     .flags = 0, .miss_fraction = 0, .projectile_tag = no_tag, .minimum_range = 512, .maximum_range = 512,
     .sequences = {{1, NONE, 0, 0}, {1, NONE, 0, 0}, {1, NONE, 0, 0}, {1, NONE, 0, 0}},
@@ -45,12 +50,14 @@ constexpr monster_attack default_attack = {
     .recovery_time = 30, .recovery_time_experience_delta = 3, .velocity_experience_delta = 0, .mana_cost = 0,
     .is_marked_special_ability = 0, .unused = 0, .projectile = 0,
 };
+// clang-format on
 
 monster_definition make_default_definition()
 {
     monster_definition it{};
     it.collection_tag = it.object_tag = it.map_action_tag = it.exploding_tag = it.melee_impact_tag = it.dying_tag = no_tag;
-    it.spelling_tag = it.names_tag = it.flavor_tag = it.blocked_impact_tag = it.absorbed_impact_tag = it.ammunition_tag = no_tag;
+    it.spelling_tag = it.names_tag = it.flavor_tag = it.blocked_impact_tag = it.absorbed_impact_tag = it.ammunition_tag =
+        no_tag;
     it.local_projectile_group_tag = it.special_ability_tag = it.exit_tag = no_tag;
     it.entrance_tag = old_default_entrance;
     std::fill(std::begin(it.sequences), std::end(it.sequences), NONE);
@@ -93,8 +100,10 @@ void list_monster_dependencies(const monster_definition &definition, void (*repo
 void forget_run_time_indexes(monster_definition &definition)
 {
     definition.name_counter = definition.ammunition_projectile = definition.spelling_list = definition.names_list = NONE;
-    definition.flavor_list = definition.special_ability_list = definition.exploding_group = definition.melee_impact_group = NONE;
-    definition.dying_group = definition.blocked_impact_group = definition.absorbed_impact_group = definition.entrance_group = NONE;
+    definition.flavor_list = definition.special_ability_list = definition.exploding_group = definition.melee_impact_group =
+        NONE;
+    definition.dying_group = definition.blocked_impact_group = definition.absorbed_impact_group = definition.entrance_group =
+        NONE;
     definition.exit_group = definition.local_projectile_group = definition.collection = definition.object_definition = NONE;
     std::fill(std::begin(definition.sounds), std::end(definition.sounds), NONE);
     for (monster_attack &attack : definition.attacks)
@@ -147,7 +156,8 @@ bool resolve_references(monster_definition &it)
         resolve_reference(it.ammunition_tag, load_projectile_definition, it.ammunition_projectile) &&
         resolve_reference(it.spelling_tag, load_string_list, it.spelling_list) &&
         resolve_late_field(it.special_ability_tag, load_string_list, it.special_ability_list) &&
-        resolve_reference(it.names_tag, load_string_list, it.names_list) && resolve_reference(it.flavor_tag, load_string_list, it.flavor_list) &&
+        resolve_reference(it.names_tag, load_string_list, it.names_list) &&
+        resolve_reference(it.flavor_tag, load_string_list, it.flavor_list) &&
         resolve_late_field(it.local_projectile_group_tag, load_local_projectile_group_definition, it.local_projectile_group);
     for (int32_t i = 0; i < number_of_monster_sounds && has_all; ++i)
         if (!resolve_reference(it.sound_tags[i], load_sound_definition, it.sounds[i]))
@@ -160,7 +170,8 @@ bool postprocess_monster_definition(int16_t, monster_definition &definition)
     forget_run_time_indexes(definition);
     definition.collection = load_collection(definition.collection_tag);
     definition.object_definition = load_definition(object_definitions, definition.object_tag);
-    if (definition.collection == NONE || !object_definitions.is_usable(definition.object_definition) || !resolve_attacks(definition))
+    if (definition.collection == NONE || !object_definitions.is_usable(definition.object_definition) ||
+        !resolve_attacks(definition))
         return false;
 
     definition.impassable_terrain_mask = 0;
@@ -175,9 +186,13 @@ bool postprocess_monster_definition(int16_t, monster_definition &definition)
 
 } // namespace
 
-definition_group_of<monster_definition> monster_definitions{{
-    .name = "monster", .group_tag = "mons"_tag, .version = 1, .maximum = 32, .codes = monster_definition_codes,
-    .list_dependencies = list_monster_dependencies, .postprocess = postprocess_monster_definition}};
+definition_group_of<monster_definition> monster_definitions{{.name = "monster",
+    .group_tag = "mons"_tag,
+    .version = 1,
+    .maximum = 32,
+    .codes = monster_definition_codes,
+    .list_dependencies = list_monster_dependencies,
+    .postprocess = postprocess_monster_definition}};
 
 int16_t load_monster_definition(tag subgroup) { return load_definition(monster_definitions, subgroup); }
 

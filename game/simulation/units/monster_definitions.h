@@ -135,7 +135,7 @@ struct monster_attack {
     int16_t recovery_time;
     int16_t recovery_time_experience_delta;
     int16_t velocity_experience_delta;
-    int16_t mana_cost; // 8.8
+    int16_t mana_cost;                 // 8.8
     uint8_t is_marked_special_ability; // bit 0
     uint8_t unused;
     int16_t projectile; // run time
@@ -149,7 +149,7 @@ struct monster_definition {
     uint32_t flags;
     tag collection_tag;
     int16_t sequences[32];
-    int8_t terrain_costs[16]; // negative: impassable
+    int8_t terrain_costs[16];         // negative: impassable
     uint16_t impassable_terrain_mask; // run time
     int16_t pathfinding_radius;
     uint8_t terrain_speeds[16]; // 255 is full speed

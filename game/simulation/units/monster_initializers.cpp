@@ -17,7 +17,8 @@ namespace vask {
 namespace {
 
 constexpr int16_t initializer_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _4byte, _4byte, 24, _end_bs_array};
-const registered_byte_swap_definition initializer_byte_order{"monster initializer", sizeof(monster_initializer), initializer_codes};
+const registered_byte_swap_definition initializer_byte_order{
+    "monster initializer", sizeof(monster_initializer), initializer_codes};
 
 struct initializer_list {
     int16_t count = 0;
@@ -41,7 +42,8 @@ monster_initializer describe_survivor(const monster &it, const player &owner, co
     survivor.monster_tag = unit.monster_tag;
     survivor.experience = it.experience;
     survivor.carried_byte = static_cast<uint8_t>(it.carried_byte + 1);
-    survivor.condition = static_cast<uint8_t>(find_collection_reference_permutation(unit.collection_reference, get_object_shading_table(objects[it.object])));
+    survivor.condition = static_cast<uint8_t>(
+        find_collection_reference_permutation(unit.collection_reference, get_object_shading_table(objects[it.object])));
     survivor.name_index = it.name_index;
     std::memcpy(survivor.own_name, it.own_name, sizeof(survivor.own_name));
     return survivor;
@@ -60,8 +62,8 @@ void reset_monster_initializer_use()
 
 void set_monster_initializers(const void *data, int32_t size)
 {
-    veterans.count =
-        static_cast<int16_t>(std::clamp<int32_t>(size / static_cast<int32_t>(sizeof(monster_initializer)), 0, maximum_monster_initializers));
+    veterans.count = static_cast<int16_t>(
+        std::clamp<int32_t>(size / static_cast<int32_t>(sizeof(monster_initializer)), 0, maximum_monster_initializers));
     std::memcpy(veterans.entries, data, veterans.count * sizeof(monster_initializer));
     byte_swap_monster_initializers(veterans.entries, veterans.count);
     for (int16_t i = 0; i < veterans.count; ++i)
@@ -115,7 +117,8 @@ monster_initializer *take_monster_initializer(int16_t unit_index)
     monster_initializer *best = nullptr;
     for (int16_t i = 0; i < veterans.count; ++i) {
         monster_initializer &it = veterans.entries[i];
-        if (it.is_used || (it.unit_tag != unit->unit_tag && it.monster_tag != unit->monster_tag) || (best && it.experience <= best->experience))
+        if (it.is_used || (it.unit_tag != unit->unit_tag && it.monster_tag != unit->monster_tag) ||
+            (best && it.experience <= best->experience))
             continue;
         const player *former_owner = find_player(it.player_identifier);
         if (former_owner && (former_owner == owner || former_owner->team == owner->team))
@@ -126,6 +129,9 @@ monster_initializer *take_monster_initializer(int16_t unit_index)
     return best;
 }
 
-void byte_swap_monster_initializers(monster_initializer *list, int32_t count) { byte_swap_data(initializer_byte_order, list, count); }
+void byte_swap_monster_initializers(monster_initializer *list, int32_t count)
+{
+    byte_swap_data(initializer_byte_order, list, count);
+}
 
 } // namespace vask

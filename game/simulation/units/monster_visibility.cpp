@@ -41,8 +41,8 @@ void build_visibility_stamps()
     for (circle_stamp &circle : visibility.circles) {
         circle.rows.clear();
         for (int32_t dy = -circle.radius; dy <= circle.radius; ++dy)
-            circle.rows.push_back({half_width(circle.radius, dy),
-                std::abs(dy) < circle.inner_radius ? half_width(circle.inner_radius, dy) : -1});
+            circle.rows.push_back(
+                {half_width(circle.radius, dy), std::abs(dy) < circle.inner_radius ? half_width(circle.inner_radius, dy) : -1});
     }
 }
 
@@ -131,6 +131,9 @@ void get_visibility_centre(uint32_t *centre) { *centre = visibility.centre; }
 bool visibility_centre_known() { return visibility.centre != 0; }
 
 int32_t get_cell_visibility(int16_t cell_x, int16_t cell_y) { return read_cell(visibility.front, cell_x, cell_y); }
-int32_t get_permanent_cell_visibility(int16_t cell_x, int16_t cell_y) { return read_cell(visibility.permanent, cell_x, cell_y); }
+int32_t get_permanent_cell_visibility(int16_t cell_x, int16_t cell_y)
+{
+    return read_cell(visibility.permanent, cell_x, cell_y);
+}
 
 } // namespace vask

@@ -1,18 +1,18 @@
 #include "simulation/units/monsters.h"
 
+#include "cseries/errors.h"
+#include "definitions/string_definitions.h"
+#include "not_built_yet.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectiles.h"
-#include "cseries/errors.h"
-#include "definitions/string_definitions.h"
 #include "simulation/effects/local_projectiles.h"
-#include "not_built_yet.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/players.h"
-#include "tag_files/tag_files.h"
+#include "simulation/presentation.h"
 #include "simulation/units/ambient_life.h"
 #include "simulation/units/formations.h"
 #include "simulation/units/monster_initializers.h"
@@ -25,7 +25,7 @@
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
-#include "simulation/presentation.h"
+#include "tag_files/tag_files.h"
 
 #include <algorithm>
 #include <cstring>
@@ -45,8 +45,7 @@ struct {
 } removal_hooks;
 
 // A unit definition made for a player.
-template <class test>
-int16_t find_variant(int16_t player, test is_wanted)
+template <class test> int16_t find_variant(int16_t player, test is_wanted)
 {
     for (int16_t index = 0; index < unit_definitions.count; ++index) {
         const unit_definition *unit = unit_definitions.get_usable(index);
@@ -71,7 +70,8 @@ uint8_t get_shading_table(const unit_definition &unit, int16_t permutation)
 }
 
 // Which unit a marker stands for, and the veteran that takes its place. NONE: no unit.
-int16_t choose_unit_definition(const marker_data &marker, const marker_palette_entry &entry, const monster_initializer *&veteran)
+int16_t choose_unit_definition(
+    const marker_data &marker, const marker_palette_entry &entry, const monster_initializer *&veteran)
 {
     const bool waits = marker.flags & unit_marker_waits;
     if (waits && !(entry.flags & unit_palette_needs_veteran))
@@ -95,7 +95,8 @@ int16_t choose_unit_definition(const marker_data &marker, const marker_palette_e
     return is_too_easy || entry.team == NONE || !unit_definitions.is_usable(definition) ? NONE : definition;
 }
 
-int16_t new_monster_object(int16_t index, const unit_definition &unit, const monster_definition &definition, const marker_data &marker)
+int16_t new_monster_object(
+    int16_t index, const unit_definition &unit, const monster_definition &definition, const marker_data &marker)
 {
     const object_definition *body = object_definitions.get(definition.object_definition);
     object_placement placement;
@@ -126,7 +127,8 @@ void set_starting_values(monster &it, const monster_definition &definition)
 {
     it.path = it.carried_object = it.target = it.carried_artifact = it.effect_group = NONE;
     it.last_attacker = it.commanding_action = it.steering_value = it.ambient_state = it.fetch_object = NONE;
-    it.ammunition = static_cast<int8_t>((definition.initial_ammunition & 0xFF) + game_random_below(definition.initial_ammunition_range));
+    it.ammunition =
+        static_cast<int8_t>((definition.initial_ammunition & 0xFF) + game_random_below(definition.initial_ammunition_range));
     it.impassable_mask = definition.impassable_terrain_mask;
     it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, get_position(it));
     it.mana = definition.maximum_mana;
@@ -156,7 +158,9 @@ void take_over_veteran(monster &it, const monster_initializer &veteran)
 
 void give_object_its_looks(object &body, const monster_definition &definition)
 {
-    struct { uint32_t definition_flag, object_flags; } constexpr looks[] = {
+    struct {
+        uint32_t definition_flag, object_flags;
+    } constexpr looks[] = {
         {monster_is_invisible_on_overhead_map, object_is_not_on_overhead_map},
         {monster_lets_projectiles_pass, object_is_soft},
         {monster_floats, object_floats | object_leaves_no_tracks},
@@ -171,10 +175,7 @@ void give_object_its_looks(object &body, const monster_definition &definition)
         body.flags |= object_is_mirrored;
 }
 
-monster *get_marker_monster(const marker_data &marker)
-{
-    return monsters.get(marker.instance, marker.instance_identifier);
-}
+monster *get_marker_monster(const marker_data &marker) { return monsters.get(marker.instance, marker.instance_identifier); }
 
 void start_unit_group(int16_t group, const monster &it, const marker_data &marker)
 {
@@ -226,7 +227,9 @@ void start_exit(int16_t index, int16_t transition, const marker_data &marker)
         fading.delay_left = static_cast<int16_t>(game_random_below(30));
         break;
     }
-    case transition_fades: new_expiring_copy(it.object, object_fades, 0, static_cast<int16_t>(30 + game_random_below(30))); break;
+    case transition_fades:
+        new_expiring_copy(it.object, object_fades, 0, static_cast<int16_t>(30 + game_random_below(30)));
+        break;
     default: break;
     }
 }
@@ -276,10 +279,10 @@ void replace_target(int16_t index)
     }
 }
 
-template <class test>
-int16_t keep_monsters(int16_t *indices, int16_t count, test is_kept)
+template <class test> int16_t keep_monsters(int16_t *indices, int16_t count, test is_kept)
 {
-    return static_cast<int16_t>(std::remove_if(indices, indices + count, [&](int16_t index) { return !is_kept(monsters[index]); }) - indices);
+    return static_cast<int16_t>(
+        std::remove_if(indices, indices + count, [&](int16_t index) { return !is_kept(monsters[index]); }) - indices);
 }
 
 } // namespace
@@ -436,8 +439,9 @@ world_point2d get_position(const monster &it) { return without_height(objects[it
 void forget_monster_target(monster &it)
 {
     it.status_flags &= ~(monster_could_not_attack | monster_shoots_past_models | monster_attack_started);
-    it.flags &= ~(monster_has_attack_order | monster_has_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location |
-        monster_found_no_solution | monster_special_ability_requested | monster_idles_after_attack | monster_is_locked_on_target);
+    it.flags &= ~(monster_has_attack_order | monster_has_order | monster_attack_is_forced | monster_attacks_target |
+        monster_attacks_location | monster_found_no_solution | monster_special_ability_requested | monster_idles_after_attack |
+        monster_is_locked_on_target);
     it.flags |= monster_target_changed;
     it.target = NONE;
 }
@@ -472,10 +476,7 @@ int16_t remove_player_commanded_monsters(int16_t *indices, int16_t count)
     return keep_monsters(indices, count, [](const monster &it) { return !(it.flags & monster_is_ordered_by_player); });
 }
 
-int16_t remove_inactive_monsters(int16_t *indices, int16_t count)
-{
-    return keep_monsters(indices, count, is_in_play);
-}
+int16_t remove_inactive_monsters(int16_t *indices, int16_t count) { return keep_monsters(indices, count, is_in_play); }
 
 const char *get_monster_definition_name(int16_t definition_index, int16_t count)
 {
@@ -564,7 +565,9 @@ void change_monster_owner(int16_t index, int16_t player_index)
     const unit_definition &unit = *unit_definitions.get(variant);
     if (new_player->flags & player_colors_its_units) {
         const unit_definition *old_unit = unit_definitions.get(it.unit_definition);
-        const int16_t permutation = old_unit ? find_collection_reference_permutation(old_unit->collection_reference, get_object_shading_table(body)) : 0;
+        const int16_t permutation = old_unit
+            ? find_collection_reference_permutation(old_unit->collection_reference, get_object_shading_table(body))
+            : 0;
         body.shading = static_cast<uint8_t>(get_shading_table(unit, permutation) << 3 | (body.shading & object_tint_mask));
     }
     it.unit_definition = variant;
@@ -590,7 +593,8 @@ int16_t bring_in_monster(uint16_t marker_identifier, int16_t transition)
         objects[it->object].flags &= ~object_is_hidden;
         index = marker->instance;
     }
-    if (index == NONE || transition == NONE || marker->flags & unit_marker_is_taken_out || !start_entrance(index, transition, *marker))
+    if (index == NONE || transition == NONE || marker->flags & unit_marker_is_taken_out ||
+        !start_entrance(index, transition, *marker))
         return index;
 
     monster &it = monsters[index];
@@ -655,8 +659,8 @@ void prepare_unit_marker_palette_entry(marker_palette_entry *entry)
         if (!it || it->team != entry->team || find_variant_of_unit(index, entry->definition_tag) != NONE)
             continue;
         const bool has_colors = it->flags & player_colors_its_units;
-        const int16_t variant = new_unit_definition_variant(entry->definition_tag, has_colors ? &it->appearance.primary_color : nullptr,
-            has_colors ? &it->appearance.secondary_color : nullptr);
+        const int16_t variant = new_unit_definition_variant(entry->definition_tag,
+            has_colors ? &it->appearance.primary_color : nullptr, has_colors ? &it->appearance.secondary_color : nullptr);
         if (unit_definition *unit = unit_definitions.get_for_change(variant))
             unit->player = index;
     }

@@ -237,7 +237,7 @@ inline bool is_in_play(const monster &it) { return !(it.flags & monster_is_inact
 
 // Actions.
 void set_monster_action(int16_t index, int16_t action, int16_t parameter);
-void resume_monster(int16_t index); // ends the action and chooses the next
+void resume_monster(int16_t index);                       // ends the action and chooses the next
 void set_monster_idle(int16_t index, int16_t sub_action); // enters the moving action; 19 runs, 20 glides
 void start_monster_taunt(int16_t index);
 void start_monster_celebration(int16_t index);

@@ -1,9 +1,9 @@
 #include "simulation/units/movement.h"
 
+#include "not_built_yet.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectiles.h"
-#include "not_built_yet.h"
 #include "simulation/match/alliances.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/path.h"
@@ -41,7 +41,10 @@ enum neighbourhood_bits : uint8_t {
 
 bool is_odd_cell(int32_t world_x, int32_t world_y) { return (world_x ^ world_y) & world_one; }
 
-int32_t get_terrain_speed(const monster &it) { return get_definition_of(it)->terrain_speeds[get_terrain_type(objects[it.object].location)]; }
+int32_t get_terrain_speed(const monster &it)
+{
+    return get_definition_of(it)->terrain_speeds[get_terrain_type(objects[it.object].location)];
+}
 
 // Ground that is closed to a unit often has no speed for it either. Still it can stand there: on the
 // diagonal of a cell that is half closed, or when the ground changed. It has to get off again, so the
@@ -77,7 +80,8 @@ void pause_for_obstacle(monster &it, int16_t ticks)
 bool fight_obstacle(int16_t index, int16_t other_index, uint32_t result)
 {
     monster &it = monsters[index];
-    const bool is_cornered = result & move_hit_second_object && angle_difference(objects[it.object].facing, it.facing_goal) < quarter_circle / 2;
+    const bool is_cornered =
+        result & move_hit_second_object && angle_difference(objects[it.object].facing, it.facing_goal) < quarter_circle / 2;
     if (!monsters_are_allied(it, monsters[other_index]))
         for (int16_t unit : {index, other_index})
             if (monsters[unit].status_flags & monster_is_invisible)
@@ -102,11 +106,13 @@ collision handle_collision(int16_t index, uint32_t result)
     case owner_monster: {
         const monster &unit = monsters[other.owner];
         if (monsters_are_allied(it, unit) && !(it.flags & monster_attacks_target))
-            return unit.action == action_moving && !(other.flags & object_is_pausing) ? collision::blocked : collision::unresolved;
+            return unit.action == action_moving && !(other.flags & object_is_pausing) ? collision::blocked
+                                                                                      : collision::unresolved;
         return fight_obstacle(index, other.owner, result) ? collision::resolved : collision::unresolved;
     }
     case owner_projectile: return collision::resolved;
-    case owner_always_drawn: return push_movable_flag(index, other_object, 2 * it.base_speed) ? collision::resolved : collision::unresolved;
+    case owner_always_drawn:
+        return push_movable_flag(index, other_object, 2 * it.base_speed) ? collision::resolved : collision::unresolved;
     default: return collision::unresolved;
     }
 }
@@ -192,9 +198,11 @@ uint32_t step_monster(int16_t index, int32_t ticks, bool is_continuous)
     const int32_t step = speed * ticks / 256;
 
     const int32_t dx = it.goal.x - body.location.x, dy = it.goal.y - body.location.y;
-    const bool is_near = dx >= -32767 && dx <= 32766 && dy >= -32767 && dy <= 32766 && int64_t{dx} * dx + int64_t{dy} * dy < int64_t{step} * step;
+    const bool is_near = dx >= -32767 && dx <= 32766 && dy >= -32767 && dy <= 32766 &&
+        int64_t{dx} * dx + int64_t{dy} * dy < int64_t{step} * step;
     auto set_velocity = [&body](int32_t length) {
-        body.velocity = {static_cast<int16_t>(length * cosine_of(body.facing) >> 14), static_cast<int16_t>(length * sine_of(body.facing) >> 14), 0};
+        body.velocity = {static_cast<int16_t>(length * cosine_of(body.facing) >> 14),
+            static_cast<int16_t>(length * sine_of(body.facing) >> 14), 0};
     };
     if (is_near)
         body.velocity = {static_cast<int16_t>(dx), static_cast<int16_t>(dy), 0};
@@ -237,7 +245,8 @@ int32_t get_collision_radius(const object &it, int16_t own_monster, const object
             return 0;
     }
     if (other.owner_kind == owner_monster) {
-        const monster_definition &own = *get_definition_of(monsters[own_monster]), &others = *get_definition_of(monsters[other.owner]);
+        const monster_definition &own = *get_definition_of(monsters[own_monster]),
+                                 &others = *get_definition_of(monsters[other.owner]);
         if ((own.size == monster_is_small) != (others.size == monster_is_small))
             return 0;
         if (monsters_use_pathfinding_spacing(own_monster, other.owner))
@@ -249,8 +258,8 @@ int32_t get_collision_radius(const object &it, int16_t own_monster, const object
 bool objects_touch(const object &it, const world_point3d &point, const object &other, int32_t radius)
 {
     const int32_t dx = point.x - other.location.x, dy = point.y - other.location.y, dz = other.location.z - point.z;
-    return std::abs(dx) < radius && std::abs(dy) < radius && dx * dx + dy * dy < radius * radius && dz > it.lowest - other.highest &&
-        dz < it.highest - other.lowest;
+    return std::abs(dx) < radius && std::abs(dy) < radius && dx * dx + dy * dy < radius * radius &&
+        dz > it.lowest - other.highest && dz < it.highest - other.lowest;
 }
 
 void leave_footprint(const world_point2d &foot)
@@ -287,9 +296,11 @@ bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint3
     const int32_t beside_x = x + ((point.x & 511) > 255 ? 1 : -1), beside_y = y + ((point.y & 511) < 256 ? -1 : 1);
     const world_point2d cells[] = {{x, y}, {beside_x, y}, {x, beside_y}, {beside_x, beside_y}};
     for (const world_point2d &cell : cells) {
-        for (int16_t other_index = get_mesh_cell(cell.x, cell.y)->first_object; other_index != NONE; other_index = objects[other_index].next_object) {
+        for (int16_t other_index = get_mesh_cell(cell.x, cell.y)->first_object; other_index != NONE;
+             other_index = objects[other_index].next_object) {
             const object &other = objects[other_index];
-            if (!(other.flags & object_is_solid) || other.flags & object_is_hidden || other_index == index || other_index == it.ignored_object)
+            if (!(other.flags & object_is_solid) || other.flags & object_is_hidden || other_index == index ||
+                other_index == it.ignored_object)
                 continue;
             const int32_t radius = get_collision_radius(it, it.owner, other);
             if (!objects_touch(it, point, other, radius))
@@ -321,16 +332,19 @@ void slide_along_models(const object &it, world_point3d &point, uint32_t &result
     const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
     for (const cell_step step : {cell_step{0, -1}, {0, 1}, {-1, 0}, {1, 0}})
         if (cell_is_on_mesh(x + step.x, y + step.y))
-            add_model_obstacle(static_cast<int16_t>(x + step.x), static_cast<int16_t>(y + step.y), rectangles, &count, it.radius);
+            add_model_obstacle(
+                static_cast<int16_t>(x + step.x), static_cast<int16_t>(y + step.y), rectangles, &count, it.radius);
 
-    const int32_t length = integer_square_root(static_cast<uint32_t>(int64_t{it.velocity.i} * it.velocity.i + int64_t{it.velocity.j} * it.velocity.j));
+    const int32_t length = integer_square_root(
+        static_cast<uint32_t>(int64_t{it.velocity.i} * it.velocity.i + int64_t{it.velocity.j} * it.velocity.j));
     const world_point2d start = without_height(it.location);
     for (int16_t i = 0; i < count; ++i) {
         const obstacle_rectangle &area = rectangles[i];
         if (point.x <= area.x0 || point.x >= area.x1 || point.y <= area.y0 || point.y >= area.y1)
             continue;
         world_point2d crossing;
-        const int16_t side = intersect_segment_with_rectangle(area.x0, area.x1, area.y0, area.y1, start, without_height(point), &crossing);
+        const int16_t side =
+            intersect_segment_with_rectangle(area.x0, area.x1, area.y0, area.y1, start, without_height(point), &crossing);
         if (side == NONE)
             continue;
         if (side == 0) {
@@ -352,9 +366,9 @@ bool cell_is_closed(uint8_t neighbourhood, bool is_odd)
         return true;
     // One half is blocked, and both neighbours of the other.
     return is_odd ? has(second_half_is_blocked | lower_x_is_blocked | lower_y_is_blocked) ||
-                        has(first_half_is_blocked | higher_x_is_blocked | higher_y_is_blocked)
+            has(first_half_is_blocked | higher_x_is_blocked | higher_y_is_blocked)
                   : has(first_half_is_blocked | higher_x_is_blocked | lower_y_is_blocked) ||
-                        has(second_half_is_blocked | lower_x_is_blocked | higher_y_is_blocked);
+            has(second_half_is_blocked | lower_x_is_blocked | higher_y_is_blocked);
 }
 
 // Keeps the point out of ground that the unit can't enter. False: it can't move at all.
@@ -363,8 +377,10 @@ bool stay_on_passable_ground(const monster &unit, const object &it, world_point3
     const uint8_t neighbourhood = unit.neighbourhood;
     const int32_t old_x = it.location.x >> world_one_bits, old_y = it.location.y >> world_one_bits;
     const int32_t new_x = point.x >> world_one_bits, new_y = point.y >> world_one_bits;
-    bool refuses_x = (new_x < old_x && neighbourhood & lower_x_is_blocked) || (new_x > old_x && neighbourhood & higher_x_is_blocked);
-    bool refuses_y = (new_y < old_y && neighbourhood & lower_y_is_blocked) || (new_y > old_y && neighbourhood & higher_y_is_blocked);
+    bool refuses_x =
+        (new_x < old_x && neighbourhood & lower_x_is_blocked) || (new_x > old_x && neighbourhood & higher_x_is_blocked);
+    bool refuses_y =
+        (new_y < old_y && neighbourhood & lower_y_is_blocked) || (new_y > old_y && neighbourhood & higher_y_is_blocked);
     if (refuses_x && refuses_y && !(unit.impassable_mask >> get_terrain_type(point) & 1))
         refuses_x = refuses_y = false;
     if (refuses_x)
@@ -435,12 +451,13 @@ void move_monster(int16_t index)
         return;
     monster &it = monsters[index];
     const bool is_ready = it.action == action_moving || it.action == action_holding;
-    if (is_ready && it.flags & (monster_has_attack_order | monster_attacks_target) && it.action_timer <= 0 && !(it.flags & monster_keeps_away) &&
-        try_monster_attack(index))
+    if (is_ready && it.flags & (monster_has_attack_order | monster_attacks_target) && it.action_timer <= 0 &&
+        !(it.flags & monster_keeps_away) && try_monster_attack(index))
         return;
 
     object &body = objects[it.object];
-    const bool is_continuous = it.sub_action == sub_action_gliding || get_definition_of(it)->flags & monster_translates_continuously;
+    const bool is_continuous =
+        it.sub_action == sub_action_gliding || get_definition_of(it)->flags & monster_translates_continuously;
     if (it.action == action_moving && static_cast<int16_t>(it.distance_to_goal) < 1)
         it.flags |= monster_plans_movement;
     const bool re_aims = it.re_aim_countdown <= 0;
@@ -551,9 +568,10 @@ uint8_t get_impassable_neighbourhood(uint16_t impassable_mask, const world_point
         const mesh_cell &cell = *get_mesh_cell(cell_x, cell_y);
         return impassable_mask >> (is_first_half ? get_first_terrain_type(cell) : get_second_terrain_type(cell)) & 1;
     };
-    return static_cast<uint8_t>((is_blocked(x, y, true) ? first_half_is_blocked : 0) | (is_blocked(x, y, false) ? second_half_is_blocked : 0) |
-        (is_blocked(x, y - 1, !is_odd) ? lower_y_is_blocked : 0) | (is_blocked(x - 1, y, false) ? lower_x_is_blocked : 0) |
-        (is_blocked(x, y + 1, is_odd) ? higher_y_is_blocked : 0) | (is_blocked(x + 1, y, true) ? higher_x_is_blocked : 0));
+    return static_cast<uint8_t>((is_blocked(x, y, true) ? first_half_is_blocked : 0) |
+        (is_blocked(x, y, false) ? second_half_is_blocked : 0) | (is_blocked(x, y - 1, !is_odd) ? lower_y_is_blocked : 0) |
+        (is_blocked(x - 1, y, false) ? lower_x_is_blocked : 0) | (is_blocked(x, y + 1, is_odd) ? higher_y_is_blocked : 0) |
+        (is_blocked(x + 1, y, true) ? higher_x_is_blocked : 0));
 }
 
 void invalidate_monsters_near_cell(int16_t cell_x, int16_t cell_y)
@@ -573,10 +591,14 @@ void invalidate_monsters_near_cell(int16_t cell_x, int16_t cell_y)
 void add_model_obstacle(int16_t cell_x, int16_t cell_y, obstacle_rectangle *rectangles, int16_t *count, int16_t radius)
 {
     const mesh_cell &cell = *get_mesh_cell(cell_x, cell_y);
-    if (cell.model == NONE || (get_first_terrain_type(cell) < terrain_walking_impassable && get_second_terrain_type(cell) < terrain_walking_impassable))
+    if (cell.model == NONE ||
+        (get_first_terrain_type(cell) < terrain_walking_impassable &&
+            get_second_terrain_type(cell) < terrain_walking_impassable))
         return;
-    const int32_t next_x = std::min<int32_t>(cell_x + 1, loaded_mesh.columns - 1), next_y = std::min<int32_t>(cell_y + 1, loaded_mesh.rows - 1);
-    rectangles[(*count)++] = {cell_x * world_one - radius, cell_y * world_one - radius, next_x * world_one + radius, next_y * world_one + radius};
+    const int32_t next_x = std::min<int32_t>(cell_x + 1, loaded_mesh.columns - 1),
+                  next_y = std::min<int32_t>(cell_y + 1, loaded_mesh.rows - 1);
+    rectangles[(*count)++] = {
+        cell_x * world_one - radius, cell_y * world_one - radius, next_x * world_one + radius, next_y * world_one + radius};
 }
 
 void leave_terrain_marks(int16_t index, int16_t terrain)
@@ -587,7 +609,8 @@ void leave_terrain_marks(int16_t index, int16_t terrain)
     if (!point_is_on_mesh(foot.x, foot.y))
         return;
 
-    if (it.flags & object_is_in_media && !(it.flags & object_is_under_media) && point_in_media_coverage(foot.x >> 6, foot.y >> 6)) {
+    if (it.flags & object_is_in_media && !(it.flags & object_is_under_media) &&
+        point_in_media_coverage(foot.x >> 6, foot.y >> 6)) {
         const int16_t group = get_media_projectile_group(splash_disturbance);
         if (group == NONE)
             return;
@@ -597,7 +620,8 @@ void leave_terrain_marks(int16_t index, int16_t terrain)
         request.source_object = request.origin_object = index;
         request.point = {foot.x, foot.y, get_cell_at_point(foot.x, foot.y)->media_height};
         new_projectile_group(request);
-    } else if ((terrain == terrain_desert || terrain == terrain_marsh || terrain == terrain_snow) && !(it.flags & object_leaves_no_tracks)) {
+    } else if ((terrain == terrain_desert || terrain == terrain_marsh || terrain == terrain_snow) &&
+        !(it.flags & object_leaves_no_tracks)) {
         leave_footprint(foot);
     }
 }
@@ -610,7 +634,8 @@ int32_t get_monster_ground_velocity(int16_t index, world_vector3d *velocity)
     if (!it || it->action != action_moving)
         return 0;
     const int32_t speed = (get_terrain_speed(*it) + 1) * it->base_speed / 256;
-    *velocity = {static_cast<int16_t>(speed * cosine_of(body.facing) >> 14), static_cast<int16_t>(speed * sine_of(body.facing) >> 14), 0};
+    *velocity = {static_cast<int16_t>(speed * cosine_of(body.facing) >> 14),
+        static_cast<int16_t>(speed * sine_of(body.facing) >> 14), 0};
     return speed;
 }
 

@@ -30,13 +30,16 @@ constexpr int32_t unit_spacing = 85; // that two units keep between them
 
 void move_monster(int16_t monster); // each tick of the moving, turning and holding actions
 uint32_t move_monster_object(int16_t object);
-void compute_object_height(world_point3d *point, bool floats, bool keeps_height, int32_t height_above_ground, bool *is_in_media);
+void compute_object_height(
+    world_point3d *point, bool floats, bool keeps_height, int32_t height_above_ground, bool *is_in_media);
 
 // Which halves of a cell and its neighbours a unit with this mask can't enter.
 uint8_t get_impassable_neighbourhood(uint16_t impassable_mask, const world_point2d &point);
 void invalidate_monsters_near_cell(int16_t cell_x, int16_t cell_y); // after terrain has changed
 
-struct obstacle_rectangle { int32_t x0, y0, x1, y1; };
+struct obstacle_rectangle {
+    int32_t x0, y0, x1, y1;
+};
 void add_model_obstacle(int16_t cell_x, int16_t cell_y, obstacle_rectangle *rectangles, int16_t *count, int16_t radius);
 void leave_terrain_marks(int16_t object, int16_t terrain);
 int32_t get_monster_ground_velocity(int16_t object, world_vector3d *velocity);

@@ -1,9 +1,9 @@
 // Where a unit goes next: orders set flags, waypoints and targets; planning turns them into a path
 // and an action.
 
+#include "not_built_yet.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/carried_objects.h"
-#include "not_built_yet.h"
 #include "simulation/match/alliances.h"
 #include "simulation/units/cell_squares.h"
 #include "simulation/units/monsters.h"
@@ -81,7 +81,8 @@ void plan_attack(int16_t index, movement_plan &plan)
     monster &it = monsters[index];
     const monster *target = get_target(it);
     const int32_t surplus = get_monster_attack_distance(index);
-    const bool target_moves_away = target && target->action == action_moving && angle_difference(target->facing_goal, it.facing_goal) >= quarter_circle;
+    const bool target_moves_away =
+        target && target->action == action_moving && angle_difference(target->facing_goal, it.facing_goal) >= quarter_circle;
     if (it.flags & monster_attacks_location)
         plan.goal = it.attack_location;
     else if (target && !find_intercept_point(it, *target, plan.goal))
@@ -205,7 +206,8 @@ void monster_reached_goal(int16_t index)
         return;
     }
     it.flags &= ~monster_fetches_object;
-    if (monster_may_take_object(index, it.fetch_object, it.fetch_object_identifier) && object_within_reach(index, it.fetch_object))
+    if (monster_may_take_object(index, it.fetch_object, it.fetch_object_identifier) &&
+        object_within_reach(index, it.fetch_object))
         set_monster_action(index, action_picking_up, 0);
     else
         resume_monster(index);
@@ -261,7 +263,8 @@ void sidestep_monster(int16_t index, int16_t blocking_object)
         else
             it.status_flags |= monster_sidesteps_left;
     }
-    const angle facing = static_cast<angle>(direction + (it.status_flags & monster_sidesteps_left ? -quarter_circle : quarter_circle));
+    const angle facing =
+        static_cast<angle>(direction + (it.status_flags & monster_sidesteps_left ? -quarter_circle : quarter_circle));
     world_point2d goal = get_position(it);
     const int32_t distance = blocker.radius + body.radius + unit_spacing;
     translate_point2d(goal, distance, facing);
@@ -292,7 +295,8 @@ bool find_back_away_point(int16_t index, const world_point2d *flee_from, world_p
     get_cell_square_around(position.x, position.y, 21).for_each_cell([&](const mesh_cell &cell) {
         for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
             const object &body = objects[other];
-            if (other == it.object || body.owner_kind != owner_monster || !(body.flags & object_is_solid) || body.flags & object_is_hidden)
+            if (other == it.object || body.owner_kind != owner_monster || !(body.flags & object_is_solid) ||
+                body.flags & object_is_hidden)
                 continue;
             const monster *neighbor = monsters.get(body.owner);
             if (neighbor)

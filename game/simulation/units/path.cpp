@@ -194,7 +194,8 @@ bool step_is_possible(int32_t from_x, int32_t from_y, int32_t direction, uint16_
     const int32_t x = from_x + steps[direction].x, y = from_y + steps[direction].y;
     if (!can_be_entered(x, y, impassable_mask))
         return false;
-    const bool passes_corner = direction < first_straight_direction && cell_has_terrain_of(*get_mesh_cell(x, from_y), impassable_mask) &&
+    const bool passes_corner = direction < first_straight_direction &&
+        cell_has_terrain_of(*get_mesh_cell(x, from_y), impassable_mask) &&
         cell_has_terrain_of(*get_mesh_cell(from_x, y), impassable_mask);
     return !passes_corner || !is_walled_in(x, y, impassable_mask);
 }
@@ -211,10 +212,12 @@ int32_t search_path(int16_t monster, path_request &request)
 
     scratch.open.clear();
     scratch.closed.clear();
-    nodes[0] = {0, 0, static_cast<uint8_t>(request.start_cell_x - origin_x), static_cast<uint8_t>(request.start_cell_y - origin_y), no_direction,
+    nodes[0] = {0, 0, static_cast<uint8_t>(request.start_cell_x - origin_x),
+        static_cast<uint8_t>(request.start_cell_y - origin_y), no_direction,
         static_cast<uint8_t>(get_mesh_cell(request.start_cell_x, request.start_cell_y)->flags)};
     int32_t count = 1, nearest = 0;
-    int32_t shortest_way_left = estimate_way(request.start_cell_x - request.goal_cell_x, request.start_cell_y - request.goal_cell_y);
+    int32_t shortest_way_left =
+        estimate_way(request.start_cell_x - request.goal_cell_x, request.start_cell_y - request.goal_cell_y);
     scratch.open.insert(shortest_way_left, 0);
 
     // Without room for nodes the search only goes on to see whether it leaves the window.
@@ -224,7 +227,8 @@ int32_t search_path(int16_t monster, path_request &request)
         const path_node node = nodes[from];
         // What a step costs depends on how its first cell was entered.
         const int32_t step_cost = node.direction >= first_straight_direction ? 16 : 22;
-        uint32_t ways = get_ways_out(origin_x + node.x, origin_y + node.y, node.terrain, mask) & scratch.closed.get_open_neighbors(node.x, node.y);
+        uint32_t ways = get_ways_out(origin_x + node.x, origin_y + node.y, node.terrain, mask) &
+            scratch.closed.get_open_neighbors(node.x, node.y);
 
         for (; ways; ways &= ways - 1) {
             const int32_t direction = std::countr_zero(ways);
@@ -242,11 +246,12 @@ int32_t search_path(int16_t monster, path_request &request)
 
             const uint16_t flags = get_mesh_cell(cell_x, cell_y)->flags;
             int32_t cost = step_cost;
-            if (flags & cell_is_burning && fire_cost && fire_at_cell(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y)))
+            if (flags & cell_is_burning && fire_cost &&
+                fire_at_cell(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y)))
                 cost += fire_cost * cost * 5 >> 8;
             cost = saturate(std::max(node.cost + cost, 0));
-            nodes[count] = {from, static_cast<int16_t>(cost), static_cast<uint8_t>(x), static_cast<uint8_t>(y), static_cast<int8_t>(direction),
-                static_cast<uint8_t>(flags)};
+            nodes[count] = {from, static_cast<int16_t>(cost), static_cast<uint8_t>(x), static_cast<uint8_t>(y),
+                static_cast<int8_t>(direction), static_cast<uint8_t>(flags)};
 
             const int32_t way_left = estimate_way(cell_x - request.goal_cell_x, cell_y - request.goal_cell_y);
             if (way_left == 0)
@@ -302,8 +307,8 @@ world_point2d stop_at_models(int16_t monster, const path_request &request)
     world_point2d goal = request.goal;
     for (int16_t i = 0; i < count; ++i) {
         world_point2d entry = goal;
-        const int16_t side = intersect_segment_with_rectangle(rectangles[i].x0, rectangles[i].x1, rectangles[i].y0, rectangles[i].y1,
-            request.start, goal, &entry);
+        const int16_t side = intersect_segment_with_rectangle(
+            rectangles[i].x0, rectangles[i].x1, rectangles[i].y0, rectangles[i].y1, request.start, goal, &entry);
         if (side != NONE)
             goal = entry;
     }
@@ -327,7 +332,8 @@ world_point2d choose_next_point(int16_t monster, int32_t node, const path_reques
 
 int32_t get_obstacle_distance(const path_obstacle &obstacle)
 {
-    return (obstacle.flags & obstacle_uses_pathfinding_radius ? scratch.pathfinding_radius : scratch.object_radius) + obstacle.radius;
+    return (obstacle.flags & obstacle_uses_pathfinding_radius ? scratch.pathfinding_radius : scratch.object_radius) +
+        obstacle.radius;
 }
 
 // Whether another unit stands in the way of this one.
@@ -344,7 +350,8 @@ bool describe_monster_obstacle(const monster &self, const monster &other, path_o
     const bool is_allied = monsters_are_allied(self, other);
     if (is_pausing || other.status_flags & monster_is_invisible)
         return false;
-    if (other.action == action_moving && is_allied && angle_difference(own_object.facing, other_object.facing) < quarter_circle &&
+    if (other.action == action_moving && is_allied &&
+        angle_difference(own_object.facing, other_object.facing) < quarter_circle &&
         (self.base_speed <= other.base_speed || distance2d(own_object.location, other_object.location) > 1024))
         return false;
     if (other.action == action_idle && other.flags & monster_plans_movement)
@@ -355,7 +362,8 @@ bool describe_monster_obstacle(const monster &self, const monster &other, path_o
             return false;
     }
 
-    if (monsters_use_pathfinding_spacing(static_cast<int16_t>(&self - &monsters[0]), static_cast<int16_t>(&other - &monsters[0]))) {
+    if (monsters_use_pathfinding_spacing(
+            static_cast<int16_t>(&self - &monsters[0]), static_cast<int16_t>(&other - &monsters[0]))) {
         obstacle.radius = definition->pathfinding_radius;
         obstacle.flags |= obstacle_uses_pathfinding_radius;
     }
@@ -373,24 +381,25 @@ void collect_path_obstacles(const monster &self)
     scratch.object_radius = own_object.radius;
     scratch.pathfinding_radius = definition ? definition->pathfinding_radius : own_object.radius;
 
-    get_cell_square_ahead(own_object.location.x, own_object.location.y, 16, self.facing_goal).for_each_cell([&](const mesh_cell &cell) {
-        for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
-            const object &other = objects[index];
-            if (scratch.obstacle_count == maximum_path_obstacles || other.flags & object_is_hidden ||
-                !(other.flags & object_is_solid) || index == self.object)
-                continue;
-            path_obstacle obstacle{0, other.radius, without_height(other.location)};
-            if (other.owner_kind == owner_monster) {
-                const monster *owner = monsters.get(other.owner);
-                if (!owner || !describe_monster_obstacle(self, *owner, obstacle))
+    get_cell_square_ahead(own_object.location.x, own_object.location.y, 16, self.facing_goal)
+        .for_each_cell([&](const mesh_cell &cell) {
+            for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
+                const object &other = objects[index];
+                if (scratch.obstacle_count == maximum_path_obstacles || other.flags & object_is_hidden ||
+                    !(other.flags & object_is_solid) || index == self.object)
                     continue;
-            } else if (self.flags & monster_fetches_object && self.fetch_object == index &&
-                       self.fetch_object_identifier == other.identifier) {
-                continue;
+                path_obstacle obstacle{0, other.radius, without_height(other.location)};
+                if (other.owner_kind == owner_monster) {
+                    const monster *owner = monsters.get(other.owner);
+                    if (!owner || !describe_monster_obstacle(self, *owner, obstacle))
+                        continue;
+                } else if (self.flags & monster_fetches_object && self.fetch_object == index &&
+                    self.fetch_object_identifier == other.identifier) {
+                    continue;
+                }
+                scratch.obstacles[scratch.obstacle_count++] = obstacle;
             }
-            scratch.obstacles[scratch.obstacle_count++] = obstacle;
-        }
-    });
+        });
 }
 
 // A goal that is occupied comes nearer in tenths, in the end to the unit itself.
@@ -399,9 +408,11 @@ void push_goal_out_of_obstacles(const monster &self, world_point2d &goal)
     if (self.flags & monster_attacks_target)
         return;
     auto is_occupied = [&goal] {
-        return std::any_of(scratch.obstacles, scratch.obstacles + scratch.obstacle_count, [&goal](const path_obstacle &obstacle) {
-            return !(obstacle.flags & obstacle_moves) && distance2d(goal, obstacle.position) < get_obstacle_distance(obstacle) + touching_distance;
-        });
+        return std::any_of(
+            scratch.obstacles, scratch.obstacles + scratch.obstacle_count, [&goal](const path_obstacle &obstacle) {
+                return !(obstacle.flags & obstacle_moves) &&
+                    distance2d(goal, obstacle.position) < get_obstacle_distance(obstacle) + touching_distance;
+            });
     };
     const world_point2d wanted = goal;
     for (int32_t tenths = 9; tenths >= 0 && is_occupied(); --tenths)
@@ -438,7 +449,8 @@ bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents
                 origin.y + static_cast<int32_t>((point.y - origin.y) * factor >> 16)};
         }
         world_point2d foot;
-        if (!nearest_point_on_segment2d(obstacle.position, origin, end, &foot) || distance2d(foot, obstacle.position) >= radius + unit_spacing)
+        if (!nearest_point_on_segment2d(obstacle.position, origin, end, &foot) ||
+            distance2d(foot, obstacle.position) >= radius + unit_spacing)
             continue;
 
         const int32_t distance = distance2d(origin, obstacle.position);
@@ -474,7 +486,8 @@ bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents
 
     const angle direction = get_direction(origin, widest->position);
     auto point_at = [&](int32_t a) {
-        return world_point2d{origin.x + (reach * cosine_of(static_cast<angle>(a)) >> 14), origin.y + (reach * sine_of(static_cast<angle>(a)) >> 14)};
+        return world_point2d{origin.x + (reach * cosine_of(static_cast<angle>(a)) >> 14),
+            origin.y + (reach * sine_of(static_cast<angle>(a)) >> 14)};
     };
     tangents = {point_at(direction + widest_angle), point_at(direction - widest_angle)};
     return true;
@@ -498,7 +511,8 @@ bool find_detour(const world_point2d &point, detour_side side, detour &result)
         return false;
     }
     const world_point2d &origin = scratch.origin;
-    const int64_t cross = int64_t{tangents.first.x - origin.x} * (point.y - origin.y) - int64_t{tangents.first.y - origin.y} * (point.x - origin.x);
+    const int64_t cross = int64_t{tangents.first.x - origin.x} * (point.y - origin.y) -
+        int64_t{tangents.first.y - origin.y} * (point.x - origin.x);
     const bool takes_first = (cross <= 0) == (side == detour_left);
     find_detour(takes_first ? tangents.first : tangents.second, side, result);
     return true;
@@ -614,7 +628,8 @@ void update_path_goal(int16_t monster_index)
 bool cell_is_passable(uint16_t impassable_mask, bool ignores_fire, int16_t cell_x, int16_t cell_y)
 {
     const mesh_cell &cell = *get_mesh_cell(cell_x, cell_y);
-    return !cell_has_terrain_of(cell, impassable_mask) && (ignores_fire || !(cell.flags & cell_is_burning) || !fire_at_cell(cell_x, cell_y));
+    return !cell_has_terrain_of(cell, impassable_mask) &&
+        (ignores_fire || !(cell.flags & cell_is_burning) || !fire_at_cell(cell_x, cell_y));
 }
 
 bool line_is_passable(const world_point2d &from, const world_point2d &to, int16_t monster, uint16_t impassable_mask)

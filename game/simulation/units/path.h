@@ -38,7 +38,9 @@ bool cell_is_passable(uint16_t impassable_mask, bool ignores_fire, int16_t cell_
 uint8_t cell_neighbor_mask(int16_t cell_x, int16_t cell_y, uint16_t impassable_mask);
 int16_t path_distance_estimate(int16_t dx, int16_t dy);
 
-struct cell_step { int8_t x, y; };
+struct cell_step {
+    int8_t x, y;
+};
 extern const cell_step cell_steps[9]; // four diagonal, four straight, none
 
 } // namespace vask

@@ -20,8 +20,7 @@ struct command_builder {
 
     explicit command_builder(command_type type) { start_command(writer, buffer, sizeof(buffer), type); }
 
-    template <class record>
-    command_builder &add(const record &payload, const int16_t *codes)
+    template <class record> command_builder &add(const record &payload, const int16_t *codes)
     {
         append_command_data(writer, sizeof(record), &payload, codes);
         return *this;
@@ -58,20 +57,24 @@ void issue_monster_order(int16_t issuer, const monster_order_payload &payload, i
     command_builder(command_monster_order).add(payload, command_codes_2_2).add_units(count, units).issue(issuer);
 }
 
-void issue_movement_command(int16_t issuer, const movement_payload &payload, int16_t count, const int16_t *units, int16_t waypoint_count,
-    const world_point2d *waypoints)
+void issue_movement_command(int16_t issuer, const movement_payload &payload, int16_t count, const int16_t *units,
+    int16_t waypoint_count, const world_point2d *waypoints)
 {
     command_builder builder(command_movement);
     builder.add(payload, command_codes_movement).add_units(count, units);
-    append_command_array(builder.writer, static_cast<uint16_t>(std::clamp<int32_t>(waypoint_count, 0, maximum_waypoints)), sizeof(*waypoints),
-        waypoints, command_codes_point);
+    append_command_array(builder.writer, static_cast<uint16_t>(std::clamp<int32_t>(waypoint_count, 0, maximum_waypoints)),
+        sizeof(*waypoints), waypoints, command_codes_point);
     builder.issue(issuer);
 }
 
-void issue_attack_command(int16_t issuer, const attack_payload &payload, int16_t count, const int16_t *units, int16_t target_count,
-    const int16_t *targets)
+void issue_attack_command(int16_t issuer, const attack_payload &payload, int16_t count, const int16_t *units,
+    int16_t target_count, const int16_t *targets)
 {
-    command_builder(command_attack).add(payload, command_codes_2).add_units(count, units).add_units(target_count, targets).issue(issuer);
+    command_builder(command_attack)
+        .add(payload, command_codes_2)
+        .add_units(count, units)
+        .add_units(target_count, targets)
+        .issue(issuer);
 }
 
 void issue_attack_location_command(int16_t issuer, const attack_location_payload &payload, int16_t count, const int16_t *units)
@@ -152,8 +155,11 @@ void send_selection_command(const selection_payload &payload, int16_t count, con
 
 command_header *build_synchronization_command(void *buffer)
 {
-    const struct { uint16_t unused, pad; uint32_t random_seed; int32_t game_time; } sample{
-        0, 0, game_data->sync_random_seed, game_data->sync_game_time};
+    const struct {
+        uint16_t unused, pad;
+        uint32_t random_seed;
+        int32_t game_time;
+    } sample{0, 0, game_data->sync_random_seed, game_data->sync_game_time};
     command_writer writer;
     start_command(writer, buffer, command_buffer_size, command_synchronization);
     append_command_data(writer, sizeof(sample), &sample, command_codes_synchronization);

@@ -1,19 +1,19 @@
 #include "simulation/units/unit_commands.h"
 
-#include "simulation/combat/carried_objects.h"
 #include "cseries/sorting.h"
 #include "cseries/text.h"
 #include "not_built_yet.h"
+#include "simulation/combat/carried_objects.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_command_codes.h"
 #include "simulation/units/unit_trading.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstring>
@@ -36,8 +36,7 @@ namespace {
 
 bool command_log_is_on = false;
 
-template <class record, int32_t capacity>
-struct short_list {
+template <class record, int32_t capacity> struct short_list {
     record values[capacity];
     int16_t count = 0;
 };
@@ -109,7 +108,8 @@ void log_monster_command(const command_header &command, const unit_list &units, 
 
 // Reads what every unit order begins with, and keeps the units that obey.
 template <class payload_record>
-bool read_order(command_reader &reader, command_header &command, payload_record &payload, const int16_t *codes, unit_list &units)
+bool read_order(
+    command_reader &reader, command_header &command, payload_record &payload, const int16_t *codes, unit_list &units)
 {
     start_reading_command(reader, &command);
     return read_command_data(reader, payload, codes) && read_units(reader, units);
@@ -124,8 +124,7 @@ void take_order(const command_header &command, unit_list &units, int16_t issuer,
 world_point2d get_position(int16_t monster) { return get_position(monsters[monster]); }
 
 // The nearest that is still to be had; of equally near ones the first. NONE: none is left.
-template <class test>
-int16_t find_nearest_unit(const unit_list &units, const world_point2d &point, test is_free)
+template <class test> int16_t find_nearest_unit(const unit_list &units, const world_point2d &point, test is_free)
 {
     int16_t nearest = NONE;
     int64_t shortest = 0;
@@ -143,7 +142,11 @@ int16_t find_nearest_unit(const unit_list &units, const world_point2d &point, te
 
 void check_synchronization_command(command_header &command, int16_t)
 {
-    struct { uint16_t unused, pad; uint32_t random_seed; int32_t game_time; } sample;
+    struct {
+        uint16_t unused, pad;
+        uint32_t random_seed;
+        int32_t game_time;
+    } sample;
     command_reader reader;
     start_reading_command(reader, &command);
     if (read_command_data(reader, sample, command_codes_synchronization) && sample.game_time == game_data->sync_game_time &&
@@ -180,7 +183,8 @@ bool monsters_keep_formation_slots(const unit_list &units, const angle *facings)
     int32_t turn = 0;
     for (int16_t i = 0; i < units.count; ++i) {
         const monster &it = monsters[units.values[i]];
-        if (it.formation_identifier != monsters[units.values[0]].formation_identifier || it.formation_slot < 0 || it.formation_slot >= units.count)
+        if (it.formation_identifier != monsters[units.values[0]].formation_identifier || it.formation_slot < 0 ||
+            it.formation_slot >= units.count)
             return false;
         turn += angle_difference(it.formation_facing, facings[i]) / units.count;
         if (turn > quarter_circle)
@@ -191,12 +195,16 @@ bool monsters_keep_formation_slots(const unit_list &units, const angle *facings)
 
 // Each place of a formation takes the unit nearest to it: the outermost places first, or in a single
 // row the innermost.
-void assign_formation_slots(const unit_list &units, int16_t sender, int16_t formation_type, const world_point2d *points, const angle *facings)
+void assign_formation_slots(
+    const unit_list &units, int16_t sender, int16_t formation_type, const world_point2d *points, const angle *facings)
 {
     world_point2d center;
     get_monsters_center(units.count, units.values, &center);
     const bool fits = formation_fits_in_one_row(sender, formation_type, units.count);
-    struct slot { int16_t index; int64_t key; } slots[maximum_commanded_monsters];
+    struct slot {
+        int16_t index;
+        int64_t key;
+    } slots[maximum_commanded_monsters];
     for (int16_t i = 0; i < units.count; ++i) {
         const int64_t distance = squared_distance2d(points[i], center);
         slots[i] = {i, fits ? -distance : distance};
@@ -222,7 +230,8 @@ void execute_movement_command(command_header &command, int16_t issuer)
     movement_payload payload;
     unit_list units;
     short_list<world_point2d, maximum_waypoints> waypoints;
-    if (!read_order(reader, command, payload, command_codes_movement, units) || !read_list(reader, waypoints, command_codes_point))
+    if (!read_order(reader, command, payload, command_codes_movement, units) ||
+        !read_list(reader, waypoints, command_codes_point))
         return;
     const bool comes_back = payload.options & movement_comes_back;
     if (waypoints.count < 1 && !comes_back)
@@ -268,8 +277,8 @@ void concentrate_attack(const unit_list &attackers, const unit_list &targets, ui
     });
     for (int16_t i = 0; i < attackers.count; ++i)
         if (!(options & attack_keeps_orders) || !has_target_order(attackers.values[i]))
-            set_monster_attack_target(attackers.values[i], static_cast<uint8_t>(options),
-                nearest == NONE ? NONE : targets.values[nearest]);
+            set_monster_attack_target(
+                attackers.values[i], static_cast<uint8_t>(options), nearest == NONE ? NONE : targets.values[nearest]);
 }
 
 void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t options)
@@ -277,7 +286,8 @@ void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t opti
     world_point2d center;
     get_monsters_center(attackers.count, attackers.values, &center);
     heapsort(targets.values, targets.count, [&center](int16_t a, int16_t b) {
-        const int64_t distance_a = squared_distance2d(get_position(a), center), distance_b = squared_distance2d(get_position(b), center);
+        const int64_t distance_a = squared_distance2d(get_position(a), center),
+                      distance_b = squared_distance2d(get_position(b), center);
         return distance_a > distance_b ? -1 : distance_a < distance_b;
     });
 
@@ -289,9 +299,10 @@ void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t opti
             --free_count;
         }
     while (free_count > 0)
-        for (int16_t target = std::max<int16_t>(0, targets.count - free_count); target < targets.count && free_count > 0; ++target) {
-            const int16_t nearest =
-                find_nearest_unit(attackers, get_position(targets.values[target]), [&](int16_t unit) { return !is_taken[unit]; });
+        for (int16_t target = std::max<int16_t>(0, targets.count - free_count); target < targets.count && free_count > 0;
+             ++target) {
+            const int16_t nearest = find_nearest_unit(
+                attackers, get_position(targets.values[target]), [&](int16_t unit) { return !is_taken[unit]; });
             is_taken[nearest] = true;
             --free_count;
             set_monster_attack_target(attackers.values[nearest], static_cast<uint8_t>(options), targets.values[target]);
@@ -314,8 +325,7 @@ void execute_attack_command(command_header &command, int16_t issuer)
         spread_attack(attackers, targets, payload.options);
 }
 
-template <class payload_record>
-bool any_payload(const payload_record &) { return true; }
+template <class payload_record> bool any_payload(const payload_record &) { return true; }
 
 // An order whose payload is the same for each unit.
 template <class payload_record, const int16_t *codes, class test, class action>
@@ -333,15 +343,18 @@ void execute_for_each(command_header &command, int16_t issuer, const char *name,
 
 void execute_attack_location_command(command_header &command, int16_t issuer)
 {
-    execute_for_each<attack_location_payload, command_codes_attack_location>(command, issuer, "attack location",
+    execute_for_each<attack_location_payload, command_codes_attack_location>(
+        command, issuer, "attack location",
         [](const attack_location_payload &payload) { return point_is_on_mesh(payload.location.x, payload.location.y); },
-        [](int16_t unit, const attack_location_payload &payload) { set_monster_attack_location(unit, payload.location, payload.options); });
+        [](int16_t unit, const attack_location_payload &payload) {
+            set_monster_attack_location(unit, payload.location, payload.options);
+        });
 }
 
 void execute_pick_up_command(command_header &command, int16_t issuer)
 {
-    execute_for_each<pick_up_payload, command_codes_pick_up>(command, issuer, "pick up", any_payload<pick_up_payload>,
-        [](int16_t unit, const pick_up_payload &payload) {
+    execute_for_each<pick_up_payload, command_codes_pick_up>(
+        command, issuer, "pick up", any_payload<pick_up_payload>, [](int16_t unit, const pick_up_payload &payload) {
             if (monster_may_take_object(unit, payload.object, payload.object_identifier))
                 set_monster_fetch_object(unit, payload.object, payload.object_identifier);
         });
@@ -365,18 +378,20 @@ void execute_rename_command(command_header &command, int16_t issuer)
 
 void execute_rotation_command(command_header &command, int16_t issuer)
 {
-    execute_for_each<rotation_payload, command_codes_rotation>(command, issuer, "rotation", any_payload<rotation_payload>, [](int16_t unit, const rotation_payload &payload) {
-        monster &it = monsters[unit];
-        const bool is_on_its_way = it.waypoint_count > 0;
-        const world_point2d reference = is_on_its_way ? get_current_waypoint(it) : get_position(it);
-        const angle facing = static_cast<angle>((is_on_its_way ? it.final_facing : objects[it.object].facing) + payload.rotation);
-        it.formation_facing = facing;
-        const int32_t distance = distance2d(payload.pivot, reference);
-        const angle direction = static_cast<angle>(get_direction(payload.pivot, reference) + payload.rotation);
-        const world_point2d goal{wrap_add(payload.pivot.x, cosine_of(direction) * distance / trig_one),
-            wrap_add(payload.pivot.y, sine_of(direction) * distance / trig_one)};
-        set_monster_movement(unit, 1, &goal, payload.options, facing);
-    });
+    execute_for_each<rotation_payload, command_codes_rotation>(
+        command, issuer, "rotation", any_payload<rotation_payload>, [](int16_t unit, const rotation_payload &payload) {
+            monster &it = monsters[unit];
+            const bool is_on_its_way = it.waypoint_count > 0;
+            const world_point2d reference = is_on_its_way ? get_current_waypoint(it) : get_position(it);
+            const angle facing =
+                static_cast<angle>((is_on_its_way ? it.final_facing : objects[it.object].facing) + payload.rotation);
+            it.formation_facing = facing;
+            const int32_t distance = distance2d(payload.pivot, reference);
+            const angle direction = static_cast<angle>(get_direction(payload.pivot, reference) + payload.rotation);
+            const world_point2d goal{wrap_add(payload.pivot.x, cosine_of(direction) * distance / trig_one),
+                wrap_add(payload.pivot.y, sine_of(direction) * distance / trig_one)};
+            set_monster_movement(unit, 1, &goal, payload.options, facing);
+        });
 }
 
 void execute_player_quit_command(command_header &command, int16_t)
@@ -427,8 +442,8 @@ void execute_chat_command(command_header &command, int16_t)
 
 void execute_detach_command(command_header &command, int16_t issuer)
 {
-    execute_for_each<detach_payload, command_codes_2_2>(command, issuer, "detach",
-        [](const detach_payload &payload) { return players.get(payload.player) != nullptr; },
+    execute_for_each<detach_payload, command_codes_2_2>(
+        command, issuer, "detach", [](const detach_payload &payload) { return players.get(payload.player) != nullptr; },
         [](int16_t unit, const detach_payload &payload) { change_monster_owner(unit, static_cast<int16_t>(payload.player)); });
 }
 
@@ -441,14 +456,17 @@ void execute_unit_trading_command(command_header &command, int16_t)
     const int16_t sender = get_sender(command);
     const player *trader = players.get(sender);
     const team *own_team = trader ? teams.get(trader->team) : nullptr;
-    if (own_team && own_team->captain == sender && read_command_data(reader, payload, command_codes_2) && read_list(reader, counts, command_codes_2))
+    if (own_team && own_team->captain == sender && read_command_data(reader, payload, command_codes_2) &&
+        read_list(reader, counts, command_codes_2))
         apply_unit_trading(trader->team, counts.values, counts.count);
 }
 
 void execute_overhead_map_drawing_command(command_header &command, int16_t)
 {
     constexpr uint16_t shows_map = 1, clears_drawing = 2;
-    struct map_point { uint8_t x, y; };
+    struct map_point {
+        uint8_t x, y;
+    };
     command_reader reader;
     chat_payload payload;
     start_reading_command(reader, &command);
@@ -474,7 +492,8 @@ void execute_alliance_command(command_header &command, int16_t issuer)
     command_reader reader;
     alliance_payload payload;
     start_reading_command(reader, &command);
-    if (!read_command_data(reader, payload, command_codes_alliance) || payload.team_a >= maximum_teams || payload.team_b >= maximum_teams)
+    if (!read_command_data(reader, payload, command_codes_alliance) || payload.team_a >= maximum_teams ||
+        payload.team_b >= maximum_teams)
         return;
     const int16_t team = static_cast<int16_t>(payload.team_a), other = static_cast<int16_t>(payload.team_b);
     const player *sender = players.get(get_sender(command));
@@ -488,8 +507,9 @@ void execute_selection_command(command_header &command, int16_t)
     selection_payload payload;
     short_list<uint16_t, maximum_commanded_monsters> identifiers;
     start_reading_command(reader, &command);
-    if (game_is_replay() && get_sender(command) == get_local_player_index() && read_command_data(reader, payload, command_codes_2_2) &&
-        read_list(reader, identifiers, command_codes_2) && payload.group < 16)
+    if (game_is_replay() && get_sender(command) == get_local_player_index() &&
+        read_command_data(reader, payload, command_codes_2_2) && read_list(reader, identifiers, command_codes_2) &&
+        payload.group < 16)
         set_selection_group(static_cast<int16_t>(payload.group), identifiers.count, identifiers.values);
 }
 
@@ -540,8 +560,8 @@ void execute_incoming_commands(int32_t game_time)
         if (command->time != game_time)
             mark_game_out_of_sync();
         const bool has_sender = command->player == command_without_player || players.get(command->player);
-        const bool is_too_early =
-            game_data->phase == phase_planning && command->type < number_of_command_types && command_kinds[command->type].waits_for_battle;
+        const bool is_too_early = game_data->phase == phase_planning && command->type < number_of_command_types &&
+            command_kinds[command->type].waits_for_battle;
         if (has_sender && !is_too_early)
             execute_command(*command, issued_by_player);
     }

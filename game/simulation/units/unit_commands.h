@@ -72,18 +72,49 @@ enum attack_location_options : uint16_t {
 };
 
 // Payload blocks, in our byte order.
-struct monster_order_payload { uint16_t unused, order; };
-struct movement_payload { uint16_t options, formation_type; angle facing; uint16_t unused; };
-struct attack_payload { uint16_t options; };
-struct attack_location_payload { uint16_t options, unused; world_point3d location; };
-struct pick_up_payload { uint16_t unused, unused_2; int16_t object; uint16_t object_identifier; };
-struct rename_payload { uint16_t unused; };
-struct rotation_payload { uint16_t options; angle rotation; world_point2d pivot; };
-struct chat_payload { uint16_t options; };
-struct detach_payload { uint16_t unused, player; };
-struct unit_trading_payload { uint16_t unused; };
-struct alliance_payload { uint16_t unused, unused_2, team_a, team_b; };
-struct selection_payload { uint16_t unused, group; };
+struct monster_order_payload {
+    uint16_t unused, order;
+};
+struct movement_payload {
+    uint16_t options, formation_type;
+    angle facing;
+    uint16_t unused;
+};
+struct attack_payload {
+    uint16_t options;
+};
+struct attack_location_payload {
+    uint16_t options, unused;
+    world_point3d location;
+};
+struct pick_up_payload {
+    uint16_t unused, unused_2;
+    int16_t object;
+    uint16_t object_identifier;
+};
+struct rename_payload {
+    uint16_t unused;
+};
+struct rotation_payload {
+    uint16_t options;
+    angle rotation;
+    world_point2d pivot;
+};
+struct chat_payload {
+    uint16_t options;
+};
+struct detach_payload {
+    uint16_t unused, player;
+};
+struct unit_trading_payload {
+    uint16_t unused;
+};
+struct alliance_payload {
+    uint16_t unused, unused_2, team_a, team_b;
+};
+struct selection_payload {
+    uint16_t unused, group;
+};
 
 void execute_incoming_commands(int32_t game_time); // first thing of every tick
 void toggle_monster_command_debug();
@@ -111,7 +142,8 @@ command_header *build_player_quit_command(void *buffer, int16_t player);
 command_header *build_empty_command(void *buffer);
 
 // What the orders do to one unit or a list of them.
-void set_monster_movement(int16_t monster, int16_t waypoint_count, const world_point2d *waypoints, uint16_t options, angle facing);
+void set_monster_movement(
+    int16_t monster, int16_t waypoint_count, const world_point2d *waypoints, uint16_t options, angle facing);
 void set_monster_attack_target(int16_t monster, uint8_t options, int16_t target);
 void set_monster_attack_location(int16_t monster, const world_point3d &location, uint16_t options);
 void set_monster_fetch_object(int16_t monster, int16_t object, uint16_t object_identifier);
@@ -122,7 +154,7 @@ void retreat_monsters(int16_t count, const int16_t *units);
 
 // One point for each waypoint and unit, one facing for each unit. Also draws the preview of an order.
 void layout_movement_targets(const movement_payload &payload, int16_t sender, const int16_t *units, int16_t count,
-    const world_point2d *waypoints, int16_t waypoint_count,
-    world_point2d (*points)[maximum_commanded_monsters], angle *facings);
+    const world_point2d *waypoints, int16_t waypoint_count, world_point2d (*points)[maximum_commanded_monsters],
+    angle *facings);
 
 } // namespace vask

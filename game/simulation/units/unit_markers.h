@@ -8,7 +8,7 @@ namespace vask {
 struct marker_palette_entry;
 
 enum unit_marker_flags : uint32_t {
-    unit_marker_waits = 0x1,        // for a map action to bring the unit in
+    unit_marker_waits = 0x1, // for a map action to bring the unit in
     unit_marker_is_corpse = 0x4,
     unit_marker_is_taken_out = 0x8, // it starts out of play, and sees from there
     unit_marker_is_key_unit = 0x10,

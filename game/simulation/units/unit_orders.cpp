@@ -20,7 +20,8 @@ namespace {
 // What every new order ends.
 constexpr uint32_t replaced_by_order = monster_keeps_going | monster_fetches_object | monster_keeps_away | monster_backs_away |
     monster_stands_ground | monster_special_ability_requested | monster_never_moves;
-constexpr uint32_t attack_order = monster_has_attack_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location;
+constexpr uint32_t attack_order =
+    monster_has_attack_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location;
 
 void start_afresh(monster &it)
 {
@@ -48,7 +49,8 @@ void set_monster_movement(int16_t index, int16_t waypoint_count, const world_poi
     it.waypoint_count = static_cast<int8_t>(waypoint_count);
     std::copy(waypoints, waypoints + waypoint_count, it.waypoints);
     if (options & movement_loops && waypoint_count >= 2)
-        it.flags |= options & movement_turns_back ? monster_waypoints_loop | monster_waypoints_turn_back : monster_waypoints_loop;
+        it.flags |=
+            options & movement_turns_back ? monster_waypoints_loop | monster_waypoints_turn_back : monster_waypoints_loop;
     set_flags(it.status_flags, monster_runs, options & movement_runs);
 }
 
@@ -57,7 +59,8 @@ void set_monster_attack_target(int16_t index, uint8_t options, int16_t target)
     monster &it = monsters[index];
     const uint32_t old_flags = it.flags;
     const bool has_target = old_flags & monster_attacks_target;
-    if (it.status_flags & monster_attack_started || (options & attack_keeps_locked_target && has_target && old_flags & monster_is_locked_on_target))
+    if (it.status_flags & monster_attack_started ||
+        (options & attack_keeps_locked_target && has_target && old_flags & monster_is_locked_on_target))
         return;
     start_afresh(it);
     it.status_flags &= ~(monster_shoots_past_models | monster_runs);
@@ -80,9 +83,10 @@ void set_monster_attack_target(int16_t index, uint8_t options, int16_t target)
 void set_monster_attack_location(int16_t index, const world_point3d &location, uint16_t options)
 {
     monster &it = monsters[index];
-    const bool has_ability = options & attack_location_with_special_ability, past_models = options & attack_location_past_models;
-    const bool is_same = has_location_order(it) && it.attack_location.x == location.x &&
-        it.attack_location.y == location.y && static_cast<bool>(it.flags & monster_special_ability_requested) == has_ability &&
+    const bool has_ability = options & attack_location_with_special_ability,
+               past_models = options & attack_location_past_models;
+    const bool is_same = has_location_order(it) && it.attack_location.x == location.x && it.attack_location.y == location.y &&
+        static_cast<bool>(it.flags & monster_special_ability_requested) == has_ability &&
         static_cast<bool>(it.status_flags & monster_shoots_past_models) == past_models;
     if (it.status_flags & monster_attack_started || is_same)
         return;
@@ -90,7 +94,8 @@ void set_monster_attack_location(int16_t index, const world_point3d &location, u
     it.attack_location_height = static_cast<int16_t>(location.z);
     start_afresh(it);
     it.flags &= ~(replaced_by_order | monster_attacks_target | monster_found_no_solution | monster_uses_secondary_attack);
-    it.flags |= monster_has_attack_order | monster_attacks_location | monster_has_order | monster_attack_is_forced | monster_plans_movement | monster_target_changed;
+    it.flags |= monster_has_attack_order | monster_attacks_location | monster_has_order | monster_attack_is_forced |
+        monster_plans_movement | monster_target_changed;
     set_flags(it.flags, monster_special_ability_requested, has_ability);
     it.status_flags &= ~(monster_shoots_past_models | monster_runs);
     if (past_models)
@@ -135,7 +140,8 @@ void scatter_monsters(int16_t count, const int16_t *units)
     for (int16_t i = 0; i < count; ++i) {
         const world_point2d position = get_position(monsters[units[i]]);
         const angle away = get_direction(center, position);
-        const world_point2d goal = clamp_to_mesh({position.x + (cosine_of(away) >> 3), position.y + (sine_of(away) >> 3)}, world_one);
+        const world_point2d goal =
+            clamp_to_mesh({position.x + (cosine_of(away) >> 3), position.y + (sine_of(away) >> 3)}, world_one);
         set_monster_movement(units[i], 1, &goal, 0, away);
     }
 }
@@ -151,7 +157,8 @@ void retreat_monsters(int16_t count, const int16_t *units)
 }
 
 void layout_movement_targets(const movement_payload &payload, int16_t sender, const int16_t *units, int16_t count,
-    const world_point2d *given_waypoints, int16_t waypoint_count, world_point2d (*points)[maximum_commanded_monsters], angle *facings)
+    const world_point2d *given_waypoints, int16_t waypoint_count, world_point2d (*points)[maximum_commanded_monsters],
+    angle *facings)
 {
     world_point2d center;
     get_monsters_center(count, units, &center);
@@ -168,18 +175,20 @@ void layout_movement_targets(const movement_payload &payload, int16_t sender, co
     const angle group_facing = payload.options & movement_has_facing ? payload.facing : get_direction(center, waypoints[last]);
     auto get_waypoint_facing = [&](int16_t waypoint) {
         if (waypoint_count > 1 && payload.options & movement_loops)
-            return waypoint ? get_direction(waypoints[waypoint - 1], waypoints[waypoint]) : get_direction(waypoints[0], waypoints[last]);
+            return waypoint ? get_direction(waypoints[waypoint - 1], waypoints[waypoint])
+                            : get_direction(waypoints[0], waypoints[last]);
         return waypoint < last ? get_direction(waypoints[waypoint], waypoints[waypoint + 1]) : group_facing;
     };
 
     for (int16_t waypoint = 0; waypoint < waypoint_count; ++waypoint) {
         if (payload.options & movement_takes_formation) {
-            layout_formation(sender, static_cast<int16_t>(payload.formation_type), waypoints[waypoint], points[waypoint], facings,
-                get_waypoint_facing(waypoint), count);
+            layout_formation(sender, static_cast<int16_t>(payload.formation_type), waypoints[waypoint], points[waypoint],
+                facings, get_waypoint_facing(waypoint), count);
         } else { // the group keeps its shape
             for (int16_t i = 0; i < count; ++i) {
                 const world_point2d position = get_position(monsters[units[i]]);
-                points[waypoint][i] = {wrap_add(waypoints[waypoint].x, position.x - center.x), wrap_add(waypoints[waypoint].y, position.y - center.y)};
+                points[waypoint][i] = {wrap_add(waypoints[waypoint].x, position.x - center.x),
+                    wrap_add(waypoints[waypoint].y, position.y - center.y)};
                 facings[i] = group_facing;
             }
         }

@@ -16,7 +16,7 @@ namespace vask {
 
 namespace {
 
-constexpr int32_t maximum_kinds = 16; // further ones are left out before the table is sorted
+constexpr int32_t maximum_kinds = 16;                   // further ones are left out before the table is sorted
 constexpr int32_t trading_time = 15 * ticks_per_second; // into a timed battle
 
 bool belongs_to_trade(const marker_palette_entry &entry, int16_t team)
@@ -25,8 +25,7 @@ bool belongs_to_trade(const marker_palette_entry &entry, int16_t team)
 }
 
 // Calls visit(entry, its index among the unit entries).
-template <class visitor>
-void for_each_traded_entry(int16_t team, visitor &&visit)
+template <class visitor> void for_each_traded_entry(int16_t team, visitor &&visit)
 {
     marker_palette_iterator iterator;
     initialize_marker_palette_iterator(&iterator, marker_unit, no_tag);
@@ -35,8 +34,7 @@ void for_each_traded_entry(int16_t team, visitor &&visit)
             visit(*entry, iterator.index_in_type);
 }
 
-template <class visitor>
-void for_each_marker(int16_t palette_index, visitor &&visit)
+template <class visitor> void for_each_marker(int16_t palette_index, visitor &&visit)
 {
     marker_iterator iterator;
     initialize_marker_iterator(&iterator, marker_unit, palette_index, NONE);
@@ -47,7 +45,8 @@ void for_each_marker(int16_t palette_index, visitor &&visit)
 trading_row *find_row(trading_row *rows, int32_t count, int16_t unit_definition)
 {
     trading_row *end = rows + count;
-    trading_row *found = std::find_if(rows, end, [=](const trading_row &row) { return row.unit_definition == unit_definition; });
+    trading_row *found =
+        std::find_if(rows, end, [=](const trading_row &row) { return row.unit_definition == unit_definition; });
     return found == end ? nullptr : found;
 }
 

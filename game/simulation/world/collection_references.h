@@ -15,8 +15,8 @@ constexpr uint16_t color_uses_global_tint = 0x0002; // in the tint colour's flag
 
 struct collection_reference_definition {
     tag collection_tag;
-    int16_t permutation_count; // 1 to 5
-    uint16_t tint_fraction;    // of 256
+    int16_t permutation_count;                           // 1 to 5
+    uint16_t tint_fraction;                              // of 256
     rgb_color hue_values[maximum_color_permutations][8]; // one a hue change of the collection
     rgb_color tint_color;
     uint8_t unused_336[36];
@@ -40,11 +40,11 @@ const rgb_color &get_global_tint_colour();
 uint16_t get_global_tint_fraction();
 
 int16_t find_collection_reference_permutation(int16_t reference, int16_t shading_table); // 0 when none has it
-int16_t new_team_colored_collection_reference(tag reference, const rgb_color *primary, const rgb_color *secondary, bool apply_map_tint);
+int16_t new_team_colored_collection_reference(
+    tag reference, const rgb_color *primary, const rgb_color *secondary, bool apply_map_tint);
 
 // For a definition that shows a reference's pictures in its first colours.
-template <class definition>
-bool load_pictures(definition &it)
+template <class definition> bool load_pictures(definition &it)
 {
     it.collection_reference = it.collection = it.color_table = NONE;
     const int16_t index = load_collection_reference(it.collection_reference_tag);

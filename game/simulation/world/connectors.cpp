@@ -13,16 +13,20 @@ namespace vask {
 
 data_array_of<connector> connectors{"connectors", 32};
 
+// clang-format off
 const connector_definition default_connector_definition = {
     .flags = 0, .collection_reference_tag = no_tag, .normal_sequence = NONE, .height_fraction = 256, .piece_length = 512,
     .damaged_sequence = NONE, .collection_reference = 0, .collection = 0, .shading_table = 0, .unused_22 = {},
 };
+// clang-format on
 
 namespace {
 
+// clang-format off
 const int16_t connector_definition_codes[] = {
     _begin_bs_array, 1, _4byte, _4byte, _2byte, _2byte, _2byte, _2byte, 6, 10, _end_bs_array,
 };
+// clang-format on
 
 void list_connector_dependencies(const connector_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
 {
@@ -52,10 +56,7 @@ void mark_cells_between(int32_t x0, int32_t y0, int32_t x1, int32_t y1, terrain_
     });
 }
 
-const object *get_post(const connector_point &point)
-{
-    return objects.get(point.object, point.object_identifier);
-}
+const object *get_post(const connector_point &point) { return objects.get(point.object, point.object_identifier); }
 
 // Between the posts as they stand now.
 void mark_linked_segments(const connector &it, terrain_type type)
@@ -87,7 +88,11 @@ void remove_point(connector &it, int16_t index)
 } // namespace
 
 definition_group_of<connector_definition> connector_definitions{{
-    .name = "connector definitions", .group_tag = "conn"_tag, .version = 1, .maximum = 4, .codes = connector_definition_codes,
+    .name = "connector definitions",
+    .group_tag = "conn"_tag,
+    .version = 1,
+    .maximum = 4,
+    .codes = connector_definition_codes,
     .list_dependencies = list_connector_dependencies,
     .postprocess = postprocess_connector_definition,
 }};
@@ -128,7 +133,8 @@ void place_map_connectors()
 
 int16_t new_connector(int16_t definition, const connector_point *points, int16_t count)
 {
-    const bool has_post = std::any_of(points, points + count, [](const connector_point &point) { return get_post(point) != nullptr; });
+    const bool has_post =
+        std::any_of(points, points + count, [](const connector_point &point) { return get_post(point) != nullptr; });
     if (!connector_definitions.is_usable(definition) || !has_post)
         return NONE;
     const int16_t index = new_datum(connectors);

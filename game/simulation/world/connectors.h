@@ -29,7 +29,7 @@ extern const connector_definition default_connector_definition;
 
 constexpr int16_t maximum_connector_points = 31;
 
-struct connector_record { // in a map
+struct connector_record {                                 // in a map
     int16_t marker_identifiers[maximum_connector_points]; // of scenery
     int16_t count;
 };

@@ -31,8 +31,7 @@ struct data_block_reader {
         return data.subspan(static_cast<size_t>(offset), static_cast<size_t>(size));
     }
 
-    template <class record>
-    void read(std::vector<record> &records, int64_t count, const data_block &block, const char *name)
+    template <class record> void read(std::vector<record> &records, int64_t count, const data_block &block, const char *name)
     {
         const std::span<const uint8_t> bytes = find(block.offset, block.size, name);
         if (count < 0 || count * static_cast<int64_t>(sizeof(record)) > std::ssize(bytes))
@@ -50,8 +49,7 @@ struct data_block_writer {
     int32_t definition_size;
     std::vector<uint8_t> data = std::vector<uint8_t>(static_cast<size_t>(definition_size));
 
-    template <class record>
-    data_block write(const std::vector<record> &records)
+    template <class record> data_block write(const std::vector<record> &records)
     {
         const int32_t size = static_cast<int32_t>(records.size() * sizeof(record));
         const data_block block = {get_whole().size, size, 0};
@@ -61,8 +59,7 @@ struct data_block_writer {
     }
     data_block get_whole() const { return {definition_size, static_cast<int32_t>(data.size()) - definition_size, 0}; }
 
-    template <class record>
-    std::vector<uint8_t> finish(record definition, const int16_t *codes)
+    template <class record> std::vector<uint8_t> finish(record definition, const int16_t *codes)
     {
         byte_swap_data("definition", &definition, sizeof(definition), 1, codes);
         std::memcpy(data.data(), &definition, sizeof(definition));

@@ -1,8 +1,8 @@
 #include "simulation/world/geometry_definitions.h"
 
 #include "cseries/errors.h"
-#include "tag_files/tag_files.h"
 #include "simulation/world/collection_references.h"
+#include "tag_files/tag_files.h"
 
 #include <algorithm>
 #include <cstring>
@@ -11,11 +11,13 @@ namespace vask {
 
 namespace {
 
+// clang-format off
 const int16_t geometry_codes[] = {
     _begin_bs_array, 1, _4byte, _4byte, _begin_bs_array, 8, _2byte, _end_bs_array, 4,
     _begin_bs_array, 5, _4byte, _4byte, 4, _end_bs_array,
     _begin_bs_array, 6, _2byte, _end_bs_array, 26, 2, _end_bs_array,
 };
+// clang-format on
 
 const int16_t material_codes[] = {_begin_bs_array, 1, 32, _2byte, 30, _end_bs_array};
 const registered_byte_swap_definition material_byte_swapping{"geometry material", sizeof(geometry_material), material_codes};
@@ -24,7 +26,19 @@ const int16_t vertex_codes[] = {_begin_bs_array, 3, _2byte, _end_bs_array};
 const registered_byte_swap_definition vertex_byte_swapping{"geometry vertex", sizeof(world_vector3d), vertex_codes};
 
 const int16_t surface_codes[] = {
-    _begin_bs_array, 1, _begin_bs_array, 4, _2byte, _end_bs_array, _4byte, _begin_bs_array, 25, _2byte, _end_bs_array, 2, _end_bs_array,
+    _begin_bs_array,
+    1,
+    _begin_bs_array,
+    4,
+    _2byte,
+    _end_bs_array,
+    _4byte,
+    _begin_bs_array,
+    25,
+    _2byte,
+    _end_bs_array,
+    2,
+    _end_bs_array,
 };
 const registered_byte_swap_definition surface_byte_swapping{"geometry surface", sizeof(geometry_surface), surface_codes};
 
@@ -60,8 +74,7 @@ void check_drawing_indexes(geometry_data &geometry)
     }
 }
 
-template <class record>
-void swap_records(const byte_swap_definition &swapping, std::vector<record> &records)
+template <class record> void swap_records(const byte_swap_definition &swapping, std::vector<record> &records)
 {
     byte_swap_data(swapping, records.data(), static_cast<int32_t>(records.size()));
 }
@@ -99,13 +112,18 @@ bool postprocess_geometry_definition(int16_t index, geometry_definition &definit
         reader.fault = find_damage(definition, geometry);
         check_drawing_indexes(geometry);
     }
-    return !reader.fault || report_error(error_data_corrupted, __FILE__, __LINE__, "geometry %s is damaged: %s.", name, reader.fault);
+    return !reader.fault ||
+        report_error(error_data_corrupted, __FILE__, __LINE__, "geometry %s is damaged: %s.", name, reader.fault);
 }
 
 } // namespace
 
 definition_group_of<geometry_definition, geometry_data> geometry_definitions{{
-    .name = "geometry", .group_tag = "geom"_tag, .version = 1, .maximum = 128, .codes = geometry_codes,
+    .name = "geometry",
+    .group_tag = "geom"_tag,
+    .version = 1,
+    .maximum = 128,
+    .codes = geometry_codes,
     .list_dependencies = list_geometry_dependencies,
     .postprocess = postprocess_geometry_definition,
 }};
@@ -119,8 +137,10 @@ std::vector<uint8_t> encode_geometry(geometry_definition definition, geometry_da
     if (!geometry.vertices.empty())
         definition.lowest = definition.highest = geometry.vertices[0];
     for (const world_vector3d &vertex : geometry.vertices) {
-        definition.lowest = {std::min(definition.lowest.i, vertex.i), std::min(definition.lowest.j, vertex.j), std::min(definition.lowest.k, vertex.k)};
-        definition.highest = {std::max(definition.highest.i, vertex.i), std::max(definition.highest.j, vertex.j), std::max(definition.highest.k, vertex.k)};
+        definition.lowest = {std::min(definition.lowest.i, vertex.i), std::min(definition.lowest.j, vertex.j),
+            std::min(definition.lowest.k, vertex.k)};
+        definition.highest = {std::max(definition.highest.i, vertex.i), std::max(definition.highest.j, vertex.j),
+            std::max(definition.highest.k, vertex.k)};
     }
 
     swap_records(material_byte_swapping, geometry.materials);
@@ -143,7 +163,8 @@ bool read_definition_data(tag_identifier definition_tag, const data_block &block
     if (block.offset < 0 || block.size < 0 || end > get_tag_size(definition_tag))
         return false;
     data.resize(static_cast<size_t>(block.size));
-    return data.empty() || tag_file_read(definition_tag, static_cast<uint32_t>(block.offset), static_cast<uint32_t>(block.size), data.data());
+    return data.empty() ||
+        tag_file_read(definition_tag, static_cast<uint32_t>(block.offset), static_cast<uint32_t>(block.size), data.data());
 }
 
 void initialize_geometry_definitions() { allocate_definition_group(geometry_definitions); }
@@ -175,7 +196,7 @@ void copy_scaled_down(const world_matrix &source, model_matrix &result)
 
 int16_t get_cofactor(const model_matrix &matrix, int r, int c)
 {
-    const int16_t (*m)[3] = matrix.elements;
+    const int16_t(*m)[3] = matrix.elements;
     const int r0 = r == 0, r1 = r == 2 ? 1 : 2;
     const int c0 = c == 0, c1 = c == 2 ? 1 : 2;
     const int32_t minor = (m[r0][c0] * m[r1][c1] >> 9) - (m[r0][c1] * m[r1][c0] >> 9);
@@ -197,11 +218,13 @@ bool invert_model_matrix(const model_matrix &matrix, model_matrix &inverse)
     return true;
 }
 
-struct long_vector { int32_t x, y, z; };
+struct long_vector {
+    int32_t x, y, z;
+};
 
 long_vector multiply(const world_vector3d &vector, const model_matrix &matrix)
 {
-    const int16_t (*m)[3] = matrix.elements;
+    const int16_t(*m)[3] = matrix.elements;
     const int32_t x = vector.i, y = vector.j, z = vector.k;
     return {
         (x * m[0][0] + y * m[1][0] + z * m[2][0]) >> 9,
@@ -227,8 +250,8 @@ world_vector3d shorten(const long_vector &vector)
 
 } // namespace
 
-bool build_model_transform(const world_vector3d &forward, const world_vector3d &up, const int16_t scale[3], model_matrix *matrix,
-    model_matrix *inverse)
+bool build_model_transform(const world_vector3d &forward, const world_vector3d &up, const int16_t scale[3],
+    model_matrix *matrix, model_matrix *inverse)
 {
     world_matrix rotation;
     build_transposed_matrix_from_vectors(rotation, forward, up);
@@ -238,7 +261,7 @@ bool build_model_transform(const world_vector3d &forward, const world_vector3d &
         copy_scaled_down(rotation, *inverse);
         return true;
     }
-    for (int16_t (&row)[3] : matrix->elements)
+    for (int16_t(&row)[3] : matrix->elements)
         for (int c = 0; c < 3; ++c)
             row[c] = static_cast<int16_t>(row[c] * scale[c] >> 9);
     return invert_model_matrix(*matrix, *inverse);
@@ -260,7 +283,8 @@ void transform_world_point_to_model(const world_point3d &location, const world_v
     *result = shorten({moved.x + origin.i, moved.y + origin.j, moved.z + origin.k});
 }
 
-void apply_transform_to_offset(world_vector3d *result, const model_matrix &matrix, const world_vector3d &from, const world_vector3d &to)
+void apply_transform_to_offset(
+    world_vector3d *result, const model_matrix &matrix, const world_vector3d &from, const world_vector3d &to)
 {
     *result = shorten(multiply(subtract(to, from), matrix));
 }

@@ -38,7 +38,7 @@ struct geometry_corner {
 
 struct geometry_surface { // a triangle, its corners clockwise as seen from its front
     uint16_t flags;
-    world_vector3d normal; // 16384 is 1.0
+    world_vector3d normal;  // 16384 is 1.0
     int32_t plane_constant; // normal . point + constant is positive on the normal's side
     uint16_t transparency;
     int16_t material; // NONE: not drawn
@@ -58,7 +58,7 @@ struct geometry_definition {
     int16_t unused_22;
     uint32_t unused_24;
     data_block materials, vertices, surfaces, dependencies;
-    data_block data; // offset in the tag
+    data_block data;                // offset in the tag
     world_vector3d lowest, highest; // corners of the bounding box
     uint8_t unused_100[26];
     int16_t collection_reference; // run time
@@ -95,13 +95,14 @@ struct model_matrix {
 };
 
 // False when the scale leaves the matrix without an inverse, which is then all zero.
-bool build_model_transform(const world_vector3d &forward, const world_vector3d &up, const int16_t scale[3], model_matrix *matrix,
-    model_matrix *inverse);
+bool build_model_transform(const world_vector3d &forward, const world_vector3d &up, const int16_t scale[3],
+    model_matrix *matrix, model_matrix *inverse);
 void transform_model_point_to_world(const world_point3d &location, const world_vector3d &origin, const world_vector3d &point,
     const model_matrix &matrix, world_point3d *result);
 void transform_world_point_to_model(const world_point3d &location, const world_vector3d &origin, const world_point3d &point,
     const model_matrix &inverse, world_vector3d *result);
-void apply_transform_to_offset(world_vector3d *result, const model_matrix &matrix, const world_vector3d &from, const world_vector3d &to);
+void apply_transform_to_offset(
+    world_vector3d *result, const model_matrix &matrix, const world_vector3d &from, const world_vector3d &to);
 void rotate_model_vector(world_vector3d *result, const model_matrix &matrix, const world_vector3d &vector);
 
 } // namespace vask

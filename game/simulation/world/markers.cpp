@@ -1,11 +1,11 @@
 #include "simulation/world/markers.h"
 
-#include "simulation/combat/projectiles.h"
 #include "cseries/byte_swapping.h"
 #include "cseries/sorting.h"
 #include "definitions/loading_progress.h"
-#include "simulation/effects/local_projectiles.h"
 #include "not_built_yet.h"
+#include "simulation/combat/projectiles.h"
+#include "simulation/effects/local_projectiles.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/model_animations.h"
@@ -22,14 +22,17 @@ namespace {
 constexpr uint16_t first_assigned_identifier = 1000;
 constexpr int loading_steps = 32;
 
+// clang-format off
 const int16_t marker_codes[] = {
     _begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, _2byte, _4byte, _4byte, _4byte,
     _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, 26, 2, _end_bs_array,
 };
+// clang-format on
 const registered_byte_swap_definition marker_byte_swapping{"marker data", sizeof(marker_data), marker_codes};
 
 const int16_t palette_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _4byte, _2byte, 2, _4byte, 12, 4, _end_bs_array};
-const registered_byte_swap_definition palette_byte_swapping{"marker palette entry", sizeof(marker_palette_entry), palette_codes};
+const registered_byte_swap_definition palette_byte_swapping{
+    "marker palette entry", sizeof(marker_palette_entry), palette_codes};
 
 struct marker_type_definition {
     tag group = no_tag;
@@ -53,7 +56,8 @@ const marker_type_definition marker_types[number_of_marker_types] = {
     {"proj"_tag, "projectile", prepare_projectile_marker_palette_entry, new_projectile_from_marker, delete_object},
     {"lpgr"_tag, "local projectile group", prepare_local_projectile_group_marker_palette_entry,
         new_local_projectile_group_at_marker, delete_local_projectile_group},
-    {"anim"_tag, "model animation", prepare_model_animation_palette_entry, new_model_animation_from_marker, delete_model_animation},
+    {"anim"_tag, "model animation", prepare_model_animation_palette_entry, new_model_animation_from_marker,
+        delete_model_animation},
 };
 
 const marker_type_definition &get_type(int16_t type)
@@ -205,13 +209,15 @@ marker_data *find_marker_by_instance(int16_t type, int16_t instance)
 int16_t count_markers_of_type(int16_t type)
 {
     const std::span<marker_data> markers = get_marker_list();
-    return static_cast<int16_t>(std::count_if(markers.begin(), markers.end(), [&](const marker_data &marker) { return marker.type == type; }));
+    return static_cast<int16_t>(
+        std::count_if(markers.begin(), markers.end(), [&](const marker_data &marker) { return marker.type == type; }));
 }
 
 int16_t count_palette_entries_of_type(int16_t type)
 {
     const std::span<marker_palette_entry> palette = get_palette();
-    return static_cast<int16_t>(std::count_if(palette.begin(), palette.end(), [&](const marker_palette_entry &entry) { return entry.type == type; }));
+    return static_cast<int16_t>(
+        std::count_if(palette.begin(), palette.end(), [&](const marker_palette_entry &entry) { return entry.type == type; }));
 }
 
 tag get_marker_type_group(int16_t type) { return get_type(type).group; }
@@ -239,7 +245,8 @@ void sort_markers_by_type(marker_data *markers, int32_t count)
     // A sorted list stays as it is: the sort would shuffle markers of one type.
     auto comes_first = [](const marker_data &a, const marker_data &b) { return a.type > b.type; };
     if (!std::is_sorted(markers, markers + count, comes_first))
-        heapsort(markers, static_cast<uint32_t>(count), [](const marker_data &a, const marker_data &b) { return b.type - a.type; });
+        heapsort(
+            markers, static_cast<uint32_t>(count), [](const marker_data &a, const marker_data &b) { return b.type - a.type; });
 }
 
 } // namespace vask

@@ -1,13 +1,13 @@
 #include "simulation/world/media.h"
 
 #include "cseries/world_math.h"
+#include "images/collections.h"
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
-#include "images/collections.h"
-#include "simulation/world/visible_cells.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/mesh_file.h"
+#include "simulation/world/visible_cells.h"
 
 #include <algorithm>
 
@@ -15,9 +15,9 @@ namespace vask {
 
 namespace {
 
-constexpr int16_t media_definition_codes[] = {_begin_bs_array, 1,
-    _4byte, _4byte, 16, _begin_bs_array, 16, _4byte, _end_bs_array,
-    _begin_bs_array, 6, _2byte, _end_bs_array, _4byte, _begin_bs_array, 9, _2byte, _end_bs_array, 134, _end_bs_array};
+constexpr int16_t media_definition_codes[] = {_begin_bs_array, 1, _4byte, _4byte, 16, _begin_bs_array, 16, _4byte,
+    _end_bs_array, _begin_bs_array, 6, _2byte, _end_bs_array, _4byte, _begin_bs_array, 9, _2byte, _end_bs_array, 134,
+    _end_bs_array};
 
 constexpr int16_t media_tint_entry = 3;
 
@@ -32,7 +32,8 @@ bool postprocess_media_definition(int16_t, media_definition &definition)
 
     definition.collection_reference = load_collection_reference(definition.collection_reference_tag);
     set_shading_tint(media_tint_entry, {tint_flat, definition.tint_fraction, definition.tint_color});
-    const collection_reference_definition *reference = collection_reference_definitions.get_usable(definition.collection_reference);
+    const collection_reference_definition *reference =
+        collection_reference_definitions.get_usable(definition.collection_reference);
     if (!reference)
         return false;
     add_collection_shading_table(reference->collection, reference->hue_values[0], shading_table_tinted);
@@ -60,14 +61,18 @@ void add_surface_effects(const media_definition &media, int32_t x, int32_t y)
             continue;
         int32_t offset_x = local_random() >> 7;
         int32_t offset_y = local_random() >> 7;
-        add_local_projectile_to_group(media.effect_group, {x * world_one + offset_x, y * world_one + offset_y, cell.media_height});
+        add_local_projectile_to_group(
+            media.effect_group, {x * world_one + offset_x, y * world_one + offset_y, cell.media_height});
     }
 }
 
 } // namespace
 
-definition_group_of<media_definition> media_definitions{{
-    .name = "media", .group_tag = "medi"_tag, .version = 1, .maximum = 2, .codes = media_definition_codes,
+definition_group_of<media_definition> media_definitions{{.name = "media",
+    .group_tag = "medi"_tag,
+    .version = 1,
+    .maximum = 2,
+    .codes = media_definition_codes,
     .postprocess = postprocess_media_definition}};
 
 const media_definition default_media_definition = [] {
@@ -79,20 +84,11 @@ const media_definition default_media_definition = [] {
     return definition;
 }();
 
-void initialize_media()
-{
-    allocate_definition_group(media_definitions);
-}
+void initialize_media() { allocate_definition_group(media_definitions); }
 
-void initialize_media_for_new_map()
-{
-    initialize_definition_group(media_definitions);
-}
+void initialize_media_for_new_map() { initialize_definition_group(media_definitions); }
 
-void dispose_media()
-{
-    dispose_definition_group(media_definitions);
-}
+void dispose_media() { dispose_definition_group(media_definitions); }
 
 const media_definition *get_map_media()
 {

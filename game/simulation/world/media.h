@@ -36,16 +36,16 @@ struct media_definition {
     uint16_t tint_fraction;
     rgb_color tint_color;
     uint16_t effect_density; // chance of a try, of 65536
-    tag effect_tag; // local projectile group; 0 too means none
+    tag effect_tag;          // local projectile group; 0 too means none
     int16_t wobble_magnitude[3];
     int16_t wobble_phase[3];
     int16_t effects_per_cell; // tries
     int16_t ticks_between_effects;
     uint16_t reflection_transparency;
     uint8_t unused_122[96];
-    int16_t effect_group;      // run time: the map's local projectile group
-    int16_t effect_definition; // run time
-    int16_t collection_reference; // run time
+    int16_t effect_group;                          // run time: the map's local projectile group
+    int16_t effect_definition;                     // run time
+    int16_t collection_reference;                  // run time
     int16_t splash_groups[maximum_media_splashes]; // run time
 };
 static_assert(sizeof(media_definition) == 256 && offsetof(media_definition, effect_tag) == 100 &&
@@ -57,7 +57,7 @@ extern const media_definition default_media_definition;
 void initialize_media();
 void initialize_media_for_new_map();
 void dispose_media();
-const media_definition *get_map_media(); // of the running map; null: none
+const media_definition *get_map_media();            // of the running map; null: none
 int16_t get_media_projectile_group(int16_t splash); // of the running map; NONE
 void initialize_media_surface_effects(int16_t media);
 void update_media_surface_effects(int16_t elapsed_ticks, const visible_cell_rows &rows); // once a frame

@@ -41,10 +41,7 @@ bool initialize_media_coverage(std::span<const uint16_t> region)
     return true;
 }
 
-void dispose_media_coverage()
-{
-    coverage = {};
-}
+void dispose_media_coverage() { coverage = {}; }
 
 std::span<const int16_t> get_media_coverage_row(int32_t y)
 {

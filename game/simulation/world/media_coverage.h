@@ -11,7 +11,7 @@ namespace vask {
 bool initialize_media_coverage(std::span<const uint16_t> region);
 void dispose_media_coverage();
 
-bool point_in_media_coverage(int32_t x, int32_t y); // world coordinates >> 6; beside the map all is dry
+bool point_in_media_coverage(int32_t x, int32_t y);         // world coordinates >> 6; beside the map all is dry
 std::span<const int16_t> get_media_coverage_row(int32_t y); // without the end value
 
 } // namespace vask

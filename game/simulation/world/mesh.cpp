@@ -1,9 +1,9 @@
 #include "simulation/world/mesh.h"
 
 #include "images/collections.h"
+#include "simulation/presentation.h"
 #include "simulation/world/media_coverage.h"
 #include "simulation/world/mesh_file.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,7 +22,9 @@ void get_cell_coordinates(const mesh_cell *cell, int16_t *x, int16_t *y)
 
 namespace {
 
-struct cell_offset { int8_t x, y; };
+struct cell_offset {
+    int8_t x, y;
+};
 
 // Corners of each triangle, and the two edges from its first corner that give its normal.
 struct triangle_shape {
@@ -77,12 +79,12 @@ int16_t calculate_triangle_normal(int32_t x, int32_t y, triangle_kind kind)
     const double ny = v[2] * u[0] - v[0] * u[2];
     const double nz = v[0] * u[1] - v[1] * u[0];
     const double scale = trig_one / std::sqrt(nx * nx + ny * ny + nz * nz);
-    return find_nearest_normal(static_cast<int32_t>(nx * scale), static_cast<int32_t>(ny * scale), static_cast<int32_t>(nz * scale));
+    return find_nearest_normal(
+        static_cast<int32_t>(nx * scale), static_cast<int32_t>(ny * scale), static_cast<int32_t>(nz * scale));
 }
 
 // Calls visit(cell, x, y) for the part of the rectangle that lies on the map.
-template <class visitor>
-void for_each_cell(int32_t x0, int32_t y0, int32_t x1, int32_t y1, visitor &&visit)
+template <class visitor> void for_each_cell(int32_t x0, int32_t y0, int32_t x1, int32_t y1, visitor &&visit)
 {
     x0 = std::max(x0, 0), y0 = std::max(y0, 0);
     x1 = std::min(x1, loaded_mesh.columns), y1 = std::min(y1, loaded_mesh.rows);
@@ -175,7 +177,9 @@ void reset_terrain_types(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 
 namespace {
 
-struct block_range { int32_t x0, y0, x1, y1; }; // both ends belong to it
+struct block_range {
+    int32_t x0, y0, x1, y1;
+}; // both ends belong to it
 
 block_range get_block_range(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t border)
 {
@@ -188,8 +192,7 @@ block_range get_block_range(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int3
     };
 }
 
-template <class visitor>
-void for_each_block(const block_range &range, visitor &&visit)
+template <class visitor> void for_each_block(const block_range &range, visitor &&visit)
 {
     uint16_t *entries = get_mesh_lod_data();
     const int32_t width = loaded_mesh.columns / 2;
@@ -231,7 +234,8 @@ uint16_t calculate_mesh_lod_entry(int32_t bx, int32_t by)
 
     // Clockwise from the lowest x and y, with the two edges that each cell touches.
     constexpr uint16_t touched_edges[4] = {8 | 1, 1 | 2, 2 | 4, 4 | 8};
-    const mesh_cell *cells[4] = {get_mesh_cell(x, y), get_mesh_cell(x + 1, y), get_mesh_cell(x + 1, y + 1), get_mesh_cell(x, y + 1)};
+    const mesh_cell *cells[4] = {
+        get_mesh_cell(x, y), get_mesh_cell(x + 1, y), get_mesh_cell(x + 1, y + 1), get_mesh_cell(x, y + 1)};
     for (int i = 0; i < 4; ++i)
         if (cells[i]->model != NONE || cells[i]->flags & cell_is_under_model)
             entry |= touched_edges[i];
@@ -298,7 +302,8 @@ void mark_mesh_lod_full_detail(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 {
     if (!get_mesh_lod_data())
         return;
-    for_each_block(get_block_range(x0, y0, x1, y1, 0), [](uint16_t &entry, int32_t, int32_t) { entry |= lod_full_detail_mask; });
+    for_each_block(
+        get_block_range(x0, y0, x1, y1, 0), [](uint16_t &entry, int32_t, int32_t) { entry |= lod_full_detail_mask; });
     match_neighbouring_edges(get_block_range(x0, y0, x1, y1, 1));
 }
 
@@ -312,7 +317,9 @@ int32_t get_landscape_collection()
     return header ? header->landscape_collection : NONE;
 }
 
-struct landscape_texels { uint8_t *color, *shadow; };
+struct landscape_texels {
+    uint8_t *color, *shadow;
+};
 
 landscape_texels find_landscape_texels(int32_t x, int32_t y)
 {
@@ -323,49 +330,34 @@ landscape_texels find_landscape_texels(int32_t x, int32_t y)
 
 } // namespace
 
-uint8_t *get_landscape_texture(int32_t submesh)
-{
-    return get_submesh_texture(get_landscape_collection(), 2 * submesh);
-}
+uint8_t *get_landscape_texture(int32_t submesh) { return get_submesh_texture(get_landscape_collection(), 2 * submesh); }
 
-uint8_t *get_landscape_shadow_map(int32_t submesh)
-{
-    return get_submesh_texture(get_landscape_collection(), 2 * submesh + 1);
-}
+uint8_t *get_landscape_shadow_map(int32_t submesh) { return get_submesh_texture(get_landscape_collection(), 2 * submesh + 1); }
 
-const void *get_landscape_shading_table()
-{
-    return get_collection_shading_table(get_landscape_collection(), 0, -1);
-}
+const void *get_landscape_shading_table() { return get_collection_shading_table(get_landscape_collection(), 0, -1); }
 
-const uint8_t *get_landscape_blend_table()
-{
-    return get_collection_blend_table(get_landscape_collection());
-}
+const uint8_t *get_landscape_blend_table() { return get_collection_blend_table(get_landscape_collection()); }
 
-uint8_t get_landscape_texel(int32_t x, int32_t y)
-{
-    return *find_landscape_texels(x, y).color;
-}
+uint8_t get_landscape_texel(int32_t x, int32_t y) { return *find_landscape_texels(x, y).color; }
 
-uint8_t get_landscape_shadow_texel(int32_t x, int32_t y)
-{
-    return *find_landscape_texels(x, y).shadow;
-}
+uint8_t get_landscape_shadow_texel(int32_t x, int32_t y) { return *find_landscape_texels(x, y).shadow; }
 
 uint8_t *find_landscape_shadow_texel(int32_t x, int32_t y)
 {
-    return point_is_on_mesh(x * 64, y * 64) && get_landscape_collection() != NONE ? find_landscape_texels(x, y).shadow : nullptr;
+    return point_is_on_mesh(x * 64, y * 64) && get_landscape_collection() != NONE ? find_landscape_texels(x, y).shadow
+                                                                                  : nullptr;
 }
 
 void new_mesh_stain(int16_t collection, int16_t sequence, const world_point2d &point)
 {
-    draw_mesh_stain({collection, sequence, game_random(), static_cast<int16_t>(point.x >> 6), static_cast<int16_t>(point.y >> 6)});
+    draw_mesh_stain(
+        {collection, sequence, game_random(), static_cast<int16_t>(point.x >> 6), static_cast<int16_t>(point.y >> 6)});
 }
 
 void new_local_mesh_stain(int16_t collection, int16_t sequence, const world_point2d &point)
 {
-    draw_mesh_stain({collection, sequence, local_random(), static_cast<int16_t>(point.x >> 6), static_cast<int16_t>(point.y >> 6)});
+    draw_mesh_stain(
+        {collection, sequence, local_random(), static_cast<int16_t>(point.x >> 6), static_cast<int16_t>(point.y >> 6)});
 }
 
 void bloody_landscape_at_point(const world_point2d &point)

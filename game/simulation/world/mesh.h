@@ -167,13 +167,20 @@ inline world_distance get_mesh_height(int32_t world_x, int32_t world_y, mesh_sur
         return h01 + (((h11 - h01) * fx + (h00 - h01) * (512 - fy)) >> 9);
     return h10 + (((h00 - h10) * (512 - fx) + (h11 - h10) * fy) >> 9);
 }
-inline world_distance get_mesh_height(const world_point2d &point, mesh_surface surface) { return get_mesh_height(point.x, point.y, surface); }
-inline world_distance get_mesh_height(const world_point3d &point, mesh_surface surface) { return get_mesh_height(point.x, point.y, surface); }
+inline world_distance get_mesh_height(const world_point2d &point, mesh_surface surface)
+{
+    return get_mesh_height(point.x, point.y, surface);
+}
+inline world_distance get_mesh_height(const world_point3d &point, mesh_surface surface)
+{
+    return get_mesh_height(point.x, point.y, surface);
+}
 
 inline int16_t get_terrain_type(int32_t world_x, int32_t world_y) // 0 to 15
 {
     const mesh_cell &cell = *get_cell_at_point(world_x, world_y);
-    return is_second_triangle(get_cell_triangle(world_x, world_y)) ? get_second_terrain_type(cell) : get_first_terrain_type(cell);
+    return is_second_triangle(get_cell_triangle(world_x, world_y)) ? get_second_terrain_type(cell)
+                                                                   : get_first_terrain_type(cell);
 }
 inline int16_t get_terrain_type(const world_point2d &point) { return get_terrain_type(point.x, point.y); }
 inline int16_t get_terrain_type(const world_point3d &point) { return get_terrain_type(point.x, point.y); }
@@ -203,8 +210,7 @@ void get_cell_vertices(const world_point2d &point, world_point2d vertices[4]);
 
 // Calls visit(cell x, cell y) for each cell that the line touches, the start's first, until one
 // answers true; that is then the result. Cells beside the map are left out.
-template <class visitor>
-bool walk_cells_along_line(const world_point2d &from, const world_point2d &to, visitor &&visit);
+template <class visitor> bool walk_cells_along_line(const world_point2d &from, const world_point2d &to, visitor &&visit);
 
 // Data derived from the stored cells, for the cells x0 to x1 - 1 of the rows y0 to y1 - 1.
 void build_normal_table(); // at start-up
@@ -217,8 +223,8 @@ void reset_terrain_types(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
 // Level of detail: one word for each block of 2 x 2 cells, columns / 2 in a row. The corners, in
 // cells, come in any order and belong to the area.
 enum mesh_lod_flags : uint16_t {
-    lod_full_detail_mask = 0x000F,     // edges, in order: lowest y, highest x, highest y, lowest x
-    lod_first_cell_is_open = 0x0010,   // four bits, clockwise from the lowest x and y: no solid footprint
+    lod_full_detail_mask = 0x000F,   // edges, in order: lowest y, highest x, highest y, lowest x
+    lod_first_cell_is_open = 0x0010, // four bits, clockwise from the lowest x and y: no solid footprint
     lod_open_cells_mask = 0x00F0,
     lod_first_media_triangle = 0x0100, // eight outer triangles, clockwise
 };
@@ -231,16 +237,15 @@ void mark_mesh_lod_full_detail(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
 uint8_t *get_landscape_texture(int32_t submesh);
 uint8_t *get_landscape_shadow_map(int32_t submesh);
 const void *get_landscape_shading_table();
-const uint8_t *get_landscape_blend_table(); // null: none
+const uint8_t *get_landscape_blend_table();        // null: none
 uint8_t get_landscape_texel(int32_t x, int32_t y); // in texels
 uint8_t get_landscape_shadow_texel(int32_t x, int32_t y);
-uint8_t *find_landscape_shadow_texel(int32_t x, int32_t y); // null beside the map
+uint8_t *find_landscape_shadow_texel(int32_t x, int32_t y);                                  // null beside the map
 void new_mesh_stain(int16_t collection, int16_t sequence, const world_point2d &point);       // draws game_random
 void new_local_mesh_stain(int16_t collection, int16_t sequence, const world_point2d &point); // only for the eye
 void bloody_landscape_at_point(const world_point2d &point);
 
-template <class visitor>
-bool walk_cells_along_line(const world_point2d &from, const world_point2d &to, visitor &&visit)
+template <class visitor> bool walk_cells_along_line(const world_point2d &from, const world_point2d &to, visitor &&visit)
 {
     auto call = [&](int32_t x, int32_t y) {
         return cell_is_on_mesh(x, y) && visit(static_cast<int16_t>(x), static_cast<int16_t>(y));
@@ -267,7 +272,8 @@ bool walk_cells_along_line(const world_point2d &from, const world_point2d &to, v
         const int32_t slope = wrap_multiply(dx, 256) / dy;
         while (y != end_y) {
             const int32_t next = y + (y < end_y ? 1 : -1);
-            const int32_t cross = (wrap_add(wrap_multiply(next * 512, slope) >> 8, from.x) - (wrap_multiply(slope, from.y) >> 8)) >> 9;
+            const int32_t cross =
+                (wrap_add(wrap_multiply(next * 512, slope) >> 8, from.x) - (wrap_multiply(slope, from.y) >> 8)) >> 9;
             if (cross != x) {
                 if (dy > 0 ? call(cross, y) : call(x, next))
                     return true;
@@ -281,7 +287,8 @@ bool walk_cells_along_line(const world_point2d &from, const world_point2d &to, v
         const int32_t slope = wrap_multiply(dy, 256) / dx;
         while (x != end_x) {
             const int32_t next = x + (x < end_x ? 1 : -1);
-            const int32_t cross = (wrap_add(wrap_multiply(next * 512, slope) >> 8, from.y) - (wrap_multiply(slope, from.x) >> 8)) >> 9;
+            const int32_t cross =
+                (wrap_add(wrap_multiply(next * 512, slope) >> 8, from.y) - (wrap_multiply(slope, from.x) >> 8)) >> 9;
             if (cross != y) {
                 if (dx > 0 ? call(x, cross) : call(next, y))
                     return true;

@@ -5,10 +5,10 @@
 #include "images/collections.h"
 #include "not_built_yet.h"
 #include "simulation/match/players.h"
-#include "tag_files/local_tags.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/media.h"
 #include "simulation/world/media_coverage.h"
+#include "tag_files/local_tags.h"
 
 #include <algorithm>
 #include <cstring>
@@ -16,6 +16,7 @@
 
 namespace vask {
 
+// clang-format off
 const int16_t mesh_header_codes[] = {
     _begin_bs_array, 1,
     _4byte, _4byte, _2byte, _2byte,
@@ -41,6 +42,7 @@ const int16_t mesh_header_codes[] = {
     482, 14, 16,
     _end_bs_array,
 };
+// clang-format on
 
 namespace {
 
@@ -104,7 +106,8 @@ bool media_coverage_is_valid(std::span<const uint16_t> region, int32_t columns, 
 {
     if (region.empty())
         return true;
-    const auto ends = std::count_if(region.begin(), region.end(), [&](uint16_t x) { return static_cast<int16_t>(x) >= columns * 8; });
+    const auto ends =
+        std::count_if(region.begin(), region.end(), [&](uint16_t x) { return static_cast<int16_t>(x) >= columns * 8; });
     return ends >= rows * 8;
 }
 
@@ -117,7 +120,10 @@ void swap_words(std::vector<uint16_t> &words)
         word = swap_bytes(word);
 }
 
-void swap_palette(std::vector<marker_palette_entry> &palette) { byte_swap_marker_palette(palette.data(), static_cast<int32_t>(palette.size())); }
+void swap_palette(std::vector<marker_palette_entry> &palette)
+{
+    byte_swap_marker_palette(palette.data(), static_cast<int32_t>(palette.size()));
+}
 
 const char *read_blocks(data_block_reader &reader, mesh_file &mesh)
 {
@@ -225,7 +231,8 @@ void clear_run_time_data(mesh_file &mesh)
         marker.instance_identifier = 0xFFFF;
     }
     mesh_header &header = mesh.header;
-    for (data_block *block : {&header.cells, &header.palette, &header.markers, &header.media_coverage, &header.lod_data, &header.connectors})
+    for (data_block *block :
+        {&header.cells, &header.palette, &header.markers, &header.media_coverage, &header.lod_data, &header.connectors})
         block->unused_address = 0;
     header.unused_32 = 0;
     header.connector_definition = header.description_list = header.overhead_map_collection = header.landscape_collection = 0;
@@ -235,16 +242,17 @@ void clear_run_time_data(mesh_file &mesh)
 struct block_writer {
     std::vector<uint8_t> data;
 
-    template <class record>
-    void write(const std::vector<record> &records, int32_t *offset, int32_t *size)
+    template <class record> void write(const std::vector<record> &records, int32_t *offset, int32_t *size)
     {
         const uint8_t *bytes = reinterpret_cast<const uint8_t *>(records.data());
         *offset = static_cast<int32_t>(data.size() - sizeof(mesh_header));
         *size = static_cast<int32_t>(records.size() * sizeof(record));
         data.insert(data.end(), bytes, bytes + *size);
     }
-    template <class record>
-    void write(const std::vector<record> &records, data_block &block) { write(records, &block.offset, &block.size); }
+    template <class record> void write(const std::vector<record> &records, data_block &block)
+    {
+        write(records, &block.offset, &block.size);
+    }
 };
 
 } // namespace
@@ -322,7 +330,10 @@ bool write_mesh_file(tag_identifier &mesh_tag, const mesh_file &mesh)
 
     // The header comes last: what it points at is then there.
     constexpr int32_t start = sizeof(mesh_header);
-    const struct { const char *name; int32_t offset, size; } parts[] = {
+    const struct {
+        const char *name;
+        int32_t offset, size;
+    } parts[] = {
         {"mesh cells", start + header.cells.offset, header.cells.size},
         {"mesh marker palette", start + header.palette.offset, header.palette.size},
         {"mesh marker list", start + header.markers.offset, header.markers.size},
@@ -333,8 +344,11 @@ bool write_mesh_file(tag_identifier &mesh_tag, const mesh_file &mesh)
         {"mesh header", 0, start},
     };
     for (const auto &part : parts)
-        if (part.size > 0 && !tag_file_write(mesh_tag, static_cast<uint32_t>(part.offset), static_cast<uint32_t>(part.size), &data[static_cast<size_t>(part.offset)]))
-            return report_error(error_file_write, __FILE__, __LINE__, "couldn't write %s from %s.", part.name, get_tag_name(mesh_tag));
+        if (part.size > 0 &&
+            !tag_file_write(mesh_tag, static_cast<uint32_t>(part.offset), static_cast<uint32_t>(part.size),
+                &data[static_cast<size_t>(part.offset)]))
+            return report_error(
+                error_file_write, __FILE__, __LINE__, "couldn't write %s from %s.", part.name, get_tag_name(mesh_tag));
     return get_tag_version(mesh_tag) >= mesh_version || set_tag_version(mesh_tag, mesh_version);
 }
 
@@ -396,13 +410,18 @@ bool postprocess_mesh_definition(int16_t, mesh_header &header)
         return false;
     if (!verify_mesh_texture_collection(landscape, header.submesh_width * header.submesh_height))
         return false;
-    if (add_lit_shading_table(landscape, {header.dark_fraction, header.dark_color, header.transition_point,
-            header.light_fraction, header.light_color}) == NONE)
+    if (add_lit_shading_table(landscape,
+            {header.dark_fraction, header.dark_color, header.transition_point, header.light_fraction, header.light_color}) ==
+        NONE)
         return false;
     header.landscape_collection = landscape;
     header.media = media;
 
-    const struct { tag subgroup; int16_t *index; int16_t (*load)(tag); } references[] = {
+    const struct {
+        tag subgroup;
+        int16_t *index;
+        int16_t (*load)(tag);
+    } references[] = {
         {header.ambient_sound_tag, &header.ambient_sound, load_ambient_sound_definition},
         {header.overhead_map_collection_tag, &header.overhead_map_collection, load_collection},
         {header.description_tag, &header.description_list, load_map_texts},
@@ -448,7 +467,11 @@ bool convert_mesh_definition(int16_t stored_version, mesh_header &header)
 } // namespace
 
 definition_group_of<mesh_header> mesh_definitions{{
-    .name = "mesh", .group_tag = "mesh"_tag, .version = mesh_version, .maximum = 1, .codes = mesh_header_codes,
+    .name = "mesh",
+    .group_tag = "mesh"_tag,
+    .version = mesh_version,
+    .maximum = 1,
+    .codes = mesh_header_codes,
     .list_dependencies = list_mesh_dependencies,
     .postprocess = postprocess_mesh_definition,
     .convert = convert_mesh_definition,
@@ -503,7 +526,8 @@ bool load_mesh_file(tag mesh_subgroup, mesh_file &mesh)
         return report_error(error_file_read, __FILE__, __LINE__, "couldn't read mesh data from %s.", get_tag_name(mesh_tag));
     std::string fault;
     if (!decode_data_blocks(data, mesh, fault))
-        return report_error(error_data_corrupted, __FILE__, __LINE__, "the map %s is damaged: %s.", get_tag_name(mesh_tag), fault.c_str());
+        return report_error(
+            error_data_corrupted, __FILE__, __LINE__, "the map %s is damaged: %s.", get_tag_name(mesh_tag), fault.c_str());
     return true;
 }
 
@@ -535,15 +559,9 @@ void dispose_mesh()
     dispose_definition_group(mesh_definitions);
 }
 
-const mesh_header *get_mesh_header()
-{
-    return loaded_mesh.cells ? &loaded.file.header : nullptr;
-}
+const mesh_header *get_mesh_header() { return loaded_mesh.cells ? &loaded.file.header : nullptr; }
 
-mesh_file *get_loaded_mesh_file()
-{
-    return loaded_mesh.cells ? &loaded.file : nullptr;
-}
+mesh_file *get_loaded_mesh_file() { return loaded_mesh.cells ? &loaded.file : nullptr; }
 
 uint16_t *get_mesh_lod_data()
 {

@@ -129,7 +129,7 @@ struct mesh_file {
     std::vector<mesh_cell> cells; // rows x columns; the loaded map has spare ones behind them
     std::vector<marker_palette_entry> palette;
     std::vector<marker_data> markers;
-    std::vector<uint8_t> map_actions; // as stored: records, then their parameters
+    std::vector<uint8_t> map_actions;     // as stored: records, then their parameters
     std::vector<uint16_t> media_coverage; // ascending x boundaries in 1/8 cells, a list for each 1/8 row
     std::vector<uint16_t> lod_data;
     std::vector<connector_record> connectors;
@@ -156,10 +156,10 @@ bool write_mesh_tag(); // the loaded map, into the tag that it came from
 void initialize_mesh();
 bool initialize_mesh_for_new_map(tag mesh_subgroup);
 void dispose_mesh();
-void complete_mesh_lod_data(); // once the models stand: on a map that came without
-void set_loaded_mesh(mesh_file &&mesh); // one that came from elsewhere
-const mesh_header *get_mesh_header();   // null: no map
-mesh_file *get_loaded_mesh_file();      // null: no map
+void complete_mesh_lod_data();                                 // once the models stand: on a map that came without
+void set_loaded_mesh(mesh_file &&mesh);                        // one that came from elsewhere
+const mesh_header *get_mesh_header();                          // null: no map
+mesh_file *get_loaded_mesh_file();                             // null: no map
 bool read_mesh_header(tag mesh_subgroup, mesh_header *header); // of any map, loaded or not
 
 } // namespace vask

@@ -2,12 +2,12 @@
 
 #include "cseries/errors.h"
 #include "not_built_yet.h"
-#include "simulation/world/visible_cells.h"
-#include "tag_files/tag_files.h"
 #include "simulation/world/markers.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/model_definitions.h"
 #include "simulation/world/models.h"
+#include "simulation/world/visible_cells.h"
+#include "tag_files/tag_files.h"
 
 #include <algorithm>
 
@@ -17,16 +17,19 @@ data_array_of<model_animation> model_animations{"model animation", 32};
 
 namespace {
 
+// clang-format off
 const int16_t model_animation_codes[] = {
     _begin_bs_array, 1, _4byte, _2byte, _2byte,
     _begin_bs_array, 31, _4byte, _4byte, 2, _2byte, 4, _end_bs_array,
     444, _2byte, _2byte, _2byte, 2, _2byte, _2byte, _4byte, _4byte, 4, 40, _4byte, _4byte, _4byte, _end_bs_array,
 };
+// clang-format on
 
 // What the landscape's shadows were under each animation.
 std::vector<uint8_t> original_shadows[32];
 
-void list_model_animation_dependencies(const model_animation_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_model_animation_dependencies(
+    const model_animation_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
 {
     for (int16_t frame = 0; frame < std::min(definition.frame_count, maximum_model_animation_frames); ++frame)
         report("mode"_tag, definition.frames[frame].model_tag);
@@ -35,8 +38,8 @@ void list_model_animation_dependencies(const model_animation_definition &definit
 bool shadows_are_valid(const model_animation_definition &definition)
 {
     const int64_t size = int64_t{definition.frame_count} * definition.shadow_height * definition.shadow_row_length;
-    return definition.shadow_width >= 0 && definition.shadow_height >= 0 && definition.shadow_row_length >= definition.shadow_width &&
-        definition.shadows_size == size;
+    return definition.shadow_width >= 0 && definition.shadow_height >= 0 &&
+        definition.shadow_row_length >= definition.shadow_width && definition.shadows_size == size;
 }
 
 bool load_sound_if_any(tag subgroup, int16_t *index)
@@ -55,14 +58,16 @@ bool postprocess_model_animation_definition(int16_t index, model_animation_defin
 
     const char *name = get_definition_tag_name(model_animation_definitions, index);
     if (definition.frame_count < 1 || definition.frame_count > maximum_model_animation_frames)
-        return report_error(error_data_corrupted, __FILE__, __LINE__, "model animation %s has #%d frames.", name, definition.frame_count);
+        return report_error(
+            error_data_corrupted, __FILE__, __LINE__, "model animation %s has #%d frames.", name, definition.frame_count);
     if (definition.shadows_size != 0) {
         if (!shadows_are_valid(definition))
             return report_error(error_data_corrupted, __FILE__, __LINE__, "model animation %s is damaged: shadow maps.", name);
         const data_block block = {definition.shadows_offset, definition.shadows_size, 0};
         if (!read_definition_data(get_definition_tag(model_animation_definitions, index), block,
                 model_animation_definitions.get_run_time(index)->texels))
-            return report_error(error_file_read, __FILE__, __LINE__, "couldn't read shadow maps from model animation %s.", name);
+            return report_error(
+                error_file_read, __FILE__, __LINE__, "couldn't read shadow maps from model animation %s.", name);
     }
 
     bool all_loaded = true;
@@ -78,7 +83,11 @@ bool postprocess_model_animation_definition(int16_t index, model_animation_defin
 } // namespace
 
 definition_group_of<model_animation_definition, model_animation_shadows> model_animation_definitions{{
-    .name = "model animation", .group_tag = "anim"_tag, .version = 1, .maximum = 8, .codes = model_animation_codes,
+    .name = "model animation",
+    .group_tag = "anim"_tag,
+    .version = 1,
+    .maximum = 8,
+    .codes = model_animation_codes,
     .list_dependencies = list_model_animation_dependencies,
     .postprocess = postprocess_model_animation_definition,
 }};
@@ -117,7 +126,9 @@ const model_animation_definition &get_definition_of(const model_animation &it)
     return *model_animation_definitions.get(it.definition);
 }
 
-struct texel_position { int32_t x, y; };
+struct texel_position {
+    int32_t x, y;
+};
 
 texel_position get_shadow_origin(const model_animation &it)
 {
@@ -193,10 +204,7 @@ void delete_model_animation(int16_t index)
     delete_datum(model_animations, index);
 }
 
-void start_model_animation(int16_t index)
-{
-    model_animations[index].is_running = true;
-}
+void start_model_animation(int16_t index) { model_animations[index].is_running = true; }
 
 void set_model_animation_frame(int16_t index, int16_t frame)
 {
@@ -217,11 +225,16 @@ void set_model_animation_frame(int16_t index, int16_t frame)
     if (get_standing_model(index))
         delete_model(it.model);
     it.model = new_model({
-        .definition = new_frame.model, .permutation = new_frame.permutation, .location = it.location,
-        .facing = 0, .elevation = it.elevation, .animation = index,
+        .definition = new_frame.model,
+        .permutation = new_frame.permutation,
+        .location = it.location,
+        .facing = 0,
+        .elevation = it.elevation,
+        .animation = index,
     });
     if (const model *standing = models.get(it.model))
-        refresh_mesh_lod_open_cells(standing->lowest.x >> 9, standing->lowest.y >> 9, (standing->highest.x >> 9) + 2, (standing->highest.y >> 9) + 2);
+        refresh_mesh_lod_open_cells(
+            standing->lowest.x >> 9, standing->lowest.y >> 9, (standing->highest.x >> 9) + 2, (standing->highest.y >> 9) + 2);
 }
 
 void advance_model_animation_frame(int16_t index)
@@ -327,7 +340,8 @@ int16_t new_model_animation_from_marker(marker_data *marker)
 namespace {
 
 // An area counts as seen when one of its sides is.
-bool shadows_are_visible(const visible_cell_rows &rows, int32_t first_column, int32_t last_column, int32_t first_row, int32_t last_row)
+bool shadows_are_visible(
+    const visible_cell_rows &rows, int32_t first_column, int32_t last_column, int32_t first_row, int32_t last_row)
 {
     auto is_visible_row = [&](int32_t row) { return row >= rows.first_row && row < rows.end_row; };
     if (!is_visible_row(first_row) && !is_visible_row(last_row))
@@ -354,9 +368,11 @@ void render_model_animation_shadows(const visible_cell_rows &rows)
             continue;
         const model_animation_definition &definition = get_definition_of(*it);
         const texel_position origin = get_shadow_origin(*it);
-        if (!shadows_are_visible(rows, origin.x >> 3, (origin.x + definition.shadow_width) >> 3, origin.y >> 3, (origin.y + definition.shadow_height) >> 3))
+        if (!shadows_are_visible(rows, origin.x >> 3, (origin.x + definition.shadow_width) >> 3, origin.y >> 3,
+                (origin.y + definition.shadow_height) >> 3))
             continue;
-        const uint8_t *shadows = model_animation_definitions.get_run_time(it->definition)->texels.data() + static_cast<size_t>(it->frame) * saved.size();
+        const uint8_t *shadows = model_animation_definitions.get_run_time(it->definition)->texels.data() +
+            static_cast<size_t>(it->frame) * saved.size();
         for (int32_t row = 0; row < definition.shadow_height; ++row)
             for (int32_t column = 0; column < definition.shadow_width; ++column)
                 if (uint8_t *texel = find_landscape_shadow_texel(origin.x + column, origin.y + row)) {

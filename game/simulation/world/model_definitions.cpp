@@ -1,19 +1,34 @@
 #include "simulation/world/model_definitions.h"
 
 #include "cseries/errors.h"
-#include "tag_files/tag_files.h"
 #include "simulation/world/collection_references.h"
+#include "tag_files/tag_files.h"
 
 namespace vask {
 
 namespace {
 
 const int16_t model_codes[] = {
-    _begin_bs_array, 1, _4byte, _4byte, 2, _2byte, _2byte, _2byte, _begin_bs_array, 4, _4byte, _4byte, 4, _end_bs_array, _end_bs_array,
+    _begin_bs_array,
+    1,
+    _4byte,
+    _4byte,
+    2,
+    _2byte,
+    _2byte,
+    _2byte,
+    _begin_bs_array,
+    4,
+    _4byte,
+    _4byte,
+    4,
+    _end_bs_array,
+    _end_bs_array,
 };
 
 const int16_t permutation_codes[] = {_begin_bs_array, 1, _2byte, 32, 30, _end_bs_array};
-const registered_byte_swap_definition permutation_byte_swapping{"model premutation", sizeof(model_permutation), permutation_codes};
+const registered_byte_swap_definition permutation_byte_swapping{
+    "model premutation", sizeof(model_permutation), permutation_codes};
 
 const int16_t cell_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _2byte, 2, _end_bs_array};
 const registered_byte_swap_definition cell_byte_swapping{"model cell", sizeof(model_cell), cell_codes};
@@ -25,7 +40,8 @@ void find_permutation_collections(model_definition_data &model, int16_t geometry
         *collection_reference_definitions.get(geometry_definitions.get(geometry)->collection_reference);
     for (model_permutation &permutation : model.permutations) {
         permutation.collection = reference.collection;
-        permutation.shading_table = reference.shading_tables[static_cast<uint16_t>(permutation.collection_permutation) % reference.permutation_count];
+        permutation.shading_table =
+            reference.shading_tables[static_cast<uint16_t>(permutation.collection_permutation) % reference.permutation_count];
     }
 }
 
@@ -66,7 +82,11 @@ bool postprocess_model_definition(int16_t index, model_definition &definition)
 } // namespace
 
 definition_group_of<model_definition, model_definition_data> model_definitions{{
-    .name = "model", .group_tag = "mode"_tag, .version = 4, .maximum = 128, .codes = model_codes,
+    .name = "model",
+    .group_tag = "mode"_tag,
+    .version = 4,
+    .maximum = 128,
+    .codes = model_codes,
     .postprocess = postprocess_model_definition,
 }};
 

@@ -85,7 +85,8 @@ int32_t find_nearest_model_normal(const world_vector3d &vector)
     int32_t nearest = 0;
     int64_t least = INT64_MAX;
     for (int32_t i = 0; i < number_of_model_normals; ++i) {
-        const int64_t dx = model_normals[i].i - vector.i, dy = model_normals[i].j - vector.j, dz = model_normals[i].k - vector.k;
+        const int64_t dx = model_normals[i].i - vector.i, dy = model_normals[i].j - vector.j,
+                      dz = model_normals[i].k - vector.k;
         if (const int64_t distance = dx * dx + dy * dy + dz * dz; distance < least) {
             least = distance;
             nearest = i;
@@ -99,8 +100,7 @@ int32_t find_nearest_model_normal(const world_vector3d &vector)
 namespace {
 
 // Calls visit(cell) for every cell within the model's bounds.
-template <class visitor>
-void for_each_cell_under(const model &it, visitor &&visit)
+template <class visitor> void for_each_cell_under(const model &it, visitor &&visit)
 {
     const int32_t x0 = std::max(it.lowest.x >> world_one_bits, 0), y0 = std::max(it.lowest.y >> world_one_bits, 0);
     const int32_t x1 = std::min((it.highest.x - 1) >> world_one_bits, loaded_mesh.columns - 1);
@@ -135,7 +135,8 @@ void set_footprint(model &it, bool place)
     for (const model_cell &footprint : model_definitions.get_run_time(it.definition)->cells) {
         width = std::max<int32_t>(width, footprint.x);
         height = std::max<int32_t>(height, footprint.y);
-        const world_vector3d middle = {static_cast<int16_t>(footprint.x * world_one + 256), static_cast<int16_t>(footprint.y * world_one + 256), 0};
+        const world_vector3d middle = {
+            static_cast<int16_t>(footprint.x * world_one + 256), static_cast<int16_t>(footprint.y * world_one + 256), 0};
         const world_point3d point = get_world_point(it, middle);
         if (!point_is_on_mesh(point.x, point.y))
             continue;
@@ -143,7 +144,8 @@ void set_footprint(model &it, bool place)
         const uint16_t old_flags = cell.flags;
         set_footprint_cell(footprint, cell, place);
         if (cell.flags != old_flags)
-            invalidate_monsters_near_cell(static_cast<int16_t>(point.x >> world_one_bits), static_cast<int16_t>(point.y >> world_one_bits));
+            invalidate_monsters_near_cell(
+                static_cast<int16_t>(point.x >> world_one_bits), static_cast<int16_t>(point.y >> world_one_bits));
     }
     it.first_column = it.location.x >> world_one_bits;
     it.first_row = it.location.y >> world_one_bits;
@@ -223,7 +225,8 @@ int16_t new_model(const model_placement &placement)
     model &it = models[index];
     const int16_t permutation_count = model_definitions.get(placement.definition)->permutation_count;
     it.definition = placement.definition;
-    it.permutation = it.target_permutation = std::clamp<int16_t>(placement.permutation, 0, static_cast<int16_t>(permutation_count - 1));
+    it.permutation = it.target_permutation =
+        std::clamp<int16_t>(placement.permutation, 0, static_cast<int16_t>(permutation_count - 1));
     it.transparency = 0;
     it.animation = placement.animation;
     it.location = placement.location;
@@ -260,8 +263,11 @@ int16_t new_model_from_marker(marker_data *marker)
     if (!entry || entry->definition == NONE)
         return NONE;
     const int16_t index = new_model({
-        .definition = entry->definition, .permutation = marker->user_data[0], .location = marker->location,
-        .facing = marker->facing, .elevation = marker->elevation,
+        .definition = entry->definition,
+        .permutation = marker->user_data[0],
+        .location = marker->location,
+        .facing = marker->facing,
+        .elevation = marker->elevation,
     });
     if (index == NONE)
         return NONE;
@@ -289,10 +295,7 @@ int16_t find_models(const uint16_t *identifiers, int16_t *indices, int16_t count
     return found;
 }
 
-int16_t get_cell_model(int16_t cell_x, int16_t cell_y)
-{
-    return get_mesh_cell(cell_x, cell_y)->model;
-}
+int16_t get_cell_model(int16_t cell_x, int16_t cell_y) { return get_mesh_cell(cell_x, cell_y)->model; }
 
 void get_model_center(int16_t index, world_point2d *center)
 {
@@ -342,7 +345,9 @@ bool segment_meets_bounds(const model &it, const world_point3d &from, const worl
 
 int sign_of(int32_t value) { return value > 0 ? 1 : value < 0 ? -1 : 0; }
 
-struct offset3d { int32_t x, y, z; };
+struct offset3d {
+    int32_t x, y, z;
+};
 
 bool point_is_in_triangle(const offset3d &point, const geometry_surface &surface, const std::vector<world_vector3d> &vertices)
 {
@@ -351,8 +356,8 @@ bool point_is_in_triangle(const offset3d &point, const geometry_surface &surface
         const world_vector3d &next = vertices[static_cast<size_t>(surface.corners[i == 2 ? 0 : i + 1].vertex)];
         const int32_t ax = point.x - corner.i, ay = point.y - corner.j, az = point.z - corner.k;
         const int32_t bx = next.i - corner.i, by = next.j - corner.j, bz = next.k - corner.k;
-        const int64_t side = int64_t{(ay * bz - az * by) >> 9} * surface.normal.i + int64_t{(az * bx - ax * bz) >> 9} * surface.normal.j +
-            int64_t{(ax * by - ay * bx) >> 9} * surface.normal.k;
+        const int64_t side = int64_t{(ay * bz - az * by) >> 9} * surface.normal.i +
+            int64_t{(az * bx - ax * bz) >> 9} * surface.normal.j + int64_t{(ax * by - ay * bx) >> 9} * surface.normal.k;
         if (side < 0)
             return false;
     }
@@ -415,11 +420,13 @@ bool model_intersect_segment(int16_t index, const world_point3d &from, world_poi
         hit.point.y += push * facing.j >> 14;
         hit.point.z += push * facing.k >> 14;
     }
-    *to = get_world_point(it, {static_cast<int16_t>(hit.point.x), static_cast<int16_t>(hit.point.y), static_cast<int16_t>(hit.point.z)});
+    *to = get_world_point(
+        it, {static_cast<int16_t>(hit.point.x), static_cast<int16_t>(hit.point.y), static_cast<int16_t>(hit.point.z)});
     return true;
 }
 
-bool models_collide_with_segment(const world_point3d &from, world_point3d *to, world_vector3d *normal, int16_t *model, int32_t push)
+bool models_collide_with_segment(
+    const world_point3d &from, world_point3d *to, world_vector3d *normal, int16_t *model, int32_t push)
 {
     auto get_model_at = [](const world_point3d &point) {
         return point_is_on_mesh(point.x, point.y) ? get_cell_at_point(point.x, point.y)->model : NONE;
@@ -447,7 +454,8 @@ bool segment_is_obstructed(const world_point3d &from, const world_point3d &to)
 
 } // namespace
 
-bool models_obstruct_trajectory(const world_point3d &from, const world_point3d &to, int32_t elevation, bool *near_start, bool *near_end)
+bool models_obstruct_trajectory(
+    const world_point3d &from, const world_point3d &to, int32_t elevation, bool *near_start, bool *near_end)
 {
     const int32_t distance = distance3d(from, to);
     if (distance < trajectory_piece)
@@ -457,7 +465,8 @@ bool models_obstruct_trajectory(const world_point3d &from, const world_point3d &
     const int32_t scale = trajectory_piece * fixed_one / distance;
     const int32_t step_x = static_cast<int32_t>(int64_t{to.x - from.x} * scale >> 16);
     const int32_t step_y = static_cast<int32_t>(int64_t{to.y - from.y} * scale >> 16);
-    const int32_t length = integer_square_root(static_cast<uint32_t>(wrap_add(wrap_multiply(step_x, step_x), wrap_multiply(step_y, step_y))));
+    const int32_t length =
+        integer_square_root(static_cast<uint32_t>(wrap_add(wrap_multiply(step_x, step_x), wrap_multiply(step_y, step_y))));
     const int32_t half = static_cast<int16_t>(elevation) / 2;
     const int32_t cosine = cosine_of(half);
     const int32_t rise = cosine ? wrap_multiply(length, sine_of(half)) / cosine : trajectory_piece;
@@ -466,8 +475,8 @@ bool models_obstruct_trajectory(const world_point3d &from, const world_point3d &
     return *near_end;
 }
 
-int16_t intersect_segment_with_rectangle(int32_t x0, int32_t x1, int32_t y0, int32_t y1, const world_point2d &start,
-    const world_point2d &end, world_point2d *point)
+int16_t intersect_segment_with_rectangle(
+    int32_t x0, int32_t x1, int32_t y0, int32_t y1, const world_point2d &start, const world_point2d &end, world_point2d *point)
 {
     const int32_t dx = end.x - start.x, dy = end.y - start.y;
     int32_t t0 = 0, t1 = fixed_one;

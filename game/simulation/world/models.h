@@ -26,13 +26,13 @@ struct model {
     int16_t target_permutation;
     uint16_t transparency; // of the target permutation; 0 opaque to 65535
     uint16_t progress;     // of the change to it, of 65535: the old one fades away over it
-    int16_t animation; // model animation that it is a frame of; NONE
+    int16_t animation;     // model animation that it is a frame of; NONE
     world_point3d location;
     angle facing, elevation;
     world_vector3d up, forward; // 16384 is 1.0
     int16_t scale[3];           // 512 is 1.0
     model_matrix matrix, inverse;
-    world_point3d lowest, highest; // corners of its bounds
+    world_point3d lowest, highest;                        // corners of its bounds
     int32_t first_column, end_column, first_row, end_row; // extent of the footprint
 };
 
@@ -65,8 +65,10 @@ void get_model_center(int16_t index, world_point2d *center);
 // Segments against solid surfaces. On a hit, `to` becomes the point where the segment ends, moved
 // off a wall by `push`.
 bool model_intersect_segment(int16_t index, const world_point3d &from, world_point3d *to, world_vector3d *normal, int32_t push);
-bool models_collide_with_segment(const world_point3d &from, world_point3d *to, world_vector3d *normal, int16_t *model, int32_t push);
-bool models_obstruct_trajectory(const world_point3d &from, const world_point3d &to, int32_t elevation, bool *near_start, bool *near_end);
+bool models_collide_with_segment(
+    const world_point3d &from, world_point3d *to, world_vector3d *normal, int16_t *model, int32_t push);
+bool models_obstruct_trajectory(
+    const world_point3d &from, const world_point3d &to, int32_t elevation, bool *near_start, bool *near_end);
 int16_t intersect_segment_with_rectangle(int32_t x0, int32_t x1, int32_t y0, int32_t y1, const world_point2d &start,
     const world_point2d &end, world_point2d *point); // 0: through an x side, 1: a y side, NONE
 

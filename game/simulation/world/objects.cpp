@@ -1,33 +1,37 @@
 #include "simulation/world/objects.h"
 
+#include "images/collections.h"
+#include "not_built_yet.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/damage.h"
 #include "simulation/combat/projectiles.h"
-#include "images/collections.h"
-#include "not_built_yet.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/media_coverage.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/models.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 
 namespace vask {
 
+// clang-format off
 constexpr object_definition default_object_definition = {
     .flags = 0, .gravity = -2, .elasticity = 128, .terminal_velocity = 0,
     .vitality = 256, .vitality_range = 0, .scale = 256, .scale_range = 0,
     .effect_modifiers = {256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256},
     .minimum_damage = 0, .unused_50 = {},
 };
+// clang-format on
 
 namespace {
 
+// clang-format off
 const int16_t object_definition_codes[] = {
     _begin_bs_array, 1, _begin_bs_array, 25, _2byte, _end_bs_array, 14, _end_bs_array,
 };
+// clang-format on
 
 const object_definition &get_definition_of(const object &it)
 {
@@ -40,7 +44,11 @@ const object_definition &get_definition_of(const object &it)
 data_array_of<object> objects{"object", 4096};
 
 definition_group_of<object_definition> object_definitions{{
-    .name = "object", .group_tag = "obje"_tag, .version = 1, .maximum = 64, .codes = object_definition_codes,
+    .name = "object",
+    .group_tag = "obje"_tag,
+    .version = 1,
+    .maximum = 64,
+    .codes = object_definition_codes,
 }};
 
 void initialize_objects()
@@ -112,7 +120,8 @@ void detach_from_carrier(int16_t index)
 uint32_t get_media_flags_at_creation(const object &it)
 {
     const mesh_cell &cell = *get_cell_at_point(it.location.x, it.location.y);
-    if (!cell_has_media(cell) || it.location.z >= cell.media_height || !point_in_media_coverage(it.location.x >> 6, it.location.y >> 6))
+    if (!cell_has_media(cell) || it.location.z >= cell.media_height ||
+        !point_in_media_coverage(it.location.x >> 6, it.location.y >> 6))
         return 0;
     return it.location.z + it.highest < cell.media_height ? object_is_in_media | object_is_under_media : object_is_in_media;
 }
@@ -152,7 +161,8 @@ int16_t new_object(const object_placement &placement)
     add_object_to_mesh(index);
     if (it.camera_interest)
         auto_camera_consider_object(index);
-    it.vitality = it.maximum_vitality = static_cast<int16_t>(definition.vitality + game_random_below(definition.vitality_range));
+    it.vitality = it.maximum_vitality =
+        static_cast<int16_t>(definition.vitality + game_random_below(definition.vitality_range));
     return index;
 }
 
@@ -353,10 +363,7 @@ int32_t get_object_sequence_duration(int16_t index)
     return data ? data->frame_count * data->ticks_per_frame : 0;
 }
 
-void play_object_sound(int16_t index, int16_t sound)
-{
-    play_sound(sound, index, &objects[index].location, 256);
-}
+void play_object_sound(int16_t index, int16_t sound) { play_sound(sound, index, &objects[index].location, 256); }
 
 void get_object_point(int16_t which, int16_t index, world_point3d *point)
 {
@@ -371,7 +378,8 @@ void get_object_key_point(int16_t index, int16_t sequence, int16_t frame, angle 
     const object &it = objects[index];
     *point = it.location;
     const sequence_header *data = get_sequence_data(it.collection, sequence);
-    const sequence_frame *key = data ? get_sequence_frame(it.collection, sequence, frame == NONE ? data->key_frame : frame) : nullptr;
+    const sequence_frame *key =
+        data ? get_sequence_frame(it.collection, sequence, frame == NONE ? data->key_frame : frame) : nullptr;
     if (!key)
         return;
     const int32_t depth = key->key_depth * it.scale >> 8;
@@ -559,7 +567,7 @@ bool collide_with_objects(object_step &step)
     const int32_t beside = x + ((step.point.x & 511) > 255 ? 1 : -1);
     const int32_t below = y + ((step.point.y & 511) > 255 ? 1 : -1);
     const int32_t cells[4][2] = {{x, y}, {beside, y}, {x, below}, {beside, below}};
-    for (const int32_t (&cell)[2] : cells) {
+    for (const int32_t(&cell)[2] : cells) {
         if (!cell_is_on_mesh(cell[0], cell[1]))
             continue;
         for (int16_t other = get_mesh_cell(cell[0], cell[1])->first_object; other != NONE; other = objects[other].next_object)
@@ -690,7 +698,8 @@ int32_t weigh_damage(const damage_definition &damage, int32_t amount, int32_t ch
 
 } // namespace
 
-bool damage_object(int16_t index, const damage_definition &damage, int16_t amount, int32_t chance, uint16_t *result, int16_t *damage_done)
+bool damage_object(
+    int16_t index, const damage_definition &damage, int16_t amount, int32_t chance, uint16_t *result, int16_t *damage_done)
 {
     object &it = objects[index];
     const int16_t *modifiers = get_effect_modifiers(it);
@@ -753,7 +762,8 @@ int16_t find_object_along_line(int16_t self, const world_point3d &point, angle f
                 const int32_t dx = it.location.x - point.x, dy = it.location.y - point.y;
                 const int32_t ahead = (dx * cosine_of(facing) + dy * sine_of(facing)) >> 14;
                 const int32_t aside = std::abs((dy * cosine_of(facing) - dx * sine_of(facing)) >> 14);
-                const int32_t height = point.z + static_cast<int32_t>(static_cast<int64_t>(ahead) * world_trig.tangent[trig_index(elevation)] >> 14);
+                const int32_t height = point.z +
+                    static_cast<int32_t>(static_cast<int64_t>(ahead) * world_trig.tangent[trig_index(elevation)] >> 14);
                 if (ahead >= 1 && ahead < least && aside < extra_radius + it.radius + tolerance &&
                     height > it.location.z + it.lowest - tolerance && height < it.location.z + it.highest + tolerance) {
                     nearest = index;

@@ -30,8 +30,8 @@ enum object_flags : uint32_t {
     object_is_hidden = 0x200,     // not drawn, not found, not hit
     object_is_solid = 0x400,
     object_leaves_no_tracks = 0x800,
-    object_floats = 0x1000, // the media surface is its floor
-    object_is_soft = 0x2000, // nothing bounces off it
+    object_floats = 0x1000,                // the media surface is its floor
+    object_is_soft = 0x2000,               // nothing bounces off it
     object_ignores_media_surface = 0x4000, // drawn neither cut nor mirrored
     object_passes_through = 0x8000,
     object_is_selected = 0x10000,
@@ -39,10 +39,10 @@ enum object_flags : uint32_t {
     object_is_upside_down = 0x40000,
     object_animates_backwards = 0x80000,
     object_is_movable_flag = 0x100000,
-    object_is_carried = 0x200000, // or belongs to an invisible unit: no shadow
-    object_is_living = 0x400000,  // a unit's
-    object_is_pausing = 0x800000, // for an obstacle
-    object_was_chosen = 0x2000000, // as the target of a chain
+    object_is_carried = 0x200000,           // or belongs to an invisible unit: no shadow
+    object_is_living = 0x400000,            // a unit's
+    object_is_pausing = 0x800000,           // for an obstacle
+    object_was_chosen = 0x2000000,          // as the target of a chain
     object_respects_visibility = 0x4000000, // drawn only where the player sees
     object_is_not_on_overhead_map = 0x8000000,
     object_is_translucent = 0x10000000,
@@ -95,7 +95,7 @@ struct object {
     angle facing;
     uint16_t spin;
     int16_t radius, lowest, highest; // lowest and highest point relative to the location
-    int16_t owner; // in the owner's array
+    int16_t owner;                   // in the owner's array
     uint8_t owner_kind;
     int8_t collection; // NONE: none, hidden
     int8_t sequence;
@@ -123,9 +123,14 @@ struct object {
 static_assert(sizeof(object) == 72 && offsetof(object, radius) == 32 && offsetof(object, next_object) == 52);
 
 template <class record> // an object or a marker
-object_location &get_object_location(record &record_with_location) { return reinterpret_cast<object_location &>(record_with_location.location); }
-template <class record>
-const object_location &get_object_location(const record &record_with_location) { return reinterpret_cast<const object_location &>(record_with_location.location); }
+object_location &get_object_location(record &record_with_location)
+{
+    return reinterpret_cast<object_location &>(record_with_location.location);
+}
+template <class record> const object_location &get_object_location(const record &record_with_location)
+{
+    return reinterpret_cast<const object_location &>(record_with_location.location);
+}
 
 constexpr int16_t get_object_shading_table(const object &it) { return it.shading >> 3; }
 
@@ -153,11 +158,11 @@ enum effect_modifier : int16_t {
 
 struct object_definition {
     uint16_t flags;
-    int16_t gravity; // world units per tick and tick
-    int16_t elasticity; // 8.8
-    int16_t terminal_velocity; // 0: none
-    int16_t vitality, vitality_range; // 8.8
-    int16_t scale, scale_range;       // 8.8
+    int16_t gravity;                                      // world units per tick and tick
+    int16_t elasticity;                                   // 8.8
+    int16_t terminal_velocity;                            // 0: none
+    int16_t vitality, vitality_range;                     // 8.8
+    int16_t scale, scale_range;                           // 8.8
     int16_t effect_modifiers[number_of_effect_modifiers]; // 8.8
     int16_t minimum_damage;
     uint8_t unused_50[14];
@@ -185,8 +190,8 @@ void dispose_objects();
 
 int16_t new_object(const object_placement &placement); // NONE: full
 void delete_object(int16_t index);
-int16_t duplicate_object(int16_t index);                      // the same identifier, on the same cell
-void replace_object(int16_t destination, int16_t source);     // the source is gone
+int16_t duplicate_object(int16_t index);                  // the same identifier, on the same cell
+void replace_object(int16_t destination, int16_t source); // the source is gone
 void attach_object(int16_t parent, int16_t child);
 void remove_object_from_mesh(int16_t index);
 void add_object_to_mesh(int16_t index);
@@ -203,13 +208,13 @@ enum set_sequence_flags : uint16_t {
     sequence_restarts = 32, // even when it is the current one
 };
 // Speed is 8.8. Action 0: the sequence's own.
-void set_object_sequence(int16_t index, int16_t sequence, int16_t speed = 256, int16_t action = 0, int16_t action_ticks = 0,
-    uint16_t flags = 0);
-void animate_object(int16_t index); // once a tick
+void set_object_sequence(
+    int16_t index, int16_t sequence, int16_t speed = 256, int16_t action = 0, int16_t action_ticks = 0, uint16_t flags = 0);
+void animate_object(int16_t index);                  // once a tick
 int32_t get_object_sequence_duration(int16_t index); // ticks
 
 enum object_move_result : uint32_t { // the index of the object hit is in the high 16 bits
-    object_hit_ground = 0x1,     // or a model
+    object_hit_ground = 0x1,         // or a model
     object_hit_ceiling = 0x2,
     object_hit_object = 0x4,
     object_hit_second_object = 0x8, // and stopped
@@ -235,7 +240,8 @@ void play_object_sound(int16_t index, int16_t sound);
 
 enum object_point : int16_t { object_point_location, object_point_middle };
 void get_object_point(int16_t which, int16_t index, world_point3d *point);
-void get_object_key_point(int16_t index, int16_t sequence, int16_t frame, angle facing, world_point3d *point); // frame NONE: the key frame
+void get_object_key_point(
+    int16_t index, int16_t sequence, int16_t frame, angle facing, world_point3d *point); // frame NONE: the key frame
 
 struct object_frame {
     int16_t sequence, frame, view;

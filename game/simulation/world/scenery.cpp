@@ -1,11 +1,11 @@
 #include "simulation/world/scenery.h"
 
+#include "images/collections.h"
+#include "not_built_yet.h"
 #include "simulation/combat/damage.h"
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/model_effects.h"
-#include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/match/game_data.h"
 #include "simulation/units/movement.h"
 #include "simulation/world/collection_references.h"
@@ -21,6 +21,7 @@ namespace vask {
 
 data_array_of<animated_scenery> animated_sceneries{"anim. scenery", 128};
 
+// clang-format off
 const scenery_definition default_scenery_definition = {
     .flags = 0, .collection_reference_tag = no_tag, .object_tag = no_tag, .projectile_tag = no_tag,
     .scoring_type = NONE, .flag_number = 0, .unused_20 = 0,
@@ -29,13 +30,16 @@ const scenery_definition default_scenery_definition = {
     .model_permutation_delta = 0, .unused_54 = {}, .damaged_group = 0, .destroyed_group = 0, .unused_116 = 0,
     .collection_reference = 0, .unused_122 = 0, .object_definition = 0, .projectile = 0,
 };
+// clang-format on
 
 namespace {
 
+// clang-format off
 const int16_t scenery_codes[] = {
     _begin_bs_array, 1, _4byte, _4byte, _4byte, _4byte, _2byte, _2byte, 4, _4byte, _4byte, _4byte, _4byte,
     _begin_bs_array, 7, _2byte, _end_bs_array, 58, 8, 8, _end_bs_array,
 };
+// clang-format on
 
 constexpr int32_t plumb_line_height = 4096;
 
@@ -58,7 +62,11 @@ bool postprocess_scenery_definition(int16_t, scenery_definition &definition)
     if (definition.object_definition == NONE || definition.collection_reference == NONE)
         return false;
 
-    const struct { tag subgroup; int16_t *index; int16_t (*load)(tag); } references[] = {
+    const struct {
+        tag subgroup;
+        int16_t *index;
+        int16_t (*load)(tag);
+    } references[] = {
         {definition.projectile_tag, &definition.projectile, load_projectile_definition},
         {definition.damaged_group_tag, &definition.damaged_group, load_projectile_group_definition},
         {definition.destroyed_group_tag, &definition.destroyed_group, load_projectile_group_definition},
@@ -77,7 +85,11 @@ bool postprocess_scenery_definition(int16_t, scenery_definition &definition)
 } // namespace
 
 definition_group_of<scenery_definition> scenery_definitions{{
-    .name = "scenery", .group_tag = "scen"_tag, .version = 2, .maximum = 32, .codes = scenery_codes,
+    .name = "scenery",
+    .group_tag = "scen"_tag,
+    .version = 2,
+    .maximum = 32,
+    .codes = scenery_codes,
     .list_dependencies = list_scenery_dependencies,
     .postprocess = postprocess_scenery_definition,
 }};
@@ -214,7 +226,9 @@ int16_t new_scenery_from_marker(marker_data *marker)
 
 namespace {
 
-struct cell_square { int32_t x0, y0, x1, y1; }; // both ends belong to it
+struct cell_square {
+    int32_t x0, y0, x1, y1;
+}; // both ends belong to it
 
 cell_square get_square_around(const world_point2d &point, int32_t radius, int32_t border)
 {
@@ -226,8 +240,7 @@ cell_square get_square_around(const world_point2d &point, int32_t radius, int32_
     };
 }
 
-template <class visitor>
-void for_each_cell_in(const cell_square &square, visitor &&visit)
+template <class visitor> void for_each_cell_in(const cell_square &square, visitor &&visit)
 {
     for (int32_t y = square.y0; y <= square.y1; ++y)
         for (int32_t x = square.x0; x <= square.x1; ++x)
@@ -278,7 +291,8 @@ void mark_scenery_terrain(const world_point2d &point, int32_t radius, bool place
     }
     for_each_cell_in(square, [](mesh_cell &cell, int32_t x, int32_t y) { change_terrain(cell, x, y, terrain_default); });
     // What else stands near keeps its own.
-    for_each_cell_in(get_square_around(point, radius, 3), [](const mesh_cell &cell, int32_t, int32_t) { mark_terrain_again(cell); });
+    for_each_cell_in(
+        get_square_around(point, radius, 3), [](const mesh_cell &cell, int32_t, int32_t) { mark_terrain_again(cell); });
 }
 
 // Damage.
@@ -287,7 +301,8 @@ namespace {
 
 model *get_model_under(const object &it)
 {
-    return point_is_on_mesh(it.location.x, it.location.y) ? models.get(get_cell_at_point(it.location.x, it.location.y)->model) : nullptr;
+    return point_is_on_mesh(it.location.x, it.location.y) ? models.get(get_cell_at_point(it.location.x, it.location.y)->model)
+                                                          : nullptr;
 }
 
 // The animation that shows the model under the object; NONE.

@@ -32,7 +32,7 @@ struct scenery_definition {
     uint32_t flags;
     tag collection_reference_tag;
     tag object_tag;
-    tag projectile_tag; // no_tag: none
+    tag projectile_tag;   // no_tag: none
     int16_t scoring_type; // of a flag; NONE
     int16_t flag_number;
     uint32_t unused_20;

@@ -1,11 +1,11 @@
 #include "simulation/world/spatial_groups.h"
 
 #include "simulation/match/alliances.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monster_definitions.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
-#include "simulation/presentation.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -64,7 +64,8 @@ void add_neighbours(const monster &unit)
         for (int32_t x = x0; x < x0 + 3; ++x)
             for (int16_t at = get_mesh_cell(x, y)->first_object; at != NONE; at = objects[at].next_object) {
                 const object &it = objects[at];
-                const monster *other = it.owner_kind == owner_monster && !(it.flags & object_is_hidden) ? monsters.get(it.owner) : nullptr;
+                const monster *other =
+                    it.owner_kind == owner_monster && !(it.flags & object_is_hidden) ? monsters.get(it.owner) : nullptr;
                 if (other && other->definition == unit.definition && other->team == unit.team &&
                     !(other->status_flags & monster_is_not_autotargeted) && !armies.is_grouped[it.owner])
                     add_member(it.owner);
@@ -110,7 +111,8 @@ void build_group(int16_t first)
 
     spatial_group &group = armies.groups[armies.group_count++];
     group = {};
-    group.members = std::span(armies.members).subspan(static_cast<size_t>(start), static_cast<size_t>(armies.member_count - start));
+    group.members =
+        std::span(armies.members).subspan(static_cast<size_t>(start), static_cast<size_t>(armies.member_count - start));
     summarize_group(group);
     if (armies.group_count > 1)
         (&group)[-1].next = &group;
@@ -148,7 +150,8 @@ bool groups_touch(const spatial_group &a, const spatial_group &b)
 bool is_neighbour(const spatial_group &member, const spatial_group &other, const spatial_group &first)
 {
     return !other.is_taken && other.team == first.team && other.monster_definition != first.monster_definition &&
-        distance2d(other.centre, member.centre) - other.radius - member.radius < neighbour_distance && groups_touch(member, other);
+        distance2d(other.centre, member.centre) - other.radius - member.radius < neighbour_distance &&
+        groups_touch(member, other);
 }
 
 struct supergroup_sums {
@@ -176,7 +179,8 @@ void summarize_supergroup(spatial_supergroup &result, const supergroup_sums &sum
         return;
     result.centre = {static_cast<int32_t>(sums.x / sums.power), static_cast<int32_t>(sums.y / sums.power)};
     result.velocity = {static_cast<int16_t>(sums.velocity_x / sums.power), static_cast<int16_t>(sums.velocity_y / sums.power)};
-    result.facing = arctangent(static_cast<int32_t>(sums.facing_x / sums.power), static_cast<int32_t>(sums.facing_y / sums.power));
+    result.facing =
+        arctangent(static_cast<int32_t>(sums.facing_x / sums.power), static_cast<int32_t>(sums.facing_y / sums.power));
     for (const spatial_group *member : members) {
         const int32_t distance = distance2d(member->centre, result.centre);
         result.radius = static_cast<int16_t>(std::clamp<int32_t>(distance + member->radius, result.radius, INT16_MAX));
@@ -241,7 +245,8 @@ spatial_supergroup *get_first_spatial_supergroup() { return armies.supergroup_co
 spatial_group *find_spatial_group_toward_point(const world_point2d &point, const spatial_group &group, int16_t team)
 {
     for (spatial_group *candidate = get_first_spatial_group(); candidate; candidate = candidate->next) {
-        if (candidate == &group || candidate->team != group.team || candidate->team == team || teams_are_allied(candidate->team, team))
+        if (candidate == &group || candidate->team != group.team || candidate->team == team ||
+            teams_are_allied(candidate->team, team))
             continue;
         const monster_definition *definition = get_monster_definition(candidate->monster_definition);
         if (definition && definition->monster_class == class_melee &&

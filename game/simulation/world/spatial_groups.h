@@ -47,6 +47,7 @@ void dispose_spatial_groups();
 void update_spatial_groups(); // every 32 ticks
 spatial_group *get_first_spatial_group();
 spatial_supergroup *get_first_spatial_supergroup();
-spatial_group *find_spatial_group_toward_point(const world_point2d &point, const spatial_group &group, int16_t team); // null: none
+spatial_group *find_spatial_group_toward_point(
+    const world_point2d &point, const spatial_group &group, int16_t team); // null: none
 
 } // namespace vask

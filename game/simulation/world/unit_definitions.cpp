@@ -24,21 +24,26 @@ bool postprocess_unit_definition(int16_t index, unit_definition &definition)
     definition.collection_reference = load_collection_reference(definition.collection_reference_tag);
 
     const monster_definition *monster = get_monster_definition(definition.monster);
-    const collection_reference_definition *reference = collection_reference_definitions.get_usable(definition.collection_reference);
+    const collection_reference_definition *reference =
+        collection_reference_definitions.get_usable(definition.collection_reference);
     if (!monster || !reference)
         return false;
-    return monster->collection_tag == reference->collection_tag
-        || report_error(error_data_mismatch, __FILE__, __LINE__,
-               "%s unit definition has mismatched collection reference (%s) and monster (%s).",
-               get_definition_tag_name(unit_definitions, index), tag_to_string(reference->collection_tag),
-               tag_to_string(monster->collection_tag));
+    return monster->collection_tag == reference->collection_tag ||
+        report_error(error_data_mismatch, __FILE__, __LINE__,
+            "%s unit definition has mismatched collection reference (%s) and monster (%s).",
+            get_definition_tag_name(unit_definitions, index), tag_to_string(reference->collection_tag),
+            tag_to_string(monster->collection_tag));
 }
 
 } // namespace
 
-definition_group_of<unit_definition> unit_definitions{{
-    .name = "unit", .group_tag = "unit"_tag, .version = 1, .maximum = 512, .codes = unit_definition_codes,
-    .list_dependencies = list_unit_dependencies, .postprocess = postprocess_unit_definition}};
+definition_group_of<unit_definition> unit_definitions{{.name = "unit",
+    .group_tag = "unit"_tag,
+    .version = 1,
+    .maximum = 512,
+    .codes = unit_definition_codes,
+    .list_dependencies = list_unit_dependencies,
+    .postprocess = postprocess_unit_definition}};
 
 const unit_definition default_unit_definition = {.monster_tag = no_tag, .collection_reference_tag = no_tag};
 

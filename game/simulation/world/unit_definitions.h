@@ -17,7 +17,7 @@ struct unit_definition {
 
     // Run time.
     int16_t player; // that this variant was made for; NONE
-    tag unit_tag; // for a variant the one that it was made from
+    tag unit_tag;   // for a variant the one that it was made from
     int16_t monster;
     int16_t collection_reference;
 };

@@ -11,7 +11,9 @@ struct view_vertex;
 
 constexpr int32_t visible_window_cells = 64;
 
-struct cell_span { int16_t first, end; }; // end is the first column that can't be seen
+struct cell_span {
+    int16_t first, end;
+}; // end is the first column that can't be seen
 
 struct visible_cell_rows {
     int16_t origin_x, origin_y; // of the window of 64 x 64 cells that the frame looks at

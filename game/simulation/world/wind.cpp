@@ -37,8 +37,8 @@ void approach(fixed &current, fixed target, fixed maximum)
 
 } // namespace
 
-definition_group_of<wind_definition> wind_definitions{{
-    .name = "wind", .group_tag = "wind"_tag, .version = 1, .maximum = 1, .codes = wind_definition_codes}};
+definition_group_of<wind_definition> wind_definitions{
+    {.name = "wind", .group_tag = "wind"_tag, .version = 1, .maximum = 1, .codes = wind_definition_codes}};
 
 const wind_definition default_wind_definition = {
     .adjustment_ticks = 60,
@@ -90,9 +90,6 @@ void update_wind()
     approach(wind->current_velocity.k, wind->target_velocity.k, wind->maximum_adjustment);
 }
 
-const fixed_vector3d *get_wind_velocity()
-{
-    return wind ? &wind->current_velocity : nullptr;
-}
+const fixed_vector3d *get_wind_velocity() { return wind ? &wind->current_velocity : nullptr; }
 
 } // namespace vask

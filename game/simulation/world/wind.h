@@ -12,7 +12,7 @@ namespace vask {
 struct wind_definition {
     uint32_t flags;
     int32_t adjustment_ticks, adjustment_ticks_range; // between two targets
-    fixed maximum_adjustment; // a tick, of each component
+    fixed maximum_adjustment;                         // a tick, of each component
     fixed_vector3d velocity, velocity_range;
 
     // Run time.
@@ -25,10 +25,10 @@ static_assert(sizeof(wind_definition) == 128);
 extern definition_group_of<wind_definition> wind_definitions;
 extern const wind_definition default_wind_definition;
 
-void initialize_wind(); // at start-up
+void initialize_wind();                         // at start-up
 bool initialize_wind_for_new_map(tag wind_tag); // false: no wind
 void dispose_wind();
-void update_wind(); // each tick
+void update_wind();                        // each tick
 const fixed_vector3d *get_wind_velocity(); // null: no wind
 
 } // namespace vask

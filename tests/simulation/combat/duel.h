@@ -9,11 +9,13 @@ struct duel : battlefield {
     static constexpr int32_t centre = 64 * vask::world_one;
 
     // The first is the player's, the others his enemies.
-    static void start_duel(std::initializer_list<soldier_kind> kinds = {bowman, swordsman}, void (*land)(vask::mesh_file &mesh) = nullptr)
+    static void start_duel(
+        std::initializer_list<soldier_kind> kinds = {bowman, swordsman}, void (*land)(vask::mesh_file &mesh) = nullptr)
     {
         std::vector<placed_soldier> soldiers;
         for (soldier_kind kind : kinds)
-            soldiers.push_back({kind, static_cast<int16_t>(!soldiers.empty()), 64 + 2 * static_cast<int32_t>(soldiers.size()), 64});
+            soldiers.push_back(
+                {kind, static_cast<int16_t>(!soldiers.empty()), 64 + 2 * static_cast<int32_t>(soldiers.size()), 64});
         start_battle(soldiers, 1, land);
     }
 
@@ -55,8 +57,7 @@ struct duel : battlefield {
     }
 
     // How often the game's random stream was drawn from.
-    template <class procedure>
-    static int32_t count_draws(procedure act)
+    template <class procedure> static int32_t count_draws(procedure act)
     {
         vask::random_stream stream{vask::get_game_random_seed()};
         act();

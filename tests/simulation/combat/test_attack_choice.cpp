@@ -34,7 +34,8 @@ TEST_F(attack_choices, follow_range_height_and_means)
         {"secondary", 3000, 0, 0, 0, NONE, NONE},
         {"secondary, and wanted", 3000, 0, 0, monster_uses_secondary_attack, 0, 0},
         {"special", 3000, 0, attack_is_primary | attack_is_special_ability, 0, NONE, NONE},
-        {"special, and wanted", 3000, 0, attack_is_primary | attack_is_special_ability, monster_special_ability_requested, 0, 0},
+        {"special, and wanted", 3000, 0, attack_is_primary | attack_is_special_ability, monster_special_ability_requested, 0,
+            0},
         {"against giants", 3000, 0, attack_is_primary | attack_only_vs_giants, 0, NONE, NONE},
         {"without ammunition", 3000, 0, attack_is_primary | attack_uses_ammunition, 0, NONE, NONE},
         {"with nothing to throw", 3000, 0, attack_is_primary | attack_uses_carried_projectile, 0, NONE, NONE},
@@ -109,7 +110,8 @@ TEST_F(attack_choices, of_the_computer_reach_more_units_than_one_order_holds)
     for (int16_t i = 1; i <= 45; ++i)
         units.push_back(i);
     auto count_attackers = [&] {
-        return std::count_if(units.begin(), units.end(), [](int16_t i) { return monsters[i].flags & monster_attacks_target && monsters[i].target == 0; });
+        return std::count_if(units.begin(), units.end(),
+            [](int16_t i) { return monsters[i].flags & monster_attacks_target && monsters[i].target == 0; });
     };
     for (const int32_t radius : {4096, 32767}) {
         area.radius = radius;

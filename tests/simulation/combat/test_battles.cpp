@@ -47,7 +47,8 @@ TEST_F(battles, the_same_battle_ends_in_the_same_state)
 {
     auto fight = [](bool is_drawn, bool is_gore_reduced) {
         set_drawing_enabled(is_drawn);
-        game_preferences->flags = is_gore_reduced ? game_preferences->flags | preference_reduced_gore : game_preferences->flags & ~preference_reduced_gore;
+        game_preferences->flags = is_gore_reduced ? game_preferences->flags | preference_reduced_gore
+                                                  : game_preferences->flags & ~preference_reduced_gore;
         std::vector<placed_soldier> soldiers = line_up(swordsman, 6, 12);
         for (int32_t i = 0; i < 6; ++i) {
             soldiers.push_back({bowman, 0, 56, 60 + i});
@@ -90,7 +91,8 @@ TEST_F(battles, survive_broken_definitions)
         spoil(&arrow, 0, 4, 2);
         arrow.flags &= ~projectile_is_lightning;
         spoil(&arrow, offsetof(projectile_definition, inertia), offsetof(projectile_definition, lightning_tag), 4);
-        spoil(&arrow, offsetof(projectile_definition, animation_rate), offsetof(projectile_definition, promotion_projectile_tag), 4);
+        spoil(&arrow, offsetof(projectile_definition, animation_rate),
+            offsetof(projectile_definition, promotion_projectile_tag), 4);
         spoil(&arrow, offsetof(projectile_definition, damage), offsetof(projectile_definition, artifact_tag), 3);
         arrow.contrail_projectile = attack.projectile;
         arrow.promotion_projectile = attack.projectile;

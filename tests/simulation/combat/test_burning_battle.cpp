@@ -1,5 +1,6 @@
 #include "tests/support/soldiers.h"
 
+#include "render/observer.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/lightning.h"
@@ -7,7 +8,6 @@
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/effects/particle_systems.h"
-#include "render/observer.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/world/wind.h"
 
@@ -69,10 +69,13 @@ struct burning_battle : battlefield {
     {
         if (time % 120 == 30)
             for (int16_t i = 0; i < 6; ++i)
-                try_ignite_cell(NONE, NONE, 0, static_cast<int16_t>(58 + 2 * i + time / 120), static_cast<int16_t>(60 + time / 60));
+                try_ignite_cell(
+                    NONE, NONE, 0, static_cast<int16_t>(58 + 2 * i + time / 120), static_cast<int16_t>(60 + time / 60));
         if (time % 60 == 0) {
             new_mesh_effect({load_mesh_effect_definition("wave"_tag), {middle + 4 * time, middle}});
-            new_lightning({.definition = load_lightning_definition("bolt"_tag), .origin = {middle - 2000, middle, 300}, .end = {middle + 1500, middle + 3 * time, 100}});
+            new_lightning({.definition = load_lightning_definition("bolt"_tag),
+                .origin = {middle - 2000, middle, 300},
+                .end = {middle + 1500, middle + 3 * time, 100}});
         }
     }
 
@@ -119,7 +122,8 @@ TEST_F(burning_battle, is_the_same_however_it_is_drawn)
 
 TEST_F(burning_battle, fire_hurts_who_stands_in_it_and_drives_back_who_stands_beside_it)
 {
-    start_battle({{swordsman, 0, 60, 60}, {swordsman, 0, 61, 60}, {swordsman, 0, 60, 58}, {swordsman, 1, 110, 110}}, 1, let_it_burn);
+    start_battle(
+        {{swordsman, 0, 60, 60}, {swordsman, 0, 61, 60}, {swordsman, 0, 60, 58}, {swordsman, 1, 110, 110}}, 1, let_it_burn);
     const int16_t vitality = objects[monsters[0].object].vitality;
     try_ignite_cell(NONE, NONE, 0, 60, 60);
     while (game_data->game_time < 16)
@@ -163,15 +167,21 @@ TEST_F(burning_battle, draws_effects_whose_sizes_and_times_are_zero)
     wave.point_count = 0;
     make_definition_tag(mesh_effect_definitions, "zero"_tag, wave);
     EXPECT_NE(new_mesh_effect({load_mesh_effect_definition("zero"_tag), {middle, middle}}), NONE);
-    EXPECT_NE(new_lightning({.definition = load_lightning_definition("bolt"_tag), .origin = {middle, middle, 0}, .end = {middle, middle, 0}}), NONE);
+    EXPECT_NE(
+        new_lightning(
+            {.definition = load_lightning_definition("bolt"_tag), .origin = {middle, middle, 0}, .end = {middle, middle, 0}}),
+        NONE);
     for (int16_t transfer : {transfer_normal, transfer_fades_in_over_time, transfer_fades_out_over_time}) {
-        local_projectile_group_definition cloud = *local_projectile_group_definitions.get(load_local_projectile_group_definition("drop"_tag));
+        local_projectile_group_definition cloud =
+            *local_projectile_group_definitions.get(load_local_projectile_group_definition("drop"_tag));
         cloud.transfer = transfer;
         cloud.expiration = cloud.radius = {0, 0};
         cloud.scale = cloud.animation_rate = {0, 0};
         const tag code = "zer0"_tag + static_cast<tag>(transfer);
         make_definition_tag(local_projectile_group_definitions, code, cloud);
-        EXPECT_NE(new_local_projectile_group({.definition = load_local_projectile_group_definition(code), .center = {middle, middle, 100}}), NONE);
+        EXPECT_NE(new_local_projectile_group(
+                      {.definition = load_local_projectile_group_definition(code), .center = {middle, middle, 100}}),
+            NONE);
     }
     for (int32_t frame = 0; frame < 10; ++frame)
         run_game_frame(1, false);

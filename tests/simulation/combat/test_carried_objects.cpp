@@ -94,14 +94,17 @@ TEST_F(carried_objects, fall_with_the_ammunition)
     archer.ammunition_projectile = load_orb();
     archer.maximum_ammunition = 2;
     for (int32_t taken = 1; taken <= 2; ++taken) {
-        EXPECT_EQ(monster_pick_up_object(0, lay_down(archer.ammunition_projectile, centre, centre)), may_take | may_take_as_ammunition);
+        EXPECT_EQ(monster_pick_up_object(0, lay_down(archer.ammunition_projectile, centre, centre)),
+            may_take | may_take_as_ammunition);
         EXPECT_EQ(monsters[0].ammunition, taken);
     }
-    EXPECT_EQ(monster_pick_up_object(0, lay_down(archer.ammunition_projectile, centre, centre)), may_take); // its hands are free
+    EXPECT_EQ(
+        monster_pick_up_object(0, lay_down(archer.ammunition_projectile, centre, centre)), may_take); // its hands are free
 
     auto count_things = [] {
-        return std::count_if(&objects[0], &objects[objects.high_water_count],
-            [](const object &it) { return it.identifier && it.owner_kind == owner_projectile && !(it.flags & object_is_hidden); });
+        return std::count_if(&objects[0], &objects[objects.high_water_count], [](const object &it) {
+            return it.identifier && it.owner_kind == owner_projectile && !(it.flags & object_is_hidden);
+        });
     };
     ASSERT_EQ(count_things(), 0);
     damage_context context;

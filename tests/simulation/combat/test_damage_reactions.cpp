@@ -20,7 +20,10 @@ struct damage_reactions : duel {
         return monster_hit_by_damage(damage, context, victim);
     }
     static monster_definition &kind_of(int16_t monster) { return *get_monster_definition(monsters[monster].definition); }
-    static int16_t *modifiers_of(int16_t monster) { return object_definitions.get_for_change(body_of(monster).definition)->effect_modifiers; }
+    static int16_t *modifiers_of(int16_t monster)
+    {
+        return object_definitions.get_for_change(body_of(monster).definition)->effect_modifiers;
+    }
 };
 
 } // namespace
@@ -40,8 +43,10 @@ TEST_F(damage_reactions, follow_the_kind_of_damage_and_the_state_of_its_victim)
         {"blow that shakes him", nullptr, damage_slashing_metal, 0, 100, 100, action_flinching},
         {"stunning blow", nullptr, damage_slashing_metal, damage_can_stun, 10, 10, action_flinching},
         {"blow that shakes nobody", nullptr, damage_slashing_metal, damage_causes_no_flinch, 500, 500, action_idle},
-        {"blow that he parries", [] { set_monster_action(0, action_blocking, 20); }, damage_slashing_metal, 0, 200, 0, action_blocking},
-        {"blow that he can't parry", [] { set_monster_action(0, action_blocking, 20); }, damage_slashing_metal, damage_cannot_be_blocked, 180, 90, action_flinching},
+        {"blow that he parries", [] { set_monster_action(0, action_blocking, 20); }, damage_slashing_metal, 0, 200, 0,
+            action_blocking},
+        {"blow that he can't parry", [] { set_monster_action(0, action_blocking, 20); }, damage_slashing_metal,
+            damage_cannot_be_blocked, 180, 90, action_flinching},
         {"absorbed blow", [] { kind_of(0).absorbed_fraction = 65535; }, damage_slashing_metal, 0, 50, 0, action_idle},
         {"fire that he withstands", [] { modifiers_of(0)[fire_modifier] = 128; }, damage_fire, 0, 80, 40, action_idle},
         {"holding", nullptr, damage_holding, 0, 512, 0, action_held},
@@ -49,9 +54,11 @@ TEST_F(damage_reactions, follow_the_kind_of_damage_and_the_state_of_its_victim)
         {"healing", nullptr, damage_healing, 0, 256, 0, action_being_healed},
         {"stoning", nullptr, damage_stoning, 0, 256, 0, action_stoned},
         {"stoning the immune", [] { modifiers_of(0)[stone_modifier] = 0; }, damage_stoning, 0, 256, 0, action_idle},
-        {"blow on stone", [] { set_monster_action(0, action_stoned, sub_action_stone); }, damage_slashing_metal, 0, 200, 400, action_stoned},
+        {"blow on stone", [] { set_monster_action(0, action_stoned, sub_action_stone); }, damage_slashing_metal, 0, 200, 400,
+            action_stoned},
         {"paralysis", nullptr, damage_slashing_metal, damage_can_paralyse, 50, 50, action_paralysed},
-        {"paralysing the immune", [] { modifiers_of(0)[paralysis_modifier] = 0; }, damage_slashing_metal, damage_can_paralyse, 50, 50, action_idle},
+        {"paralysing the immune", [] { modifiers_of(0)[paralysis_modifier] = 0; }, damage_slashing_metal, damage_can_paralyse,
+            50, 50, action_idle},
     };
     for (const auto &it : cases) {
         SCOPED_TRACE(it.name);

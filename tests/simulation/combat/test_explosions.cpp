@@ -6,8 +6,12 @@ using namespace vask;
 
 namespace {
 
-constexpr damage_definition blast = {
-    .type = damage_explosion, .flags = damage_has_area, .damage = 256, .radius = 1024, .rate_of_expansion = 256, .damage_to_velocity = 1024};
+constexpr damage_definition blast = {.type = damage_explosion,
+    .flags = damage_has_area,
+    .damage = 256,
+    .radius = 1024,
+    .rate_of_expansion = 256,
+    .damage_to_velocity = 1024};
 
 struct explosions : duel {
     static void explode_at(int32_t x, int32_t y, const damage_definition &damage)
@@ -33,7 +37,8 @@ struct explosions : duel {
     {
         int32_t count = 0;
         for (int16_t index = 0; index < objects.high_water_count; ++index)
-            count += objects.get(index) && (objects[index].owner_kind == owner_projectile || objects[index].owner_kind == owner_resting_projectile);
+            count += objects.get(index) &&
+                (objects[index].owner_kind == owner_projectile || objects[index].owner_kind == owner_resting_projectile);
         return count;
     }
 
@@ -55,7 +60,7 @@ struct explosions : duel {
     }
 };
 
-}
+} // namespace
 
 TEST_F(explosions, reach_one_ring_after_the_other)
 {
@@ -70,7 +75,8 @@ TEST_F(explosions, reach_one_ring_after_the_other)
         update_explosions();
         for (int16_t i = 0; i < 5; ++i) {
             const int32_t distance = distances[i], loss = 10000 - body_of(i).vitality;
-            EXPECT_EQ(loss, distance < 256 * ring && distance < 1024 ? 256 - (distance - distance / 4) * 256 / 1024 : 0) << distance << " in ring " << ring;
+            EXPECT_EQ(loss, distance < 256 * ring && distance < 1024 ? 256 - (distance - distance / 4) * 256 / 1024 : 0)
+                << distance << " in ring " << ring;
         }
     }
 }

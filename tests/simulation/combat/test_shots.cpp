@@ -90,7 +90,8 @@ TEST_F(shots, hit_in_every_direction_up_and_down_hill)
     auto build_hill = [](mesh_file &mesh) { // the archer stands on its top, or in a hollow
         for (int32_t y = 52; y <= 76; ++y)
             for (int32_t x = 52; x <= 76; ++x)
-                mesh.cells[y * mesh.columns() + x].height = static_cast<int16_t>(height * (12 - std::max(std::abs(x - 64), std::abs(y - 64))) / 12);
+                mesh.cells[y * mesh.columns() + x].height =
+                    static_cast<int16_t>(height * (12 - std::max(std::abs(x - 64), std::abs(y - 64))) / 12);
     };
     for (const int32_t archer_height : {0, 1500, -1000}) {
         height = archer_height;
@@ -146,7 +147,13 @@ TEST_F(shots, need_a_solution_that_exists)
     const int16_t body = arrow.object_definition;
     object_definition &flight = *object_definitions.get_for_change(body);
     const world_point3d origin{centre, centre, 0};
-    struct { const char *name; int16_t gravity; int32_t speed; world_point3d target; bool is_solved, fixed_is_solved; } const cases[] = {
+    struct {
+        const char *name;
+        int16_t gravity;
+        int32_t speed;
+        world_point3d target;
+        bool is_solved, fixed_is_solved;
+    } const cases[] = {
         {"in reach", -2, 120, {centre + 3000, centre, 0}, true, true},
         {"out of reach", -2, 30, {centre + 3000, centre, 0}, false, false},
         {"straight above", -2, 120, {centre, centre, 500}, true, false},

@@ -1,6 +1,7 @@
 // The small map with all effects ready on it. Their pictures are the one sprite that there is.
 #pragma once
 
+#include "render/effects/particles.h"
 #include "simulation/combat/damage.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/lightning.h"
@@ -10,9 +11,8 @@
 #include "simulation/effects/mirror_groups.h"
 #include "simulation/effects/model_effects.h"
 #include "simulation/effects/particle_systems.h"
-#include "tests/simulation/world/small_map.h"
 #include "simulation/world/wind.h"
-#include "render/effects/particles.h"
+#include "tests/simulation/world/small_map.h"
 
 struct effect_map : small_map {
     effect_map()

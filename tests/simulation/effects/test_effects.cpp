@@ -9,10 +9,7 @@ using namespace vask;
 namespace {
 
 struct effects : effect_map {
-    effects()
-    {
-        add_house("hous"_tag, 3);
-    }
+    effects() { add_house("hous"_tag, 3); }
 
     static int16_t add_wave(tag code, mesh_effect_definition wave)
     {
@@ -66,7 +63,8 @@ TEST_F(effects, lightning_follows_its_target_and_fades_with_it)
 {
     ASSERT_TRUE(start_map());
     const int16_t definition = add_lightning("bolt"_tag, default_lightning_definition), target = add_body(middle);
-    new_lightning_request request = {.definition = definition, .target_object = target, .origin = {middle.x - 2000, middle.y, 0}};
+    new_lightning_request request = {
+        .definition = definition, .target_object = target, .origin = {middle.x - 2000, middle.y, 0}};
     const int16_t index = new_lightning(request);
     ASSERT_NE(index, NONE);
     const lightning_bolt &bolt = lightning_bolts[index];
@@ -95,12 +93,17 @@ TEST_F(effects, lightning_follows_its_target_and_fades_with_it)
 TEST_F(effects, lightning_bends_by_the_games_dice_and_strikes_every_128_units)
 {
     ASSERT_TRUE(start_map());
-    const struct { tag code; int16_t velocity; int32_t least_stains, most_stains; } cases[] = {{"slow"_tag, 40, 0, 0}, {"fast"_tag, 1000, 28, 40}};
+    const struct {
+        tag code;
+        int16_t velocity;
+        int32_t least_stains, most_stains;
+    } cases[] = {{"slow"_tag, 40, 0, 0}, {"fast"_tag, 1000, 28, 40}};
     for (const auto &it : cases) {
         lightning_definition definition = default_lightning_definition;
         definition.flags = lightning_scars_ground;
         definition.velocity = it.velocity;
-        const new_lightning_request request = {.definition = add_lightning(it.code, definition), .origin = {10000, 10000, 0}, .end = {14000, 10000, 0}};
+        const new_lightning_request request = {
+            .definition = add_lightning(it.code, definition), .origin = {10000, 10000, 0}, .end = {14000, 10000, 0}};
         random_stream dice = game_random_stream;
         auto roll = [&](int32_t range) { return dice.draw() * range >> 16; };
         const lightning_bolt &bolt = lightning_bolts[new_lightning(request)];
@@ -148,7 +151,8 @@ TEST_F(effects, a_building_changes_and_changes_back_in_as_long_a_time)
 {
     ASSERT_TRUE(start_map());
     load_model_definition("hous"_tag);
-    const int16_t house = new_model({.definition = 0, .location = {5120, 5120, 0}, .facing = upright_facing, .elevation = upright_elevation});
+    const int16_t house =
+        new_model({.definition = 0, .location = {5120, 5120, 0}, .facing = upright_facing, .elevation = upright_elevation});
     model_effect_parameters change;
     change.flags = model_effect_fades_out | model_effect_scales;
     change.duration = 100;

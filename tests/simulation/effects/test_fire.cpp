@@ -72,7 +72,8 @@ TEST_F(burning_map, burns_alike_however_its_flames_are_drawn)
         dispose_local_projectiles();
         initialize_local_projectiles_for_new_map();
         if (has_flames && find_tag("lpgr"_tag, "fire"_tag) == no_tag_identifier) {
-            local_projectile_group_definition flames = make_cloud(group_has_finite_duration | projectiles_end_after_animation, 3);
+            local_projectile_group_definition flames =
+                make_cloud(group_has_finite_duration | projectiles_end_after_animation, 3);
             flames.duration = {5, 0};
             add_cloud("fire"_tag, flames);
         }

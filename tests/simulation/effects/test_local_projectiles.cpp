@@ -7,7 +7,10 @@ namespace {
 struct clouds : effect_map {
     clouds() { EXPECT_TRUE(start_map()); }
 
-    static const local_projectile &first_of(int16_t group) { return local_projectiles[local_projectile_groups[group].first_projectile]; }
+    static const local_projectile &first_of(int16_t group)
+    {
+        return local_projectiles[local_projectile_groups[group].first_projectile];
+    }
     static int32_t distance_of(const local_projectile &it) { return distance3d({}, it.offset); }
     static void advance(int32_t ticks)
     {
@@ -35,7 +38,11 @@ TEST_F(clouds, move_as_their_physics_say)
     pulled.point_attractor.attraction = fixed_one / 100;
     gathers.kind = converging_physics;
 
-    const struct { const char *what; local_physics_definition physics; int32_t ticks, least, most; } cases[] = {
+    const struct {
+        const char *what;
+        local_physics_definition physics;
+        int32_t ticks, least, most;
+    } cases[] = {
         {"thrown", thrown, 10, 371, 434},
         {"moves outward round the centre", circles, 20, 418, 422},
         {"swings through the centre", swings, 16, 0, 8},
@@ -65,8 +72,9 @@ TEST_F(clouds, move_as_their_physics_say)
 
 TEST_F(clouds, free_their_places_when_they_are_over)
 {
-    local_projectile_group_definition burst =
-        make_cloud(projectiles_are_not_replaced | projectiles_end_after_animation | group_has_finite_duration | projectiles_start_at_first_frame, 8);
+    local_projectile_group_definition burst = make_cloud(projectiles_are_not_replaced | projectiles_end_after_animation |
+            group_has_finite_duration | projectiles_start_at_first_frame,
+        8);
     burst.duration = {10, 0}; // two frames take 6
     new_local_projectile_group({.definition = add_cloud("burs"_tag, burst), .center = middle});
     EXPECT_EQ(local_projectiles.active_count, 8);
@@ -81,8 +89,10 @@ TEST_F(clouds, follow_an_object_and_fade_when_it_is_gone)
     local_projectile_group_definition aura = make_cloud(group_has_ending | ending_changes_opacity, 5);
     aura.ending_ticks = {20, 0};
     const int16_t definition = add_cloud("aura"_tag, aura), body = add_body(middle);
-    int16_t group = new_local_projectile_group(
-        {.definition = definition, .center = middle, .central_object = body, .central_object_identifier = objects[body].identifier});
+    int16_t group = new_local_projectile_group({.definition = definition,
+        .center = middle,
+        .central_object = body,
+        .central_object_identifier = objects[body].identifier});
     objects[body].location.x += 700;
     advance(1);
     EXPECT_EQ(local_projectile_groups[group].center.x, middle.x + 700);
@@ -105,8 +115,8 @@ TEST_F(clouds, follow_an_object_and_fade_when_it_is_gone)
 
 TEST_F(clouds, make_their_number_grow_with_the_time_of_a_startup_and_of_an_ending)
 {
-    local_projectile_group_definition cloud =
-        make_cloud(group_has_startup | startup_changes_number | group_has_ending | ending_changes_number | projectiles_end_in_time, 40);
+    local_projectile_group_definition cloud = make_cloud(
+        group_has_startup | startup_changes_number | group_has_ending | ending_changes_number | projectiles_end_in_time, 40);
     cloud.startup_ticks = cloud.ending_ticks = {20, 0};
     cloud.expiration = {1, 0};
     const int16_t group = new_local_projectile_group({.definition = add_cloud("grow"_tag, cloud), .center = middle});

@@ -15,7 +15,10 @@ using namespace vask;
 
 namespace {
 
-struct block { uint16_t a; uint32_t b; } __attribute__((packed));
+struct block {
+    uint16_t a;
+    uint32_t b;
+} __attribute__((packed));
 const int16_t block_codes[] = {_begin_bs_array, 1, _2byte, _4byte, _end_bs_array};
 const int16_t word_codes[] = {_begin_bs_array, 1, _2byte, _end_bs_array};
 
@@ -27,7 +30,10 @@ std::vector<uint8_t> make_command(int32_t size, int32_t time, uint8_t fill)
     return bytes;
 }
 
-const command_header *as_command(const std::vector<uint8_t> &bytes) { return reinterpret_cast<const command_header *>(bytes.data()); }
+const command_header *as_command(const std::vector<uint8_t> &bytes)
+{
+    return reinterpret_cast<const command_header *>(bytes.data());
+}
 
 } // namespace
 
@@ -102,8 +108,11 @@ TEST(Commands, ReadersStayInsideRandomBytes)
 
 TEST(Commands, SizesFromOutsideAreChecked)
 {
-    struct { int32_t size, received; bool is_valid; } cases[] = {
-        {8, 8, true}, {7, 100, false}, {-8, 100, false}, {9, 8, false}, {2048, 4096, true}, {2049, 4096, false}, {8, 7, false} };
+    struct {
+        int32_t size, received;
+        bool is_valid;
+    } cases[] = {
+        {8, 8, true}, {7, 100, false}, {-8, 100, false}, {9, 8, false}, {2048, 4096, true}, {2049, 4096, false}, {8, 7, false}};
     for (const auto &row : cases) {
         command_header header{static_cast<int16_t>(row.size), 1, 0, 0};
         EXPECT_EQ(command_is_valid(&header, row.received), row.is_valid) << row.size << " of " << row.received;

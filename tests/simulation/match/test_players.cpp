@@ -33,7 +33,11 @@ std::string order_of(const std::vector<player_information> &list)
 
 TEST(PlayerList, FollowersStandBehindTheirLeader)
 {
-    struct { const char *what; std::vector<player_information> list; const char *order; } cases[] = {
+    struct {
+        const char *what;
+        std::vector<player_information> list;
+        const char *order;
+    } cases[] = {
         {"by key, then identifier", {make_player(3, 3, 1), make_player(2, 2, 1), make_player(1, 1, 5)}, "123"},
         {"teams", {make_player(1, 3), make_player(2, 2), make_player(3, 3), make_player(4, 2)}, "2431"},
         {"a missing leader", {make_player(1, 9), make_player(2, NONE)}, "21"},
@@ -105,9 +109,12 @@ player_information watching(player_information record)
 
 TEST_F(PlayerSetUp, GivesEveryPlayerATeam)
 {
-    const player_information one = with_team(make_player(1, 1), no_requested_team), two = with_team(make_player(2, 2), no_requested_team),
-                             three = with_team(make_player(3, 1), no_requested_team), four = with_team(make_player(4, NONE), no_requested_team);
-    const player_information light = with_team(make_player(0, NONE), 0), dark = with_team(make_player(1, NONE), 1), neutral = with_team(make_player(2, NONE), 2);
+    const player_information one = with_team(make_player(1, 1), no_requested_team),
+                             two = with_team(make_player(2, 2), no_requested_team),
+                             three = with_team(make_player(3, 1), no_requested_team),
+                             four = with_team(make_player(4, NONE), no_requested_team);
+    const player_information light = with_team(make_player(0, NONE), 0), dark = with_team(make_player(1, NONE), 1),
+                             neutral = with_team(make_player(2, NONE), 2);
     const player_information computer = with_team(make_player(NONE, NONE), 1);
     struct {
         const char *what;

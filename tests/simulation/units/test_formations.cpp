@@ -17,7 +17,10 @@ struct formation_layouts : testing::Test {
     formation_layouts() { initialize_trig_tables(); }
     world_point2d points[30];
     angle facings[30];
-    void lay_out(int16_t type, int16_t count, angle facing = 0) { layout_formation(NONE, type, {10000, 10000}, points, facings, facing, count); }
+    void lay_out(int16_t type, int16_t count, angle facing = 0)
+    {
+        layout_formation(NONE, type, {10000, 10000}, points, facings, facing, count);
+    }
 };
 
 } // namespace
@@ -28,7 +31,8 @@ TEST_F(formation_layouts, stand_as_their_types_say)
         {formation_short_line, 6, {{10000, 9040}, {10000, 9680}, {10000, 10320}, {10000, 10960}, {9360, 9680}, {9360, 10320}}},
         {10, 6, {{10000, 9040}}}, // an unknown type is a short line
         {formation_box, 5, {{10000, 9360}, {10000, 10000}, {10000, 10640}, {9360, 9680}, {9360, 10320}}},
-        {formation_staggered_line, 9, {{10000, 8464}, {10000, 9488}, {10000, 10512}, {10000, 11536}, {8976, 7952}, {8976, 8976}, {8976, 10000}}},
+        {formation_staggered_line, 9,
+            {{10000, 8464}, {10000, 9488}, {10000, 10512}, {10000, 11536}, {8976, 7952}, {8976, 8976}, {8976, 10000}}},
         {formation_shallow_encirclement, 3, {{10000 + 1536 - 1347, 10000 + 736}, {10000, 10000}}},
         {formation_vanguard, 3, {{10512, 10000}, {10000, 10512}, {10000, 9488}}},
         {formation_vanguard, 4, {{10512, 10256}, {10512, 9744}, {10000, 10768}, {10000, 9232}}},
@@ -61,5 +65,5 @@ TEST_F(formation_layouts, bad_distances_from_a_player_are_mended)
     set_player_formation_definition(3, {});
     for (int16_t type = 0; type < number_of_formation_types; ++type)
         layout_formation(3, type, {10000, 10000}, points, facings, 0, 30); // no row without units, no division by 0
-    set_player_formation_definition(16, {}); // nobody
+    set_player_formation_definition(16, {});                               // nobody
 }

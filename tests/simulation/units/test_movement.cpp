@@ -24,7 +24,8 @@ void build_closed_wall(mesh_file &mesh)
 
 void order(std::vector<int16_t> units, world_point2d goal, uint16_t options = movement_has_facing, angle facing = 0)
 {
-    issue_movement_command(issued_by_player, {options, 0, facing, 0}, static_cast<int16_t>(units.size()), units.data(), 1, &goal);
+    issue_movement_command(
+        issued_by_player, {options, 0, facing, 0}, static_cast<int16_t>(units.size()), units.data(), 1, &goal);
 }
 
 struct movement : battlefield {};
@@ -39,7 +40,8 @@ TEST_F(movement, a_soldier_finds_the_gap_in_a_wall_takes_his_facing_and_rests)
     for (int32_t time = 100; time < 6000; time += 10) {
         run_to(time);
         const world_point3d place = where_is(0);
-        ASSERT_FALSE(monsters[0].impassable_mask >> get_terrain_type(place) & 1) << "on bad ground at " << place.x / 512 << ", " << place.y / 512;
+        ASSERT_FALSE(monsters[0].impassable_mask >> get_terrain_type(place) & 1)
+            << "on bad ground at " << place.x / 512 << ", " << place.y / 512;
         if (monsters[0].action == action_idle && place.x > 45 * world_one)
             break;
     }

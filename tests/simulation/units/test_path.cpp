@@ -24,7 +24,9 @@ void leave_land_open(mesh_file &) {}
 
 // The search as one would write it first: a sorted list, and nothing known in advance.
 struct plain_search {
-    struct node { int32_t x, y, parent, direction, cost, estimate; };
+    struct node {
+        int32_t x, y, parent, direction, cost, estimate;
+    };
     std::vector<node> nodes;
     bool is_partial = false;
 
@@ -62,7 +64,9 @@ struct plain_search {
                 const int32_t added = static_cast<int32_t>(nodes.size() - 1);
                 if (x == goal.x && y == goal.y)
                     return get_way(added);
-                open.insert(std::find_if(open.begin(), open.end(), [&](int32_t it) { return nodes[it].estimate >= nodes[added].estimate; }), added);
+                open.insert(std::find_if(open.begin(), open.end(),
+                                [&](int32_t it) { return nodes[it].estimate >= nodes[added].estimate; }),
+                    added);
             }
         }
         is_partial = true;
@@ -83,7 +87,8 @@ struct plain_search {
 world_point2d get_middle(const world_point2d &cell) { return {cell.x * world_one + 256, cell.y * world_one + 256}; }
 
 // The first corner of the way that can't be skipped.
-world_point2d choose_first_corner(const std::vector<world_point2d> &way, bool is_partial, const world_point2d &start, const world_point2d &goal)
+world_point2d choose_first_corner(
+    const std::vector<world_point2d> &way, bool is_partial, const world_point2d &start, const world_point2d &goal)
 {
     std::vector<world_point2d> corners;
     for (size_t i = 0; i < way.size(); ++i) {

@@ -42,7 +42,10 @@ struct raw_command {
 };
 
 struct unit_commands : battlefield {
-    static std::vector<placed_soldier> pair() { return {{swordsman, 0, 20, 60}, {swordsman, 0, 22, 60}, {swordsman, 1, 100, 60}}; }
+    static std::vector<placed_soldier> pair()
+    {
+        return {{swordsman, 0, 20, 60}, {swordsman, 0, 22, 60}, {swordsman, 1, 100, 60}};
+    }
 
     // The places of the waypoints that a patrol heads for, one after another.
     static std::string watch_patrol(uint16_t options, std::vector<world_point2d> way, size_t legs)
@@ -77,31 +80,75 @@ TEST_F(unit_commands, damaged_and_hostile_ones_change_nothing)
         return checksum_world();
     };
     const uint32_t undisturbed = play([] {});
-    constexpr struct { const char *name; void (*send)(); } cases[] = {
-        {"no such type", [] { raw_command(17).send(); raw_command(200).units(1).send(); }},
-        {"31 units", [] { raw_command(command_movement).words({0, 0, 0, 0}).units(31).points(1).send(); }},
-        {"5 waypoints", [] { raw_command(command_movement).words({0, 0, 0, 0}).units(1).points(5).send(); }},
-        {"no waypoint", [] { raw_command(command_movement).words({0, 0, 0, 0}).units(1).points(0).send(); }},
-        {"a waypoint cut off", [] { raw_command(command_movement).words({0, 0, 0, 0}).units(1).points(2).send(3); }},
-        {"units cut off", [] { raw_command(command_monster_order).words({0, order_stop}).units(9).send(5); }},
-        {"no such order", [] { raw_command(command_monster_order).words({0, 7}).units(1).send(); }},
+    constexpr struct {
+        const char *name;
+        void (*send)();
+    } cases[] = {
+        {"no such type",
+            [] {
+                raw_command(17).send();
+                raw_command(200).units(1).send();
+            }},
+        {"31 units",
+            [] {
+                raw_command(command_movement).words({0, 0, 0, 0}).units(31).points(1).send();
+            }},
+        {"5 waypoints",
+            [] {
+                raw_command(command_movement).words({0, 0, 0, 0}).units(1).points(5).send();
+            }},
+        {"no waypoint",
+            [] {
+                raw_command(command_movement).words({0, 0, 0, 0}).units(1).points(0).send();
+            }},
+        {"a waypoint cut off",
+            [] {
+                raw_command(command_movement).words({0, 0, 0, 0}).units(1).points(2).send(3);
+            }},
+        {"units cut off",
+            [] {
+                raw_command(command_monster_order).words({0, order_stop}).units(9).send(5);
+            }},
+        {"no such order",
+            [] {
+                raw_command(command_monster_order).words({0, 7}).units(1).send();
+            }},
         {"targets cut off", [] { raw_command(command_attack).words({0}).units(1).units(20).send(10); }},
         {"31 targets", [] { raw_command(command_attack).words({0}).units(1).units(31).send(); }},
-        {"a target off the map", [] { raw_command(command_attack_location).words({0, 0, 0x7FFF, 0, 0, 30000, 0, 0}).units(1).send(); }},
+        {"a target off the map",
+            [] {
+                raw_command(command_attack_location).words({0, 0, 0x7FFF, 0, 0, 30000, 0, 0}).units(1).send();
+            }},
         {"a name without end", [] { raw_command(command_rename).words({0}).units(1).send(); }},
-        {"a new owner out of range", [] { raw_command(command_detach).words({0, 99}).units(1).send(); }},
-        {"teams out of range", [] { raw_command(command_alliance).words({0, 0, 0, 0xFFFF}).send(); }},
-        {"a friend for the other team", [] { raw_command(command_alliance).words({0, 0, 1, 0}).send(); }},
+        {"a new owner out of range",
+            [] {
+                raw_command(command_detach).words({0, 99}).units(1).send();
+            }},
+        {"teams out of range",
+            [] {
+                raw_command(command_alliance).words({0, 0, 0, 0xFFFF}).send();
+            }},
+        {"a friend for the other team",
+            [] {
+                raw_command(command_alliance).words({0, 0, 1, 0}).send();
+            }},
         {"more trade than there are kinds", [] { raw_command(command_unit_trading).words({0}).units(300).send(); }},
-        {"a group out of range", [] { raw_command(command_selection).words({0, 99}).units(1).send(); }},
-        {"half a formation", [] { raw_command(command_formation).words({1, 2, 3}).send(); }},
-        {"another player's unit", [] {
-            const uint16_t enemy = monsters[2].identifier;
-            raw_command order(command_monster_order);
-            order.words({0, order_scatter});
-            append_command_array(order.writer, 1, 2, &enemy, command_codes_2);
-            order.send();
-        }},
+        {"a group out of range",
+            [] {
+                raw_command(command_selection).words({0, 99}).units(1).send();
+            }},
+        {"half a formation",
+            [] {
+                raw_command(command_formation).words({1, 2, 3}).send();
+            }},
+        {"another player's unit",
+            [] {
+                const uint16_t enemy = monsters[2].identifier;
+                raw_command order(command_monster_order);
+                order.words({0, order_scatter});
+                append_command_array(order.writer, 1, 2, &enemy, command_codes_2);
+                order.send();
+            }},
     };
     for (const auto &it : cases)
         EXPECT_EQ(play(it.send), undisturbed) << it.name;
@@ -151,14 +198,17 @@ TEST_F(unit_commands, nobody_enters_closed_ground_or_gets_stuck_whatever_is_orde
                     squad.push_back(i);
             const int32_t x = dice.draw();
             const world_point2d goal{x, dice.draw()};
-            issue_movement_command(issued_by_player, {static_cast<uint16_t>(dice.draw() & 0x3F), static_cast<uint16_t>(dice.draw() % 12), 0, 0},
+            issue_movement_command(issued_by_player,
+                {static_cast<uint16_t>(dice.draw() & 0x3F), static_cast<uint16_t>(dice.draw() % 12), 0, 0},
                 static_cast<int16_t>(squad.size()), squad.data(), 1, &goal);
         }
         run_to(time);
         for (int16_t i = 0; i < 40; ++i)
-            ASSERT_NE(get_impassable_neighbourhood(monsters[i].impassable_mask, {where_is(i).x, where_is(i).y}) & 3, 3) << i << " at " << time;
+            ASSERT_NE(get_impassable_neighbourhood(monsters[i].impassable_mask, {where_is(i).x, where_is(i).y}) & 3, 3)
+                << i << " at " << time;
     }
     run_to(10000);
     for (int16_t i = 0; i < 40; ++i)
-        EXPECT_EQ(monsters[i].action, action_idle) << i << " is stuck at " << where_is(i).x / 512.0 << ", " << where_is(i).y / 512.0;
+        EXPECT_EQ(monsters[i].action, action_idle)
+            << i << " is stuck at " << where_is(i).x / 512.0 << ", " << where_is(i).y / 512.0;
 }

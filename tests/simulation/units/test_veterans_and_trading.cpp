@@ -113,7 +113,10 @@ TEST_F(veterans, see_a_circle_that_ends_at_the_edge_of_the_map)
     game_data->options |= option_units_need_visible_cells;
     stamp_visibility(visibility_nearsighted, 0, 5);
     swap_visibility_buffers();
-    constexpr struct { int16_t x, y, seen; } cells[] = {{0, 5, 3}, {20, 5, 3}, {21, 5, 1}, {22, 5, 1}, {23, 5, 0}, {0, 24, 3}, {0, 25, 1}, {0, 28, 0}, {127, 4, 0}, {127, 5, 0}};
+    constexpr struct {
+        int16_t x, y, seen;
+    } cells[] = {{0, 5, 3}, {20, 5, 3}, {21, 5, 1}, {22, 5, 1}, {23, 5, 0}, {0, 24, 3}, {0, 25, 1}, {0, 28, 0}, {127, 4, 0},
+        {127, 5, 0}};
     for (const auto &cell : cells)
         EXPECT_EQ(get_cell_visibility(cell.x, cell.y), cell.seen) << cell.x << ", " << cell.y;
     stamp_visibility(visibility_nearsighted, 100, 100);

@@ -1,9 +1,9 @@
 // A map of 2 x 2 submeshes in a tag store, with what it needs to load, some scenery and a house.
 #pragma once
 
-#include "tests/support/map_modules.h"
 #include "simulation/world/markers.h"
 #include "simulation/world/model_definitions.h"
+#include "tests/support/map_modules.h"
 
 #include <cstring>
 #include <string>
@@ -74,7 +74,8 @@ struct small_map : map_modules {
         using namespace vask;
         std::vector<world_vector3d> vertices;
         for (int i = 0; i < 8; ++i)
-            vertices.push_back({static_cast<int16_t>(i & 1 ? 1024 : 0), static_cast<int16_t>(i & 2 ? 1024 : 0), static_cast<int16_t>(i & 4 ? 512 : 0)});
+            vertices.push_back({static_cast<int16_t>(i & 1 ? 1024 : 0), static_cast<int16_t>(i & 2 ? 1024 : 0),
+                static_cast<int16_t>(i & 4 ? 512 : 0)});
         std::vector<geometry_surface> surfaces;
         auto add_side = [&](world_vector3d normal, int32_t constant, int a, int b, int c, int d) {
             for (const std::vector<int> &corners : {std::vector<int>{a, b, c}, std::vector<int>{a, c, d}}) {
@@ -101,7 +102,8 @@ struct small_map : map_modules {
         geometry.surfaces = {48, static_cast<int32_t>(surfaces.size() * sizeof(geometry_surface)), 0};
         geometry.data = {sizeof(geometry), 48 + geometry.surfaces.size, 0};
         const int16_t vertex_codes[] = {_begin_bs_array, 3, _2byte, _end_bs_array};
-        const int16_t surface_codes[] = {_begin_bs_array, 1, _begin_bs_array, 4, _2byte, _end_bs_array, _4byte, _begin_bs_array, 26, _2byte, _end_bs_array, _end_bs_array};
+        const int16_t surface_codes[] = {_begin_bs_array, 1, _begin_bs_array, 4, _2byte, _end_bs_array, _4byte, _begin_bs_array,
+            26, _2byte, _end_bs_array, _end_bs_array};
         byte_swap_data("vertices", vertices.data(), 6, 8, vertex_codes);
         byte_swap_data("surfaces", surfaces.data(), 64, static_cast<int32_t>(surfaces.size()), surface_codes);
         tag_identifier geometry_tag = make_definition_tag(geometry_definitions, code, geometry);
@@ -110,7 +112,8 @@ struct small_map : map_modules {
 
         std::vector<uint32_t> vertex_flags(8);
         std::vector<model_permutation> permutations(static_cast<size_t>(permutation_count));
-        std::vector<model_cell> cells = {{0, 0, 0x0100, 0}, {0x0100, 0, 0x0100, 0}, {0, 0x0100, 0x0100, 0}, {0x0100, 0x0100, 0x0100, 0}};
+        std::vector<model_cell> cells = {
+            {0, 0, 0x0100, 0}, {0x0100, 0, 0x0100, 0}, {0, 0x0100, 0x0100, 0}, {0x0100, 0x0100, 0x0100, 0}};
         model_definition model{};
         model.geometry_tag = code;
         model.vertex_flag_count = 8;
@@ -127,8 +130,7 @@ struct small_map : map_modules {
     }
 
 private:
-    template <class record>
-    static void write_behind(vask::tag_identifier &identifier, const std::vector<record> &records)
+    template <class record> static void write_behind(vask::tag_identifier &identifier, const std::vector<record> &records)
     {
         EXPECT_TRUE(vask::tag_file_write(identifier, static_cast<uint32_t>(vask::get_tag_size(identifier)),
             static_cast<uint32_t>(records.size() * sizeof(record)), records.data()));
@@ -173,6 +175,7 @@ private:
         add_collection_sequence(sprites, "standing", header, instances);
         add_collection_sequence(sprites, "ruined", header, instances);
         make_collection_tag("post"_tag, sprites);
-        make_definition_tag(collection_reference_definitions, "post"_tag, {.collection_tag = "post"_tag, .permutation_count = 1});
+        make_definition_tag(
+            collection_reference_definitions, "post"_tag, {.collection_tag = "post"_tag, .permutation_count = 1});
     }
 };

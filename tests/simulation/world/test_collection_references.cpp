@@ -1,10 +1,10 @@
-#include "simulation/world/collection_references.h"
 #include "images/collections.h"
-#include "tests/support/tag_store.h"
 #include "simulation/units/monster_definitions.h"
+#include "simulation/world/collection_references.h"
 #include "simulation/world/media.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
+#include "tests/support/tag_store.h"
 
 using namespace vask;
 
@@ -55,15 +55,18 @@ TEST_F(map_colourings, give_each_permutation_its_shading_table)
     int16_t second = new_team_colored_collection_reference("thre"_tag, &blue, &red, true);
     EXPECT_NE(first, second);
     EXPECT_EQ(collection_reference_definitions.get_usable(first)->permutation_count, 1);
-    EXPECT_NE(collection_reference_definitions.get(first)->shading_tables[0], collection_reference_definitions.get(second)->shading_tables[0]);
+    EXPECT_NE(collection_reference_definitions.get(first)->shading_tables[0],
+        collection_reference_definitions.get(second)->shading_tables[0]);
     EXPECT_EQ(reference->permutation_count, 3);
     EXPECT_EQ(get_pending_error(), error_none);
 }
 
 TEST_F(map_colourings, refuse_references_that_can_not_be_drawn)
 {
-    const struct { tag collection; int16_t permutation_count; } cases[] = {
-        {"army"_tag, 0}, {"army"_tag, 6}, {"army"_tag, -1}, {"none"_tag, 1}};
+    const struct {
+        tag collection;
+        int16_t permutation_count;
+    } cases[] = {{"army"_tag, 0}, {"army"_tag, 6}, {"army"_tag, -1}, {"none"_tag, 1}};
     tag code = "aaaa"_tag;
     for (const auto &it : cases) {
         add_reference(++code, it.collection, it.permutation_count);
@@ -89,10 +92,13 @@ TEST_F(map_colourings, belong_to_units_of_the_same_collection)
     add_reference("army"_tag, "army"_tag, 1);
     add_reference("tree"_tag, "tree"_tag, 1);
     const int16_t *codes = unit_definitions.byte_order->codes;
-    make_record_tag("unit"_tag, "dwar"_tag, unit_definition{.monster_tag = "dwar"_tag, .collection_reference_tag = "army"_tag}, codes);
-    make_record_tag("unit"_tag, "tree"_tag, unit_definition{.monster_tag = "dwar"_tag, .collection_reference_tag = "tree"_tag}, codes);
+    make_record_tag(
+        "unit"_tag, "dwar"_tag, unit_definition{.monster_tag = "dwar"_tag, .collection_reference_tag = "army"_tag}, codes);
+    make_record_tag(
+        "unit"_tag, "tree"_tag, unit_definition{.monster_tag = "dwar"_tag, .collection_reference_tag = "tree"_tag}, codes);
 
-    int16_t variants[] = {new_unit_definition_variant("dwar"_tag, &red, &blue), new_unit_definition_variant("dwar"_tag, &blue, &red)};
+    int16_t variants[] = {
+        new_unit_definition_variant("dwar"_tag, &red, &blue), new_unit_definition_variant("dwar"_tag, &blue, &red)};
     EXPECT_EQ(get_pending_error(), error_none);
     for (int16_t variant : variants) {
         ASSERT_TRUE(unit_definitions.is_usable(variant));

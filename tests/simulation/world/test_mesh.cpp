@@ -1,5 +1,5 @@
-#include "tests/simulation/world/small_map.h"
 #include "simulation/world/media_coverage.h"
+#include "tests/simulation/world/small_map.h"
 
 #include <gtest/gtest.h>
 #include <set>
@@ -34,12 +34,14 @@ TEST_F(flat_mesh, interpolates_heights_in_each_kind_of_triangle)
 {
     tilt(4, 4); // split from (0, 0) to (1, 1)
     tilt(9, 4); // split from (1, 0) to (0, 1)
+    // clang-format off
     const struct { int32_t cell, fx, fy, height; triangle_kind kind; } cases[] = {
         {4, 0, 0, 0, triangle_even_second}, {4, 128, 384, 200, triangle_even_first}, {4, 384, 128, 150, triangle_even_second},
         {4, 256, 256, 200, triangle_even_second}, {4, 0, 256, 100, triangle_even_first},
         {9, 0, 0, 0, triangle_odd_first}, {9, 128, 128, 75, triangle_odd_first}, {9, 384, 384, 275, triangle_odd_second},
         {9, 256, 256, 150, triangle_odd_second}, {9, 256, 255, 149, triangle_odd_first},
     };
+    // clang-format on
     for (const auto &it : cases) {
         const world_point2d point = {it.cell * 512 + it.fx, 4 * 512 + it.fy};
         EXPECT_EQ(get_mesh_height(point, surface_ground), it.height) << it.cell << " " << it.fx << " " << it.fy;
@@ -98,7 +100,8 @@ TEST_F(flat_mesh, walks_every_cell_of_a_line_and_none_beside_the_map)
             x = next_x, y = next_y;
             return false;
         }));
-        EXPECT_LE(std::abs((to.x >> 9) - x) + std::abs((to.y >> 9) - y), 2) << from.x << "," << from.y << " " << to.x << "," << to.y;
+        EXPECT_LE(std::abs((to.x >> 9) - x) + std::abs((to.y >> 9) - y), 2)
+            << from.x << "," << from.y << " " << to.x << "," << to.y;
     }
     int calls = 0;
     EXPECT_FALSE(walk_cells_along_line({905, 1500}, {5, 505}, [&](int16_t x, int16_t) { return ++calls, x < 0; }));
@@ -141,7 +144,10 @@ TEST_F(small_map, the_sea_ends_with_the_map)
     for (int row = 0; row < 512; ++row)
         mesh.media_coverage.insert(mesh.media_coverage.end(), {400, 512});
     ASSERT_TRUE(start_map());
-    const struct { int32_t x, y; bool is_wet; } cases[] = {{511, 0, true}, {511, 511, true}, {512, 5, false}, {-1, 5, false}, {450, -1, false}, {450, 512, false}};
+    const struct {
+        int32_t x, y;
+        bool is_wet;
+    } cases[] = {{511, 0, true}, {511, 511, true}, {512, 5, false}, {-1, 5, false}, {450, -1, false}, {450, 512, false}};
     for (const auto &it : cases)
         EXPECT_EQ(point_in_media_coverage(it.x, it.y), it.is_wet) << it.x << ", " << it.y;
 }

@@ -19,13 +19,14 @@ mesh_file make_full_mesh()
         cell.media_height = 77;
         cell.flags = static_cast<uint16_t>(value & 0x38FF);
     }
-    mesh.palette = {{.type = marker_scenery, .definition_tag = "post"_tag}, {.type = marker_model, .team = 3, .definition_tag = "hous"_tag}};
+    mesh.palette = {{.type = marker_scenery, .definition_tag = "post"_tag},
+        {.type = marker_model, .team = 3, .definition_tag = "hous"_tag}};
     mesh.markers.push_back({.flags = 5, .type = marker_model, .identifier = 1000, .location = {600, 700, 0}, .user_data = {4}});
     mesh.markers.push_back({.type = marker_scenery, .identifier = 1000, .location = {6000, 7000, 12}, .facing = 99});
     mesh.header.map_action_count = 1;
     mesh.map_actions.resize(64 + 8 + 4);
-    mesh.map_actions[21] = 1;              // one parameter
-    mesh.map_actions[64 + 3] = 3;          // of type 0, three bytes
+    mesh.map_actions[21] = 1;     // one parameter
+    mesh.map_actions[64 + 3] = 3; // of type 0, three bytes
     const std::vector<uint16_t> shore = {8, 40, 2 * 32 * 8};
     for (int row = 0; row < 3 * 32 * 8; ++row)
         mesh.media_coverage.insert(mesh.media_coverage.end(), shore.begin(), shore.end());
@@ -61,21 +62,53 @@ TEST(mesh_file, refuses_damaged_maps)
     const std::vector<uint8_t> good = encode_mesh(make_full_mesh());
     const uint32_t data_start = 1024;
     auto block_start = [&](size_t header_offset) { return data_start + read_big_endian_32(&good[header_offset]); };
-    const uint32_t markers = block_start(56), actions = block_start(132), coverage = block_start(192), connector = block_start(288);
-    const struct { const char *what; size_t offset; int width; uint32_t value; } cases[] = {
-        {"width", 8, 2, 1}, {"width", 8, 2, 128}, {"width", 8, 2, 0xFFFF}, {"height", 10, 2, 1}, {"height", 10, 2, 4},
-        {"data block", 24, 4, 1023}, {"data block", 24, 4, 0x7FFFFFFF}, {"data block", 28, 4, 0xFFFFFFFF}, {"data block", 28, 4, 0x7FFFFFFF},
-        {"cells", 12, 4, 0xFFFFFFF0}, {"cells", 16, 4, 100}, {"cells", 16, 4, 0x7FFFFFFF},
-        {"palette", 36, 4, 3}, {"palette", 36, 4, 0xFFFFFFFF}, {"palette", 40, 4, 0x7FFFFFFF},
-        {"markers", 52, 4, 3}, {"markers", 52, 4, 0x08000001}, {"markers", 60, 4, 0xFFFFFFFF}, {"marker type", markers + 4, 2, 12}, {"marker type", markers + 4, 2, 0xFFFF},
-        {"actions", 128, 4, 1025}, {"actions", 128, 4, 2}, {"actions", 136, 4, 70}, {"action parameter", actions + 66, 2, 0xFFFF},
-        {"action parameter type", actions + 64, 2, 21}, {"action parameter offset", actions + 24, 4, 0xFFFFFFF0}, {"action parameter count", actions + 20, 2, 2},
-        {"coverage", 196, 4, 4}, {"coverage", 196, 4, 0x7FFFFFFF}, {"coverage without an end", coverage + 4, 2, 7},
-        {"level of detail", 208, 4, 10}, {"connectors", 284, 4, 2}, {"connector points", connector + 62, 2, 32}, {"connector points", connector + 62, 2, 0xFFFF},
+    const uint32_t markers = block_start(56), actions = block_start(132), coverage = block_start(192),
+                   connector = block_start(288);
+    const struct {
+        const char *what;
+        size_t offset;
+        int width;
+        uint32_t value;
+    } cases[] = {
+        {"width", 8, 2, 1},
+        {"width", 8, 2, 128},
+        {"width", 8, 2, 0xFFFF},
+        {"height", 10, 2, 1},
+        {"height", 10, 2, 4},
+        {"data block", 24, 4, 1023},
+        {"data block", 24, 4, 0x7FFFFFFF},
+        {"data block", 28, 4, 0xFFFFFFFF},
+        {"data block", 28, 4, 0x7FFFFFFF},
+        {"cells", 12, 4, 0xFFFFFFF0},
+        {"cells", 16, 4, 100},
+        {"cells", 16, 4, 0x7FFFFFFF},
+        {"palette", 36, 4, 3},
+        {"palette", 36, 4, 0xFFFFFFFF},
+        {"palette", 40, 4, 0x7FFFFFFF},
+        {"markers", 52, 4, 3},
+        {"markers", 52, 4, 0x08000001},
+        {"markers", 60, 4, 0xFFFFFFFF},
+        {"marker type", markers + 4, 2, 12},
+        {"marker type", markers + 4, 2, 0xFFFF},
+        {"actions", 128, 4, 1025},
+        {"actions", 128, 4, 2},
+        {"actions", 136, 4, 70},
+        {"action parameter", actions + 66, 2, 0xFFFF},
+        {"action parameter type", actions + 64, 2, 21},
+        {"action parameter offset", actions + 24, 4, 0xFFFFFFF0},
+        {"action parameter count", actions + 20, 2, 2},
+        {"coverage", 196, 4, 4},
+        {"coverage", 196, 4, 0x7FFFFFFF},
+        {"coverage without an end", coverage + 4, 2, 7},
+        {"level of detail", 208, 4, 10},
+        {"connectors", 284, 4, 2},
+        {"connector points", connector + 62, 2, 32},
+        {"connector points", connector + 62, 2, 0xFFFF},
     };
     for (const auto &it : cases) {
         std::vector<uint8_t> data = good;
-        it.width == 2 ? write_big_endian_16(&data[it.offset], static_cast<uint16_t>(it.value)) : write_big_endian_32(&data[it.offset], it.value);
+        it.width == 2 ? write_big_endian_16(&data[it.offset], static_cast<uint16_t>(it.value))
+                      : write_big_endian_32(&data[it.offset], it.value);
         mesh_file mesh;
         std::string fault;
         EXPECT_FALSE(decode_mesh(data, mesh, fault)) << it.what << " " << it.value;
@@ -132,11 +165,13 @@ TEST_F(small_map, written_again_is_the_same)
 
 TEST_F(small_map, does_not_start_without_what_it_names)
 {
+    // clang-format off
     const struct { const char *what; tag mesh_header::*reference; } cases[] = {
         {"landscape", &mesh_header::landscape_collection_tag}, {"media", &mesh_header::media_tag},
         {"overhead map", &mesh_header::overhead_map_collection_tag}, {"connectors", &mesh_header::connector_tag},
         {"description", &mesh_header::description_tag}, {"hints", &mesh_header::hints_tag},
     };
+    // clang-format on
     for (const auto &it : cases) {
         build_new_mesh(mesh, "map "_tag, "dry "_tag, 2, 2);
         mesh.header.*it.reference = "none"_tag;

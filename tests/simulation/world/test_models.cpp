@@ -18,13 +18,18 @@ struct map_with_houses : small_map {
     }
     int16_t add_house_at(int32_t x, int32_t y, int16_t permutation = 0)
     {
-        return new_model({.definition = 0, .permutation = permutation, .location = {x, y, 0}, .facing = upright_facing, .elevation = upright_elevation});
+        return new_model({.definition = 0,
+            .permutation = permutation,
+            .location = {x, y, 0},
+            .facing = upright_facing,
+            .elevation = upright_elevation});
     }
     static std::string get_footprints()
     {
         std::string terrain;
         for (int32_t i = 0; i < 64 * 64; ++i)
-            terrain += std::to_string(loaded_mesh.cells[i].flags & (cell_is_under_model | 255)) + "," + std::to_string(loaded_mesh.cells[i].model) + " ";
+            terrain += std::to_string(loaded_mesh.cells[i].flags & (cell_is_under_model | 255)) + "," +
+                std::to_string(loaded_mesh.cells[i].model) + " ";
         return terrain;
     }
 };
@@ -45,7 +50,8 @@ TEST_F(map_with_houses, leave_no_trace_when_they_go_or_find_no_place)
     const std::string with_one = get_footprints();
     EXPECT_EQ(add_house_at(11 * cell, 11 * cell), NONE);
     EXPECT_EQ(get_footprints(), with_one);
-    for (const world_point2d &corner : {world_point2d{-cell, -cell}, world_point2d{63 * cell, 63 * cell}, world_point2d{70 * cell, 0}})
+    for (const world_point2d &corner :
+        {world_point2d{-cell, -cell}, world_point2d{63 * cell, 63 * cell}, world_point2d{70 * cell, 0}})
         EXPECT_NE(add_house_at(corner.x, corner.y), NONE) << "partly or wholly beside the map";
     for (int16_t index = 0; index < models.high_water_count; ++index)
         if (models.get(index))
@@ -58,6 +64,7 @@ TEST_F(map_with_houses, stop_what_meets_their_walls)
     ASSERT_TRUE(start_map());
     load_model_definition("hous"_tag);
     const int16_t house = add_house_at(10 * cell, 10 * cell); // x and y 5120 to 6144, z 0 to 512
+    // clang-format off
     const struct { const char *what; world_point3d from, to; bool hits; world_point3d end; int32_t push; } cases[] = {
         {"through a wall", {5000, 5600, 100}, {5300, 5600, 100}, true, {5120, 5600, 100}, 0},
         {"pushed off it", {5000, 5600, 100}, {5300, 5600, 100}, true, {5090, 5600, 100}, 30},
@@ -65,6 +72,7 @@ TEST_F(map_with_houses, stop_what_meets_their_walls)
         {"over it", {5000, 5600, 600}, {5300, 5600, 600}, false, {5300, 5600, 600}, 0},
         {"beside it", {5000, 5000, 100}, {5300, 5000, 100}, false, {5300, 5000, 100}, 0},
     };
+    // clang-format on
     for (const auto &it : cases) {
         world_point3d end = it.to;
         world_vector3d normal;
@@ -76,7 +84,8 @@ TEST_F(map_with_houses, stop_what_meets_their_walls)
     }
     bool near_start, near_end;
     EXPECT_TRUE(models_obstruct_trajectory({4700, 5600, 100}, {5700, 5600, 100}, 0, &near_start, &near_end));
-    EXPECT_FALSE(models_obstruct_trajectory({1000, 5600, 100}, {12000, 5600, 100}, 0, &near_start, &near_end)) << "only the ends of a long way count";
+    EXPECT_FALSE(models_obstruct_trajectory({1000, 5600, 100}, {12000, 5600, 100}, 0, &near_start, &near_end))
+        << "only the ends of a long way count";
     EXPECT_TRUE(models_obstruct_trajectory({1000, 5600, 100}, {7000, 5600, 100}, 0, &near_start, &near_end));
     EXPECT_FALSE(near_start);
 
@@ -102,7 +111,7 @@ TEST(model_transform, takes_points_to_the_world_and_back)
 {
     initialize_world_math();
     const int16_t scales[][3] = {{512, 512, 512}, {1024, 512, 512}, {300, 700, 512}};
-    for (const int16_t (&scale)[3] : scales) {
+    for (const int16_t(&scale)[3] : scales) {
         world_matrix rotation;
         build_rotation_matrix(rotation, 16384 * 2, upright_elevation);
         model_matrix matrix, inverse;
@@ -131,7 +140,10 @@ TEST(model_normals, end_straight_down)
 TEST_F(map_with_houses, follow_one_another_in_an_animation)
 {
     add_house("wall"_tag);
-    const struct { uint32_t flags; const char *frames; } cases[] = {
+    const struct {
+        uint32_t flags;
+        const char *frames;
+    } cases[] = {
         {model_animation_starts_running | model_animation_loops, "012301230123"},
         {model_animation_starts_running | model_animation_goes_back_and_forth, "012332100123"},
         {model_animation_starts_running, "012333333333"},
@@ -141,10 +153,12 @@ TEST_F(map_with_houses, follow_one_another_in_an_animation)
     for (const auto &it : cases) {
         model_animation_definition definition{.flags = it.flags, .frame_count = 4, .ticks_per_frame = 0};
         for (int frame = 0; frame < 4; ++frame)
-            definition.frames[frame] = {.model_tag = frame < 3 ? "hous"_tag : "wall"_tag, .permutation = static_cast<int16_t>(frame % 3)};
+            definition.frames[frame] = {
+                .model_tag = frame < 3 ? "hous"_tag : "wall"_tag, .permutation = static_cast<int16_t>(frame % 3)};
         definition.first_frame_sound_tag = definition.last_frame_sound_tag = no_tag;
         make_definition_tag(model_animation_definitions, code, definition);
-        add_marker(marker_model_animation, add_palette_entry(marker_model_animation, code), 10 * cell, (10 + 4 * (&it - cases)) * cell);
+        add_marker(marker_model_animation, add_palette_entry(marker_model_animation, code), 10 * cell,
+            (10 + 4 * (&it - cases)) * cell);
         ++code;
     }
     ASSERT_TRUE(start_map());
@@ -171,10 +185,21 @@ TEST_F(map_with_houses, follow_one_another_in_an_animation)
 
 TEST_F(map_with_houses, refuse_damaged_definitions)
 {
-    const struct { const char *what; tag group; uint32_t offset; uint16_t value; } cases[] = {
-        {"a corner without its vertex", "geom"_tag, 128 + 48 + 32, 8}, {"too many vertices", "geom"_tag, 10, 2049}, {"surfaces", "geom"_tag, 12, 11},
-        {"data", "geom"_tag, 76, 0x7FFF}, {"negative data", "geom"_tag, 80, 0xFFFF},
-        {"vertex flags", "mode"_tag, 10, 7}, {"no permutations", "mode"_tag, 12, 0}, {"footprint", "mode"_tag, 14, 5}, {"data", "mode"_tag, 56, 0x7FFF},
+    const struct {
+        const char *what;
+        tag group;
+        uint32_t offset;
+        uint16_t value;
+    } cases[] = {
+        {"a corner without its vertex", "geom"_tag, 128 + 48 + 32, 8},
+        {"too many vertices", "geom"_tag, 10, 2049},
+        {"surfaces", "geom"_tag, 12, 11},
+        {"data", "geom"_tag, 76, 0x7FFF},
+        {"negative data", "geom"_tag, 80, 0xFFFF},
+        {"vertex flags", "mode"_tag, 10, 7},
+        {"no permutations", "mode"_tag, 12, 0},
+        {"footprint", "mode"_tag, 14, 5},
+        {"data", "mode"_tag, 56, 0x7FFF},
     };
     ASSERT_TRUE(start_map());
     tag code = "bad0"_tag;

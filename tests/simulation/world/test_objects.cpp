@@ -1,6 +1,6 @@
 #include "simulation/combat/damage.h"
-#include "tests/simulation/world/small_map.h"
 #include "simulation/world/media_coverage.h"
+#include "tests/simulation/world/small_map.h"
 
 #include <gtest/gtest.h>
 
@@ -47,15 +47,19 @@ TEST_F(objects_on_a_map, move_collide_and_rest)
         world_vector3d new_velocity;
     } cases[] = {
         {"falls", {middle, middle, 1000}, {10, 0, 0}, 0, 0, 0, {middle + 10, middle, 998}, {10, 0, -2}},
-        {"turns back at the edge", {1000, middle, 1000}, {-50, 0, 0}, 0, 0, object_hit_map_edge, {992, middle, 998}, {50, 0, -2}},
+        {"turns back at the edge", {1000, middle, 1000}, {-50, 0, 0}, 0, 0, object_hit_map_edge, {992, middle, 998},
+            {50, 0, -2}},
         {"turns back at the far edge", {64 * 512 - 1000, middle, 1000}, {50, 0, 0}, 0, 0, object_hit_map_edge,
             {64 * 512 - 993, middle, 998}, {-50, 0, -2}},
         {"bounces", {middle, middle, 50}, {0, 0, -98}, 0, 0, object_hit_ground, {middle, middle, 0}, {0, 0, 50}},
         {"rests", {middle, middle, 1}, {2, 0, -2}, 0, 0, object_hit_ground, {middle + 2, middle, 0}, {}},
-        {"is pushed out of another object", {middle, middle, 50}, {40, 0, 0}, 220, 0, object_hit_object, {middle + 220 - 232, middle, 48}, {-20, 0, -1}},
-        {"lands on another object", {middle, middle, 210}, {0, 0, -38}, 20, 0, object_hit_object, {middle, middle, 200}, {0, 0, 20}},
+        {"is pushed out of another object", {middle, middle, 50}, {40, 0, 0}, 220, 0, object_hit_object,
+            {middle + 220 - 232, middle, 48}, {-20, 0, -1}},
+        {"lands on another object", {middle, middle, 210}, {0, 0, -38}, 20, 0, object_hit_object, {middle, middle, 200},
+            {0, 0, 20}},
         {"flies past", {middle, middle, 50}, {10, 0, 0}, 220, 0, 0, {middle + 10, middle, 48}, {10, 0, -2}},
-        {"stops between two objects", {middle, middle, 50}, {40, 0, 0}, 220, -150, object_hit_object | object_hit_second_object, {middle, middle, 0}, {}},
+        {"stops between two objects", {middle, middle, 50}, {40, 0, 0}, 220, -150, object_hit_object | object_hit_second_object,
+            {middle, middle, 0}, {}},
     };
     for (const auto &it : cases) {
         std::vector<int16_t> others;
@@ -135,7 +139,8 @@ TEST_F(objects_on_a_map, swim_sink_and_surface)
 
 TEST_F(objects_on_a_map, keep_their_place_in_the_lists_of_the_cells)
 {
-    const int16_t a = add_object({middle, middle, 0}), b = add_object({middle, middle, 0}), c = add_object({middle + 512, middle, 0});
+    const int16_t a = add_object({middle, middle, 0}), b = add_object({middle, middle, 0}),
+                  c = add_object({middle + 512, middle, 0});
     const mesh_cell &cell = *get_mesh_cell(32, 32);
     EXPECT_EQ(cell.first_object, b);
     const int16_t copy = duplicate_object(b);
@@ -166,9 +171,19 @@ TEST_F(objects_on_a_map, take_damage_as_their_definition_says)
 {
     definition().effect_modifiers[fire_modifier] = 512;
     definition().minimum_damage = 10;
-    const struct { int16_t type; uint16_t flags; int16_t amount; uint16_t result; int16_t done; bool destroyed; } cases[] = {
-        {damage_explosion, 0, 100, 0, 100, false}, {damage_fire, 0, 100, 0, 200, false}, {damage_explosion, 0, 10, damage_result_missed, 0, false},
-        {damage_explosion, 0, 5000, 0, 256, true}, {damage_charm, 0, 5000, damage_result_missed | damage_result_charms, 0, false},
+    const struct {
+        int16_t type;
+        uint16_t flags;
+        int16_t amount;
+        uint16_t result;
+        int16_t done;
+        bool destroyed;
+    } cases[] = {
+        {damage_explosion, 0, 100, 0, 100, false},
+        {damage_fire, 0, 100, 0, 200, false},
+        {damage_explosion, 0, 10, damage_result_missed, 0, false},
+        {damage_explosion, 0, 5000, 0, 256, true},
+        {damage_charm, 0, 5000, damage_result_missed | damage_result_charms, 0, false},
         {damage_kinetic, damage_can_paralyse | damage_can_stun, 50, damage_result_paralyses | damage_result_stuns, 50, false},
     };
     for (const auto &it : cases) {
@@ -195,7 +210,8 @@ TEST_F(objects_on_a_map, run_the_same_from_the_same_seed)
             world_point3d location = {28 * 512, 28 * 512, 400};
             location.x += game_random() % 4096;
             location.y += game_random() % 4096;
-            const int16_t index = add_object(location, {static_cast<int16_t>(i % 60 - 30), static_cast<int16_t>(i % 17 - 8), 20}, i % 2 * object_is_solid);
+            const int16_t index = add_object(
+                location, {static_cast<int16_t>(i % 60 - 30), static_cast<int16_t>(i % 17 - 8), 20}, i % 2 * object_is_solid);
             set_object_sequence(index, 0, 256, 0, 0, sequence_all_random);
         }
         for (int tick = 0; tick < 1000; ++tick)

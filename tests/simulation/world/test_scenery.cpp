@@ -43,8 +43,15 @@ TEST_F(small_map, numbers_its_markers_by_type)
 
 TEST_F(small_map, places_only_what_belongs_to_the_game)
 {
-    const struct { int16_t type; int16_t difficulty; bool appears; } cases[] = {
-        {game_type_single_player, 1, false}, {game_type_single_player, 2, true}, {game_type_network, 2, false}, {game_type_replay, 2, false},
+    const struct {
+        int16_t type;
+        int16_t difficulty;
+        bool appears;
+    } cases[] = {
+        {game_type_single_player, 1, false},
+        {game_type_single_player, 2, true},
+        {game_type_network, 2, false},
+        {game_type_replay, 2, false},
     };
     add_scenery_definition("tree"_tag, 0);
     add_marker(marker_scenery, add_palette_entry(marker_scenery, "tree"_tag), 5000, 5000).minimum_difficulty = 2;
@@ -149,7 +156,8 @@ TEST_F(small_map, damaged_at_random_never_crashes)
         set_game_random_seed(static_cast<uint32_t>(round));
         for (int i = 0; i < 6; ++i) {
             const uint32_t place = game_random(), area = game_random();
-            noisy[area % 4 ? blocks + place % (noisy.size() - blocks) : place % noisy.size()] = static_cast<uint8_t>(game_random());
+            noisy[area % 4 ? blocks + place % (noisy.size() - blocks) : place % noisy.size()] =
+                static_cast<uint8_t>(game_random());
         }
         tag_file_write(mesh_tag, 0, static_cast<uint32_t>(noisy.size()), noisy.data());
         if (initialize_mesh_for_new_map("map "_tag)) {

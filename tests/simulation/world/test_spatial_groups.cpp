@@ -1,7 +1,7 @@
-#include "tests/simulation/world/small_map.h"
 #include "simulation/units/monster_definitions.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/spatial_groups.h"
+#include "tests/simulation/world/small_map.h"
 
 #include <gtest/gtest.h>
 
@@ -22,7 +22,8 @@ struct armies_on_a_map : small_map {
         definition.combined_power = 3;
         for (const int16_t kind : {class_melee, class_missile, class_ambient_life}) {
             definition.monster_class = kind;
-            monster_definitions.flags[add_definition(monster_definitions, static_cast<tag>(100 + kind), &definition)] = definition_version_is_accepted;
+            monster_definitions.flags[add_definition(monster_definitions, static_cast<tag>(100 + kind), &definition)] =
+                definition_version_is_accepted;
         }
         initialize_spatial_groups();
     }
@@ -59,7 +60,9 @@ TEST_F(armies_on_a_map, gather_units_of_a_kind_and_groups_of_a_team)
     objects[monsters[add_unit(0, 1, 11, 10)].object].flags |= object_is_hidden;
     update_spatial_groups();
 
-    const struct { int16_t kind, team; } expected[] = {{0, 1}, {1, 1}, {0, 1}, {0, 2}};
+    const struct {
+        int16_t kind, team;
+    } expected[] = {{0, 1}, {1, 1}, {0, 1}, {0, 2}};
     const spatial_group *group = get_first_spatial_group();
     for (const auto &it : expected) {
         ASSERT_NE(group, nullptr);

@@ -1,5 +1,5 @@
-#include "tests/support/tag_store.h"
 #include "simulation/world/wind.h"
+#include "tests/support/tag_store.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>
