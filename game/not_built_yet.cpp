@@ -139,6 +139,5 @@ void exchange_network_commands() {}
 bool end_network_game(game_setup &, int16_t, bool) { return false; }
 void dispose_network_game_map() {}
 bool is_network_game_server() { return false; }
-const char *get_network_message(int16_t) { return ""; }
 
 } // namespace vask

@@ -115,7 +115,5 @@ void exchange_network_commands();
 bool end_network_game(game_setup &setup, int16_t end_state, bool quits); // true: another game follows
 void dispose_network_game_map();
 bool is_network_game_server();
-constexpr int16_t network_message_captain = 34;
-const char *get_network_message(int16_t index);
 
 } // namespace vask

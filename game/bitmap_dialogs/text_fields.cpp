@@ -336,6 +336,12 @@ void edit_control_get_text(dialog *owner, uint16_t item, char *text, int16_t siz
     copy_text(text, size, edit ? edit->text : "");
 }
 
+void edit_control_limit_length(dialog *owner, uint16_t item, int16_t size)
+{
+    if (text_edit *edit = get_edit_control_text_edit(owner, item))
+        text_edit_set_max_length(*edit, static_cast<int16_t>(size + 1));
+}
+
 void edit_control_set_selection(dialog *owner, uint16_t item, int16_t start, int16_t end)
 {
     if (text_edit *edit = get_edit_control_text_edit(owner, item)) {

@@ -119,8 +119,7 @@ bool run_save_dialog(const game_snapshot &snapshot, char (&name)[32])
     dialog *owner = open_list("sagd"_tag, save_list_item, saved_game_group);
     snapshot_control_set_picture(owner, save_picture_item, snapshot);
     edit_control_set_text(owner, save_name_item, name[0] ? name : get_offered_name(saved_game_name).c_str());
-    if (text_edit *field = get_edit_control_text_edit(owner, save_name_item))
-        text_edit_set_max_length(*field, sizeof(name) + 1);
+    edit_control_limit_length(owner, save_name_item, sizeof(name));
     set_dialog_focus(owner, save_name_item);
 
     bool is_accepted = false;

@@ -11,8 +11,12 @@
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
 #include "interface/statistics_panel.h"
+#include "screens/banners.h"
+#include "screens/chat_list.h"
+#include "screens/icon_popup.h"
 #include "screens/map_lists.h"
 #include "screens/player_list.h"
+#include "screens/plugin_lists.h"
 #include "screens/snapshots.h"
 
 #include <algorithm>
@@ -46,6 +50,11 @@ constexpr control_type_row standard_types[] = {
 };
 
 constexpr control_type_row game_types[] = {
+    {"chat"_tag, chat_control_handler},
+    {"bann"_tag, banner_handler},
+    {"map_"_tag, map_control_handler},
+    {"ipop"_tag, icon_popup_handler},
+    {"lstp"_tag, plugin_list_handler},
     {"popm"_tag, popup_menu_handler},
     {"prol"_tag, scrolling_text_handler},
     {"keyb"_tag, key_field_handler},

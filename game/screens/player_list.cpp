@@ -116,9 +116,9 @@ void draw_player(bitmap &destination, const rectangle &row_area, const rectangle
     fill_rect(destination, is_in_team ? appearance.secondary_color : appearance.primary_color, name, &clip, fill_transparency);
     if (row.player.flags & player_has_pattern)
         draw_pattern(destination, name, font, fill_transparency);
-    const bool has_no_id = row.flags & player_row_has_no_id;
-    if (!(row.flags & player_row_is_dimmed) && (row.player.reserved_16[0] || has_no_id))
-        draw_shape(destination, collection, badge_sequence, 0, !has_no_id, icon, &clip, {}, transparency);
+    const bool is_host = row.flags & player_row_is_host;
+    if (!(row.flags & player_row_is_dimmed) && (row.player.is_ready || is_host))
+        draw_shape(destination, collection, badge_sequence, 0, !is_host, icon, &clip, {}, transparency);
     draw_text(destination, nullptr, name, &clip, font, plain_text, white_color, appearance.player_name,
         text_is_centered_vertically | text_has_shadow, transparency);
 
@@ -180,7 +180,7 @@ void player_list_add_player(
     list_control_remove_row(owner, item, find_row(owner, item, id, false));
     if (!is_selectable)
         list_control_deselect_all(owner, item);
-    const auto flags = static_cast<uint16_t>((is_selectable ? player_row_leads_list : 0) | (id ? 0 : player_row_has_no_id));
+    const auto flags = static_cast<uint16_t>((is_selectable ? player_row_leads_list : 0) | (id ? 0 : player_row_is_host));
     list_control_add_record(owner, item, player_list_row{player, id, extra, flags, 0}, is_selectable);
     player_list_update_player(owner, item, player, id);
 }
@@ -196,6 +196,13 @@ void player_list_update_player(dialog *owner, uint16_t item, const player_inform
         add_team_row(owner, item, player, id);
     else
         change_row(owner, item, team_row, set_player);
+    sort_players(owner, item);
+}
+
+void player_list_set_player_display_data(dialog *owner, uint16_t item, const player_appearance &appearance, uint32_t id)
+{
+    change_row(
+        owner, item, find_row(owner, item, id, false), [&](player_list_row &row) { row.player.appearance = appearance; });
     sort_players(owner, item);
 }
 

@@ -12,7 +12,7 @@ enum player_row_flags : uint16_t {
     player_row_leads_list = 0x01, // before all without it, and selectable
     player_row_is_team = 0x02,
     player_row_is_muted = 0x04,
-    player_row_has_no_id = 0x08,
+    player_row_is_host = 0x08, // its id is 0
     player_row_is_dimmed = 0x10,
     player_row_has_no_team = 0x20, // isn't indented
 };
@@ -32,11 +32,17 @@ int32_t compare_player_rows(const void *a, uint16_t a_size, const void *b, uint1
 void player_list_add_player(
     dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable);
 void player_list_update_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id);
+void player_list_set_player_display_data(dialog *owner, uint16_t item, const player_appearance &appearance, uint32_t id);
 void player_list_remove_player(dialog *owner, uint16_t item, uint32_t id);
 
 // Null when there is none. Good until rows are added or removed.
 const player_list_row *player_list_get_player(dialog *owner, uint16_t item, uint32_t id);
 const player_list_row *player_list_get_selected(dialog *owner, uint16_t item);
+
+inline bool player_list_test_click_flag(dialog *owner, uint16_t item) // the row was selected with a modifier key
+{
+    return list_control_test_flags(owner, item, list_modified_selection);
+}
 
 void player_list_select_player(dialog *owner, uint16_t item, uint32_t id);
 void player_list_set_player_muted(dialog *owner, uint16_t item, uint32_t id, bool is_muted);

@@ -5,6 +5,7 @@
 #include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
 #include "interface/unit_trading_dialog.h"
+#include "networking/network_messages.h"
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
 #include "render/effects/particles.h"

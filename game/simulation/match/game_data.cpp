@@ -35,9 +35,9 @@ constexpr new_game_parameters default_parameters = {
     .time_limit = 10 * 60 * ticks_per_second,
     .map = "l1"_tag,
     .difficulty = 2,
-    .reserved_18 = 16,
+    .player_limit = maximum_players,
     .first_team_offset = 0xDEAD,
-    .team_limit = 0xFFFF,
+    .team_limit = no_team_limit,
     .random_seed = 0xDEADBEEF,
 };
 
@@ -91,13 +91,13 @@ void set_playback_rules(const game_setup &recorded)
 
 bool playback_uses_single_player_rules() { return playback_has_single_player_rules; }
 
-void initialize_new_game_parameters(game_setup &setup, int16_t type, tag map)
+void initialize_new_game_parameters(new_game_parameters &parameters, int16_t type, tag map)
 {
-    static_cast<new_game_parameters &>(setup) = default_parameters;
-    setup.game_type = type;
-    setup.map = map;
+    parameters = default_parameters;
+    parameters.game_type = type;
+    parameters.map = map;
     if (type == game_type_replay || type == game_type_demo)
-        setup.options &= ~option_units_need_visible_cells;
+        parameters.options &= ~option_units_need_visible_cells;
 }
 
 bool game_setup_is_valid(const game_setup &setup)

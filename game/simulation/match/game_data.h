@@ -21,6 +21,7 @@ enum game_type : int16_t {
 };
 
 constexpr uint16_t net_game_type_single_player = 13;
+constexpr uint16_t no_team_limit = 0xFFFF;
 constexpr uint16_t highest_difficulty = 4; // 0 is the easiest
 
 enum game_state : int16_t {
@@ -68,6 +69,7 @@ enum game_options : uint32_t {
     option_alliances = 0x2000,
     option_enemies_on_overhead_map = 0x4000,
     option_private_game = 0x8000,
+    option_host_watches = 0x10000,
     option_restart = 0x20000, // the same map again, with the units it was first started with
 };
 
@@ -85,13 +87,13 @@ struct new_game_parameters { // stored and sent
     int32_t time_limit; // ticks; below 1: none
     tag map;            // subgroup tag of the mesh
     uint16_t difficulty;
-    uint16_t reserved_18;
-    uint16_t first_team_offset; // where the search for a free team begins
+    uint16_t player_limit;
+    uint16_t first_team_offset; // where the search for a free team begins; counts up in a series of games
     uint16_t team_limit;
     uint32_t random_seed;
     int32_t planning_time; // ticks; below 1: none
     uint8_t reserved_32[8];
-    uint16_t reserved_40;
+    uint16_t room; // of the lobby
     uint16_t plugin_count;
     uint8_t plugins[512]; // that this game needs: an encoded list, see plugins.h
 };
@@ -162,7 +164,7 @@ void set_playback_rules(const game_setup &recorded);
 bool playback_uses_single_player_rules();
 
 // Setups.
-void initialize_new_game_parameters(game_setup &setup, int16_t type, tag map);
+void initialize_new_game_parameters(new_game_parameters &parameters, int16_t type, tag map);
 bool game_setup_is_valid(const game_setup &setup); // of one that came from a file or the network
 void set_game_from_parameters(const game_setup &setup);
 void byte_swap_new_game_parameters(new_game_parameters &parameters);

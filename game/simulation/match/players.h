@@ -38,10 +38,12 @@ struct player_information { // stored and sent
     uint16_t requested_team;
     uint16_t is_computer_controlled;
     uint16_t flags;
-    uint16_t reserved_6;
+    uint16_t order;             // of players in the lobby that he belongs to; 0: none
     int32_t captain_identifier; // whose team the player joins; NONE: leads its own, or has none yet
     int32_t identifier;
-    uint32_t reserved_16[3];
+    uint32_t is_ready;
+    uint32_t team_is_locked; // a captain takes no more players
+    int32_t lobby_player;    // NONE outside the lobby
     uint8_t reserved_28[12];
     player_appearance appearance;
 };

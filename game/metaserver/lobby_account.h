@@ -1,0 +1,39 @@
+// What is kept of the player's account in the online lobby.
+#pragma once
+
+#include "definitions/preferences.h"
+
+#include <cstddef>
+#include <cstdint>
+
+namespace vask {
+
+enum lobby_options : uint16_t {
+    plays_through_lobby = 0x1,
+    lobby_forgets_player_id = 0x2, // the set-up also sets it while the name or the password is missing
+    lobby_remembers_password = 0x4,
+    lobby_appearance_has_changed = 0x8, // since the last login
+};
+
+constexpr int32_t lobby_password_size = 16; // with its end
+
+struct lobby_preferences { // stored
+    char host[256];
+    char user_name[32];
+    char scrambled_password[32];
+    uint16_t options;
+    uint16_t room;
+    uint32_t player_id;       // that the server gave last
+    uint16_t search_words[6]; // of the last game search: its words 1, 2, 3, 5, 4 and 6
+    char search_game_name[32];
+    char search_map_name[64];
+};
+static_assert(sizeof(lobby_preferences) == 436 && offsetof(lobby_preferences, options) == 320);
+
+// Loaded, changed, saved and disposed within one operation.
+extern preferences_of<lobby_preferences> lobby_preferences_record;
+lobby_preferences &load_lobby_preferences(); // what can't be is put right
+
+void set_default_metaserver_host(char (&host)[256]);
+
+} // namespace vask
