@@ -54,7 +54,7 @@ void write_tags()
     physics.linear.velocity_range = {20 * fixed_one, 20 * fixed_one, 20 * fixed_one};
     byte_swap_local_physics_parameters(physics);
     make_definition_tag(local_physics_definitions, "rise"_tag, physics);
-    local_projectile_group_definition cloud = default_local_projectile_group_definition;
+    local_projectile_group_definition cloud = get_default_local_projectile_group_definition();
     cloud.flags = projectiles_end_after_animation | projectiles_ignore_ground;
     cloud.collection_reference_tag = "flam"_tag;
     cloud.flight_sequence = 0;
@@ -66,7 +66,7 @@ void write_tags()
     cloud.target_number = {500, 0};
     make_definition_tag(local_projectile_group_definitions, "spar"_tag, cloud);
 
-    mesh_effect_definition wave = default_mesh_effect_definition;
+    mesh_effect_definition wave = get_default_mesh_effect_definition();
     wave.flags = mesh_effect_has_shockwave;
     wave.thickness = 260; // as wide as an explosion's in the starter game
     wave.collection_reference_tag = "flam"_tag;

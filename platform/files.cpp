@@ -25,6 +25,8 @@ struct {
     bool (*is_double_byte)(uint8_t first, uint8_t second) = nullptr;
 } game_folder;
 
+std::string disc_folder;
+
 int get_folder_descriptor()
 {
     if (game_folder.descriptor == -1)
@@ -130,7 +132,7 @@ std::string find_in_folder(const std::string &folder, const std::string &compone
     return found;
 }
 
-// Where a name leads, as a path from the game folder.
+// Where a name leads, as a path from the game folder; on the disc, as an absolute one.
 struct location {
     file_error error = file_ok; // the name is refused, or one of its folders is missing
     bool exists = false;
@@ -138,7 +140,7 @@ struct location {
     std::string path_as_written; // the same, with the last component as the name has it
 };
 
-location locate(const char *name)
+location locate(const char *name, file_root root = file_root::game_folder)
 {
     location found;
     const std::vector<std::string> components = split_name(name);
@@ -146,6 +148,12 @@ location locate(const char *name)
         found.error = file_name_invalid;
         return found;
     }
+    std::string folder = root == file_root::disc ? get_disc_folder() : "";
+    if (root == file_root::disc && folder.empty()) {
+        found.error = file_missing;
+        return found;
+    }
+    found.path = folder;
     for (const std::string &component : components)
         found.path = join(found.path, component);
     found.path_as_written = found.path;
@@ -153,7 +161,6 @@ location locate(const char *name)
     if (found.exists)
         return found;
 
-    std::string folder;
     for (size_t i = 0; i + 1 < components.size(); ++i) {
         const std::string entry = find_in_folder(folder, components[i]);
         if (entry.empty()) {
@@ -170,9 +177,9 @@ location locate(const char *name)
 }
 
 // The same, of something that must exist.
-location locate_existing(const char *name)
+location locate_existing(const char *name, file_root root = file_root::game_folder)
 {
-    location found = locate(name);
+    location found = locate(name, root);
     if (found.error == file_ok && !found.exists)
         found.error = file_missing;
     return found;
@@ -264,6 +271,14 @@ const std::string &get_game_folder()
     return game_folder.path;
 }
 
+void set_disc_folder(const char *system_path) { disc_folder = system_path; }
+
+std::string get_disc_folder()
+{
+    std::error_code error;
+    return std::filesystem::is_directory(disc_folder, error) ? std::filesystem::canonical(disc_folder, error).string() : "";
+}
+
 void set_double_byte_test(bool (*is_double_byte)(uint8_t first, uint8_t second))
 {
     game_folder.is_double_byte = is_double_byte;
@@ -271,12 +286,23 @@ void set_double_byte_test(bool (*is_double_byte)(uint8_t first, uint8_t second))
 
 file_error open_file(const char *name, file_access access, file_handle &file)
 {
+    if (access == read_access)
+        return open_file_for_reading(name, file_root::game_folder, file);
     file = no_file;
     const location found = locate_existing(name);
     if (found.error)
         return found.error;
-    file = access == read_access ? open_path(found.path, O_RDONLY)
-                                 : open_for_writing(found.path, access == write_access ? O_WRONLY : O_RDWR);
+    file = open_for_writing(found.path, access == write_access ? O_WRONLY : O_RDWR);
+    return file == no_file ? convert_error(errno) : file_ok;
+}
+
+file_error open_file_for_reading(const char *name, file_root root, file_handle &file)
+{
+    file = no_file;
+    const location found = locate_existing(name, root);
+    if (found.error)
+        return found.error;
+    file = open_path(found.path, O_RDONLY);
     return file == no_file ? convert_error(errno) : file_ok;
 }
 
@@ -344,9 +370,9 @@ file_error write_whole_file(const char *name, const void *content, size_t size)
     return write_and_replace(name, [&](file_handle file) { return write_at(file, 0, uint32_t(size), content); });
 }
 
-entry_kind find_entry(const char *name)
+entry_kind find_entry(const char *name, file_root root)
 {
-    const location found = locate_existing(name);
+    const location found = locate_existing(name, root);
     struct stat status;
     if (found.error || fstatat(get_folder_descriptor(), found.path.c_str(), &status, 0) != 0)
         return entry_kind::missing;
@@ -463,14 +489,16 @@ int64_t get_free_disk_space()
 {
     struct statvfs status;
     if (fstatvfs(get_folder_descriptor(), &status) != 0)
-        return 0;
+        return -1;
     return int64_t(status.f_bavail) * int64_t(status.f_frsize);
 }
 
-std::string get_system_path(const char *name)
+std::string get_system_path(const char *name, file_root root)
 {
-    const location found = locate(name);
-    return found.error ? "" : get_game_folder() + '/' + found.path;
+    const location found = locate(name, root);
+    if (found.error)
+        return "";
+    return root == file_root::disc ? found.path : get_game_folder() + '/' + found.path;
 }
 
 } // namespace platform

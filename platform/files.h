@@ -31,6 +31,11 @@ enum file_error : int16_t {
 bool set_game_folder(const char *system_path);
 const std::string &get_game_folder(); // absolute, without a slash at the end
 
+// A folder may stand for the game's disc. It is only read, by the operations that take a root.
+enum class file_root { game_folder, disc };
+void set_disc_folder(const char *system_path); // "": there is no disc
+std::string get_disc_folder();                 // absolute; "" while it isn't there
+
 // In some character sets a backslash can be the second half of a character. The test tells whether
 // two bytes form one character; without it each byte is one.
 void set_double_byte_test(bool (*is_double_byte)(uint8_t first, uint8_t second));
@@ -42,6 +47,7 @@ constexpr file_handle no_file = -1;
 enum file_access { read_access = 1, write_access = 2, read_write_access = 3 };
 
 file_error open_file(const char *name, file_access access, file_handle &file); // no_file on failure
+file_error open_file_for_reading(const char *name, file_root root, file_handle &file);
 file_error close_file(file_handle file);
 int64_t get_file_length(file_handle file); // -1 on failure
 file_error set_file_length(file_handle file, int64_t length);
@@ -56,7 +62,7 @@ file_error write_whole_file(const char *name, const void *content, size_t size);
 
 // Names.
 enum class entry_kind { missing, file, folder };
-entry_kind find_entry(const char *name);
+entry_kind find_entry(const char *name, file_root root = file_root::game_folder);
 
 file_error create_new_file(const char *name); // fails when any letter-case variant exists
 file_error create_or_empty_file(const char *name);
@@ -77,10 +83,10 @@ struct folder_entry {
 std::vector<folder_entry> list_folder(const char *name);
 
 int64_t get_file_time(const char *name); // seconds since 1970 of the last change, -1 when missing
-int64_t get_free_disk_space();           // bytes, for the game folder
+int64_t get_free_disk_space();           // bytes, for the game folder; -1 on failure
 
 // The path that other programs and libraries know the file by; "" for a refused name. A missing last
 // component is taken as it stands.
-std::string get_system_path(const char *name);
+std::string get_system_path(const char *name, file_root root = file_root::game_folder);
 
 } // namespace platform

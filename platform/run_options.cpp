@@ -32,6 +32,7 @@ run_options read_run_options()
     options.full_screen = is_switched_on("full_screen");
     options.always_active = is_switched_on("always_active");
     options.game_folder = get_setting("data_folder");
+    options.disc_folder = get_setting("disc_folder");
     return options;
 }
 
@@ -45,6 +46,7 @@ run_options make_unattended(run_options options)
 bool use_run_options(const run_options &options)
 {
     current_options = options;
+    set_disc_folder(options.disc_folder.c_str());
     if (options.stepped_clock)
         use_stepped_clock(1000);
     else

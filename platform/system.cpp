@@ -11,6 +11,27 @@ extern char **environ;
 
 namespace platform {
 
+namespace {
+
+bool start_opener(std::string target, const std::string &working_folder)
+{
+    char program[] = "xdg-open";
+    char *arguments[] = {program, target.data(), nullptr};
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_addchdir_np(&actions, working_folder.c_str());
+    pid_t opener;
+    const int error = posix_spawnp(&opener, program, &actions, &attributes, arguments, environ);
+    posix_spawn_file_actions_destroy(&actions);
+    posix_spawnattr_destroy(&attributes);
+    return error == 0;
+}
+
+} // namespace
+
 std::string get_user_name()
 {
     const passwd *user = getpwuid(getuid());
@@ -39,18 +60,12 @@ int64_t get_memory_size() { return int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_S
 
 bool open_web_address(const char *address)
 {
-    if (strncasecmp(address, "http://", 7) != 0 && strncasecmp(address, "https://", 8) != 0)
-        return false;
-    char program[] = "xdg-open";
-    std::string argument = address;
-    char *arguments[] = {program, argument.data(), nullptr};
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
-    pid_t opener;
-    const int error = posix_spawnp(&opener, program, nullptr, &attributes, arguments, environ);
-    posix_spawnattr_destroy(&attributes);
-    return error == 0;
+    return (strncasecmp(address, "http://", 7) == 0 || strncasecmp(address, "https://", 8) == 0) && start_opener(address, ".");
+}
+
+bool open_document(const std::string &system_path)
+{
+    return system_path.starts_with('/') && start_opener(system_path, system_path.substr(0, system_path.rfind('/') + 1));
 }
 
 } // namespace platform

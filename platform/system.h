@@ -14,4 +14,7 @@ int64_t get_memory_size(); // bytes
 // Opens a web address in the user's browser: http and https only.
 bool open_web_address(const char *address);
 
+// Opens a file, named by its absolute path, with the desktop's program for it, which runs in the file's folder.
+bool open_document(const std::string &system_path);
+
 } // namespace platform

@@ -68,7 +68,7 @@ bool write_monster(figure_kind kind)
     const tag code = figure_arts[kind].collection;
     const char *name = figure_arts[kind].name;
 
-    object_definition body = default_object_definition;
+    object_definition body = get_default_object_definition();
     body.flags = object_draws_selection_box | object_draws_vitality_box;
     body.vitality = it.vitality;
     body.vitality_range = static_cast<int16_t>(it.vitality / 8);
@@ -148,7 +148,7 @@ bool write_monster(figure_kind kind)
 bool write_units(figure_kind kind)
 {
     for (int32_t army = 0; army < 2; ++army) {
-        unit_definition unit = default_unit_definition;
+        unit_definition unit = get_default_unit_definition();
         unit.monster_tag = figure_arts[kind].collection;
         unit.collection_reference_tag = figure_arts[kind].references[army];
         const std::string name = std::string(figure_arts[kind].name) + (army ? " 2" : " 1");

@@ -22,7 +22,7 @@ constexpr army_colors armies[2] = {
 
 bool write_reference(tag code, const char *name, tag collection, const army_colors *colors = nullptr)
 {
-    collection_reference_definition reference = default_collection_reference;
+    collection_reference_definition reference = get_default_collection_reference();
     reference.collection_tag = collection;
     reference.permutation_count = 1;
     reference.tint_color.flags = color_uses_global_tint;

@@ -4,7 +4,7 @@
 // they are modelled when their marker's facing is 16384 and its elevation 49152.
 #pragma once
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 // Flat pictures for the interface, painted in the palette of the figures and in their light.
 #pragma once
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "starter_game/solids.h"
 
 #include <initializer_list>

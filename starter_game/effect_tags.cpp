@@ -42,7 +42,7 @@ bool write_motions()
 
 local_projectile_group_definition make_cloud(effect_sequence sequence, tag physics, int16_t count)
 {
-    local_projectile_group_definition it = default_local_projectile_group_definition;
+    local_projectile_group_definition it = get_default_local_projectile_group_definition();
     it.collection_reference_tag = effect_art;
     it.flight_sequence = sequence;
     it.physics_tag = physics;
@@ -103,7 +103,7 @@ bool write_clouds()
 
 bool write_explosion_wave()
 {
-    mesh_effect_definition wave = default_mesh_effect_definition;
+    mesh_effect_definition wave = get_default_mesh_effect_definition();
     wave.flags = mesh_effect_has_shockwave;
     wave.amplitude = 90;
     wave.cutoff_radius = 1800;
@@ -119,7 +119,7 @@ bool write_explosion_wave()
 
 bool write_lightning()
 {
-    lightning_definition bolt = default_lightning_definition;
+    lightning_definition bolt = get_default_lightning_definition();
     bolt.flags = lightning_scars_ground;
     bolt.collection_reference_tag = effect_art;
     bolt.main_sequence = bolt_trunk;
@@ -134,7 +134,7 @@ bool write_lightning()
 
 bool write_weather()
 {
-    particle_system_definition rain = default_particle_system_definition;
+    particle_system_definition rain = get_default_particle_system_definition();
     rain.flags = particles_fade_with_distance;
     rain.collection_reference_tag = effect_art;
     rain.sequence = drop_falls;
@@ -153,7 +153,7 @@ bool write_weather()
     rain.splashes_per_cell = 1;
     rain.ticks_between_splashes = 12;
 
-    wind_definition wind = default_wind_definition;
+    wind_definition wind = get_default_wind_definition();
     wind.velocity = {-6 * one, -4 * one, 0};
     wind.velocity_range = {10 * one, 8 * one, 0};
     return write_tag("part"_tag, showers, "showers", 1, encode_definition(particle_system_definitions, rain)) &&

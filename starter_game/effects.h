@@ -1,7 +1,7 @@
 // What flies, bursts, burns and stains, as one sprite collection.
 #pragma once
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 
 namespace starter_game {
 

@@ -1,7 +1,7 @@
 // The people of the starter game, as sprite collections.
 #pragma once
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "starter_game/solids.h"
 
 namespace starter_game {

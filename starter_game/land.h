@@ -4,7 +4,7 @@
 // landscape collection, with the sun's light and the shadows of the hills baked in.
 #pragma once
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "simulation/world/mesh_file.h"
 #include "starter_game/palettes.h"
 #include "starter_game/solids.h"

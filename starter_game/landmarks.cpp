@@ -52,12 +52,12 @@ constexpr landmark_kind landmark_kinds[number_of_landmarks] = {
 bool write_landmark(landmark kind)
 {
     const landmark_kind &it = landmark_kinds[kind];
-    object_definition body = default_object_definition;
+    object_definition body = get_default_object_definition();
     body.vitality = it.vitality;
     body.scale = it.scale;
     body.scale_range = static_cast<int16_t>(it.scale < 256 ? 64 : 0);
 
-    scenery_definition scenery = default_scenery_definition;
+    scenery_definition scenery = get_default_scenery_definition();
     scenery.flags = it.flags;
     scenery.collection_reference_tag = scenery_art;
     scenery.object_tag = landmark_tags[kind];
@@ -71,7 +71,7 @@ bool write_landmark(landmark kind)
 
 bool write_water()
 {
-    media_definition water = default_media_definition;
+    media_definition water = get_default_media_definition();
     water.collection_reference_tag = scenery_art;
     for (media_splash splash : {splash_small, splash_medium, splash_large})
         water.splash_tags[splash] = splash_group;

@@ -4,7 +4,7 @@
 // one of 16 levels of opacity.
 #pragma once
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "starter_game/palettes.h"
 
 #include <cstdint>

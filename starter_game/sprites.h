@@ -1,7 +1,7 @@
 // From drawn pictures to sprite collections: one palette, one set of player colours, one scale.
 #pragma once
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "starter_game/solids.h"
 
 namespace starter_game {

@@ -1,7 +1,7 @@
 // Trees, rocks and small things that stand about, as one sprite collection.
 #pragma once
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "starter_game/solids.h"
 
 namespace starter_game {

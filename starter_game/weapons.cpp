@@ -45,8 +45,8 @@ bool write_group(tag code, const char *name, std::initializer_list<group_part> p
 
 bool write_bodies()
 {
-    object_definition thrown = default_object_definition, floating = default_object_definition,
-                      rising = default_object_definition;
+    object_definition thrown = get_default_object_definition(), floating = get_default_object_definition(),
+                      rising = get_default_object_definition();
     thrown.elasticity = 90;
     floating.gravity = 0;
     rising.gravity = 1;

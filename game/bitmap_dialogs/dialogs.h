@@ -219,6 +219,15 @@ dialog_item *bring_dialog_item_to_front(dialog *owner, uint16_t item);          
 bool hit_dialog_item(dialog *owner, const input_sample *sample, uint16_t item); // null: a click on its middle
 void redraw_control(dialog *owner, uint16_t item);
 
+// Changes the data of an item of that type, and draws the item anew.
+template <class data_type, class change_procedure> void change_control(dialog *owner, uint16_t item, change_procedure change)
+{
+    if (data_type *data = get_control_data<data_type>(owner, item)) {
+        change(*data);
+        redraw_control(owner, item);
+    }
+}
+
 uint16_t get_dialog_default_item(const dialog *owner);
 void set_dialog_default_item(dialog *owner, uint16_t item);
 void set_dialog_cancel_item(dialog *owner, uint16_t item);

@@ -19,6 +19,7 @@ namespace {
 
 constexpr int16_t error_not_found = platform::file_missing;
 constexpr int16_t error_invalid_reference = 6;
+constexpr int32_t deepest_scan = 8;
 
 struct open_file_entry {
     platform::file_handle handle = platform::no_file;
@@ -74,6 +75,17 @@ bool choose_file(const platform::file_choice &choice, char *path)
     copy_text(path, maximum_path_length, chosen.c_str() + folder.size());
     std::replace(path, path + std::strlen(path), '/', '\\');
     return true;
+}
+
+void add_files(const std::string &folder, int32_t levels_below, std::vector<std::string> &paths)
+{
+    for (const platform::folder_entry &entry : platform::list_folder(folder.c_str())) {
+        const std::string path = folder.empty() ? entry.name : folder + '\\' + entry.name;
+        if (!entry.is_folder)
+            paths.push_back(path);
+        else if (levels_below > 0)
+            add_files(path, levels_below - 1, paths);
+    }
 }
 
 int16_t existence_result(const char *path) { return file_exists(path) ? 0 : error_not_found; }
@@ -244,7 +256,34 @@ bool same_file_name_ignoring_case(char *a, char *b)
     return same_file_name(lowercase_string(a, maximum_path_length), lowercase_string(b, maximum_path_length));
 }
 
-bool find_cd_drive_by_volume_name(const char *, char *) { return false; }
+std::string format_file_path(const char *path, uint16_t parts)
+{
+    const char *name = find_file_name(path), *end = name + std::strlen(name), *dot = std::strrchr(name, '.');
+    std::string text;
+    if (parts & path_folder && name != path)
+        text.assign(path, parts & path_base_name ? name : name - 1);
+    if (parts & path_base_name)
+        text.append(name, dot ? dot : end);
+    if (parts & path_extension && dot)
+        text.append(parts & path_base_name ? dot : dot + 1, end);
+    return text;
+}
+
+std::vector<std::string> scan_directory(const std::string &folder, bool enters_folders)
+{
+    std::vector<std::string> paths;
+    add_files(folder, enters_folders ? deepest_scan : 0, paths);
+    return paths;
+}
+
+bool find_cd_drive_by_volume_name(const char *volume_name, char *drive_name)
+{
+    const std::string folder = platform::get_disc_folder();
+    if (folder.empty() || compare_strings_ignoring_case(volume_name, game_disc_label) != 0)
+        return false;
+    copy_text(drive_name, maximum_path_length, folder.c_str());
+    return true;
+}
 
 bool choose_file_to_open(char *path, tag file_type)
 {
@@ -275,6 +314,11 @@ bool choose_file_to_save(char *path, const char *prompt, const char *default_nam
     return true;
 }
 
-int16_t open_with_shell(const char *path) { return platform::open_web_address(path) ? 0 : error_not_found; }
+int16_t open_with_shell(const char *path)
+{
+    const bool is_open =
+        file_exists(path) ? platform::open_document(platform::get_system_path(path)) : platform::open_web_address(path);
+    return is_open ? 0 : error_not_found;
+}
 
 } // namespace vask

@@ -8,6 +8,8 @@
 #include "cseries/codes.h"
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 namespace vask {
 
@@ -48,13 +50,24 @@ int16_t get_full_path(const char *relative_path, char *path);
 bool get_windows_folder(char *path);
 bool same_file_name(const char *a, const char *b);
 bool same_file_name_ignoring_case(char *a, char *b); // lower-cases both
+
+// What the mode names of a file's path: the folder, the name up to its last dot, what follows the dot.
+enum path_parts : uint16_t { path_folder = 1, path_base_name = 2, path_extension = 4 };
+std::string format_file_path(const char *path, uint16_t parts);
+
+// The paths of a folder's files, in the order of their names; sub-folders at most 8 deep.
+std::vector<std::string> scan_directory(const std::string &folder, bool enters_folders);
+
+// The folder of the setting disc_folder is a drive with the game's disc in it.
+constexpr const char *game_disc_label = "vask2";
 bool find_cd_drive_by_volume_name(const char *volume_name, char *drive_name);
 
 // The desktop's own choosers, for files in the game folder.
 bool choose_file_to_open(char *path, tag file_type);
 bool choose_file_to_save(char *path, const char *prompt, const char *default_name, bool *exists);
 
-// Opens a web address in the browser, http and https only: the addresses come from other machines.
+// Opens a file of the game folder, or a web address, with the program that the desktop has for it. An
+// address that came from another machine goes to platform::open_web_address, which opens no file.
 int16_t open_with_shell(const char *path);
 
 } // namespace vask

@@ -4,16 +4,11 @@
 // simulation relies on it. Never replace it by another sort.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 
 namespace vask {
 
-using compare_procedure = int32_t (*)(const void *a, const void *b); // negative: a comes first
-
-void heapsort(void *base, uint32_t count, uint32_t element_size, compare_procedure compare);
-
-// The same for a typed array and any callable.
+// A negative compare(a, b): a comes first.
 template <class record, class compare_records> void heapsort(record *records, uint32_t count, compare_records compare)
 {
     if (count < 2)

@@ -4,6 +4,7 @@
 #include "cseries/memory.h"
 
 #include <cstring>
+#include <utility>
 #include <vector>
 
 namespace vask {
@@ -29,16 +30,23 @@ template <class record> bool allocate_table(record *&table, size_t size, const c
             static_cast<int>(size), what, group_name);
 }
 
-int16_t read_definition(definition_group &group, tag subgroup_tag)
+int16_t find_or_read_definition(definition_group &group, tag subgroup_tag, bool reads_ahead)
 {
-    tag_identifier source = find_tag(group.group_tag, subgroup_tag);
-    if (source == no_tag_identifier) {
-        report_error(error_file_open, __FILE__, __LINE__, "couldn't read header for %s definition '%s'.", group.name,
-            tag_to_string(subgroup_tag));
+    if (subgroup_tag == no_tag) {
+        report_error(
+            error_data_corrupted, __FILE__, __LINE__, "tried to read non-existant (i.e., NONE) %s definition", group.name);
         return NONE;
     }
-    std::vector<uint8_t> definition(group.size);
-    if (!tag_file_read(source, 0, group.size, definition.data())) {
+    if (const int16_t index = find_definition(group, subgroup_tag); index != NONE)
+        return index;
+    tag_identifier source = find_tag(group.group_tag, subgroup_tag);
+    if (source == no_tag_identifier) {
+        report_error(reads_ahead ? error_file_read : error_file_open, __FILE__, __LINE__,
+            "couldn't read header for %s definition '%s'.", group.name, tag_to_string(subgroup_tag));
+        return NONE;
+    }
+    std::vector<uint8_t> definition;
+    if (!read_tag_data(source, 0, group.size, definition, reads_ahead)) {
         report_error(error_file_read, __FILE__, __LINE__, "couldn't read %s definition for '%s' (%s).", group.name,
             get_tag_name(source), tag_to_string(subgroup_tag));
         return NONE;
@@ -81,6 +89,7 @@ int16_t allocate_definition_group(definition_group &group)
         allocate_table(group.definitions, group.maximum * static_cast<size_t>(group.size), "definitions", group.name) &&
         allocate_table(group.flags, group.maximum, "definition flags", group.name)) {
         group.allocate_run_time();
+        group.preloaded_data.resize(group.maximum);
         group.count = -1;
         if (state.group_count < maximum_definition_groups)
             state.groups[state.group_count++] = &group;
@@ -97,6 +106,14 @@ definition_group *get_definition_group(int16_t index)
     return index >= 0 && index < state.group_count ? state.groups[index] : nullptr;
 }
 
+definition_group *find_definition_group(tag group_tag)
+{
+    for (int16_t index = 0; index < state.group_count; ++index)
+        if (state.groups[index]->group_tag == group_tag)
+            return state.groups[index];
+    return nullptr;
+}
+
 void initialize_definition_group(definition_group &group)
 {
     if (group.count < 0)
@@ -105,21 +122,16 @@ void initialize_definition_group(definition_group &group)
 
 void dispose_definition_group(definition_group &group)
 {
-    for (int16_t index = 0; index < group.count; ++index)
+    for (int16_t index = 0; index < group.count; ++index) {
         group.reset_run_time(index);
+        group.preloaded_data[index] = std::vector<uint8_t>();
+    }
     group.count = -1;
 }
 
 int16_t load_definition(definition_group &group, tag subgroup_tag)
 {
-    if (subgroup_tag == no_tag) {
-        report_error(
-            error_data_corrupted, __FILE__, __LINE__, "tried to read non-existant (i.e., NONE) %s definition", group.name);
-        return NONE;
-    }
-    int16_t index = find_definition(group, subgroup_tag);
-    if (index == NONE)
-        index = read_definition(group, subgroup_tag);
+    const int16_t index = find_or_read_definition(group, subgroup_tag, false);
     if (index == NONE || group.flags[index] & definition_version_is_accepted || !accept_version(group, index))
         return index;
 
@@ -130,6 +142,20 @@ int16_t load_definition(definition_group &group, tag subgroup_tag)
             get_definition_tag_name(group, index));
     }
     return index;
+}
+
+int16_t load_preloaded_definition(definition_group &group, tag subgroup_tag)
+{
+    const int16_t index = find_or_read_definition(group, subgroup_tag, true);
+    if (index != NONE && !group.flags[index] && group.read_data(index, true, group.preloaded_data[index]))
+        group.flags[index] = definition_is_preloaded;
+    return index;
+}
+
+bool take_definition_data(definition_group &group, int16_t index, std::vector<uint8_t> &data)
+{
+    data = std::exchange(group.preloaded_data[index], {});
+    return (group.flags[index] & definition_is_preloaded && !data.empty()) || group.read_data(index, false, data);
 }
 
 int16_t find_definition(const definition_group &group, tag subgroup_tag)
@@ -224,7 +250,7 @@ void dispose_dependency_list()
     state.has_dependency_list = false;
 }
 
-void add_dependency(tag group_tag, tag subgroup_tag)
+void add_dependency(tag group_tag, tag subgroup_tag, const int16_t *)
 {
     if (!state.has_dependency_list || state.dependencies.size() >= maximum_dependencies || group_tag == "pref"_tag)
         return;

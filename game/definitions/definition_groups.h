@@ -23,6 +23,7 @@
 #include <memory>
 #include <optional>
 #include <type_traits>
+#include <vector>
 
 namespace vask {
 
@@ -31,8 +32,12 @@ constexpr tag variant_definition_tag = 0;
 
 enum definition_flags : uint8_t {
     definition_version_is_accepted = 0x01, // set before the postprocess, so that circles end
-    definition_postprocess_failed = 0x02,
+    definition_is_preloaded = 0x02,        // its data was read with it
+    definition_postprocess_failed = 0x04,
 };
+
+// Hears of a tag that a definition refers to, and of the field that holds its index once it is loaded.
+using dependency_report = void (*)(tag group_tag, tag subgroup_tag, const int16_t *index);
 
 // What the engine knows about any group. Modules declare a definition_group_of.
 struct definition_group {
@@ -47,6 +52,7 @@ struct definition_group {
     uint8_t *definitions = nullptr;
     tag *subgroup_tags = nullptr; // no_tag: a free slot
     uint8_t *flags = nullptr;
+    std::vector<std::vector<uint8_t>> preloaded_data; // by index, until it is taken
 
     definition_group(
         const char *group_name, tag code, int32_t current_version, int16_t capacity, int32_t record_size, const int16_t *codes);
@@ -60,7 +66,9 @@ struct definition_group {
             (flags[index] & (definition_version_is_accepted | definition_postprocess_failed)) == definition_version_is_accepted;
     }
 
-    virtual void list_dependencies(int16_t index, void (*report)(tag group_tag, tag subgroup_tag)) = 0;
+    virtual const void *get_default() const = 0;
+    virtual bool read_data(int16_t index, bool reads_ahead, std::vector<uint8_t> &data) = 0;
+    virtual void list_dependencies(int16_t index, dependency_report report) = 0;
     virtual bool postprocess(int16_t index) = 0;
     virtual bool convert(int16_t index, int16_t stored_version) = 0;
     virtual void allocate_run_time() = 0;
@@ -74,7 +82,11 @@ protected:
 void initialize_definitions();
 int16_t allocate_definition_group(definition_group &group); // the number of groups now registered
 int16_t count_definition_groups();
-definition_group *get_definition_group(int16_t index); // in the order of registration
+definition_group *get_definition_group(int16_t index);  // in the order of registration
+definition_group *find_definition_group(tag group_tag); // null when none is registered
+
+// What a new tag of the group starts from, in the machine's byte order. Null: the group has none.
+inline const void *get_default_definition(const definition_group &group) { return group.get_default(); }
 
 // For each map.
 void initialize_definition_group(definition_group &group);
@@ -88,6 +100,13 @@ int16_t add_definition(definition_group &group, tag subgroup_tag, const void *de
 int16_t copy_definition(definition_group &group, int16_t index); // a variant that no load finds; usable if the original is
 bool remove_definition(definition_group &group, int16_t index);  // true: it was the last, the count dropped
 void detach_definition(definition_group &group, int16_t index);  // stays, but the next load reads the tag again
+
+// Reads a definition and its data through the read-ahead window. Its version is looked at, and its
+// postprocess run, at the first load_definition.
+int16_t load_preloaded_definition(definition_group &group, tag subgroup_tag);
+
+// For a group's owner: what its read_data gives, read now or when the definition was preloaded.
+bool take_definition_data(definition_group &group, int16_t index, std::vector<uint8_t> &data);
 
 // Loads what a definition refers to. An empty reference gives NONE; one that names nothing usable is a
 // failure. A late reference stands in a field that older tags have not filled: 0 is empty there too.
@@ -108,7 +127,7 @@ struct definition_dependency {
 };
 void allocate_dependency_list();
 void dispose_dependency_list();
-void add_dependency(tag group_tag, tag subgroup_tag);
+void add_dependency(tag group_tag, tag subgroup_tag, const int16_t *index = nullptr);
 int16_t count_dependencies();
 definition_dependency get_dependency(int16_t index);
 
@@ -119,9 +138,13 @@ template <class record> struct definition_group_description {
     int32_t version;
     int16_t maximum;
     const int16_t *codes = nullptr;
+    const record &(*get_default)() = nullptr;
+
+    // Reads what the tag holds behind the definition, and reports a failure.
+    bool (*read_data)(tag_identifier source, const record &definition, bool reads_ahead, std::vector<uint8_t> &data) = nullptr;
 
     // Calls report for every tag that the definition refers to.
-    void (*list_dependencies)(const record &definition, void (*report)(tag group_tag, tag subgroup_tag)) = nullptr;
+    void (*list_dependencies)(const record &definition, dependency_report report) = nullptr;
 
     // Once after reading: sets every run-time index to NONE, then loads what the definition refers
     // to. False: the definition is not usable.
@@ -158,7 +181,13 @@ private:
     definition_group_description<record> description;
     std::unique_ptr<run_time[]> run_time_values;
 
-    void list_dependencies(int16_t index, void (*report)(tag group_tag, tag subgroup_tag)) override
+    const void *get_default() const override { return description.get_default ? &description.get_default() : nullptr; }
+    bool read_data(int16_t index, bool reads_ahead, std::vector<uint8_t> &data) override
+    {
+        return !description.read_data ||
+            description.read_data(get_definition_tag(*this, index), *get(index), reads_ahead, data);
+    }
+    void list_dependencies(int16_t index, dependency_report report) override
     {
         if (description.list_dependencies)
             description.list_dependencies(*get(index), report);

@@ -1,11 +1,14 @@
 #include "definitions/preload_lists.h"
 
 #include "cseries/errors.h"
+#include "cseries/sorting.h"
 #include "definitions/definition_groups.h"
+#include "definitions/loading_progress.h"
+#include "definitions/string_definitions.h"
+#include "tag_files/data_files.h"
 #include "tag_files/local_tags.h"
 
 #include <algorithm>
-#include <tuple>
 #include <vector>
 
 namespace vask {
@@ -15,7 +18,7 @@ namespace {
 struct preload_header {
     int32_t tag_count, tags_offset, tags_size;
     uint32_t unused_12;
-    int32_t bitmap_count, bitmaps_offset, bitmaps_size; // the collections write these
+    int32_t bitmap_count, bitmaps_offset, bitmaps_size;
     uint32_t unused_28;
 };
 static_assert(sizeof(preload_header) == 32);
@@ -28,6 +31,8 @@ const registered_byte_swap_definition preload_entry_order{"preload_data", sizeof
 using preload_list = std::vector<preload_entry>;
 definition_group_of<preload_header, preload_list> preloads{
     {.name = "preload", .group_tag = "prel"_tag, .version = 1, .maximum = 1, .codes = preload_header_codes}};
+
+tag cached_map = no_tag;
 
 // What the interface draws with is there without a map.
 constexpr tag interface_collections[] = {"isb6"_tag, "isb8"_tag, "isb1"_tag, "icb6"_tag, "icb8"_tag, "icb1"_tag};
@@ -54,7 +59,9 @@ preload_list list_loaded_definitions()
                 found.push_back({static_cast<uint16_t>(get_tag_destination(source)), get_tag_offset(source),
                     {group->group_tag, group->subgroup_tags[index]}});
         }
-    std::ranges::stable_sort(found, {}, [](const located_entry &it) { return std::tuple(it.destination, it.data_offset); });
+    heapsort(found.data(), static_cast<uint32_t>(found.size()), [](const located_entry &a, const located_entry &b) {
+        return a.destination != b.destination ? a.destination - b.destination : a.data_offset - b.data_offset;
+    });
 
     preload_list list;
     for (const located_entry &it : found)
@@ -64,11 +71,21 @@ preload_list list_loaded_definitions()
 
 bool map_is_loaded()
 {
-    for (int16_t n = 0; const definition_group *group = get_definition_group(n); ++n)
-        if (group->group_tag == "mesh"_tag)
-            return group->count > 0;
-    return false;
+    const definition_group *meshes = find_definition_group("mesh"_tag);
+    return meshes && meshes->count > 0;
 }
+
+// For what the map can do without: a failure stays in the log, and does not keep the map from starting.
+template <class procedure> bool attempt(procedure run)
+{
+    const bool had_error = get_pending_error() != error_none;
+    const bool succeeded = run();
+    if (!had_error)
+        clear_pending_error();
+    return succeeded;
+}
+
+bool map_uses_cache() { return !get_preload_list().empty() && is_root_available(platform::file_root::disc); }
 
 bool read_list(tag_identifier source, const preload_header &header, preload_list &list)
 {
@@ -82,27 +99,22 @@ bool read_list(tag_identifier source, const preload_header &header, preload_list
     return true;
 }
 
-// All bitmaps of a collection are loaded with it, so a map's preload list names none.
-void save_bitmap_preload_data(tag map_tag, tag preload_tag)
+bool load_list(tag map_tag)
 {
-    tag_identifier list = find_tag("prel"_tag, preload_tag);
-    if (list == no_tag_identifier)
-        return;
-    struct {
-        uint32_t unused_0, tag_list_offset, tag_list_size, unused_12;
-        uint32_t bitmap_count, bitmap_list_offset, bitmap_list_size, unused_28;
-    } header;
-    if (!tag_file_read(list, 0, sizeof(header), &header)) {
-        report_error(
-            error_file_read, __FILE__, __LINE__, "couldn't read header for preload data for map %s", tag_to_string(map_tag));
-        return;
-    }
-    header.bitmap_count = 0;
-    header.bitmap_list_offset = swap_bytes(swap_bytes(header.tag_list_offset) + swap_bytes(header.tag_list_size));
-    header.bitmap_list_size = 0;
-    if (!tag_file_write(list, 0, sizeof(header), &header))
-        report_error(
-            error_file_write, __FILE__, __LINE__, "couldn't write preload definition for map %s", tag_to_string(map_tag));
+    const int16_t index = load_definition(preloads, map_tag);
+    if (preloads.is_usable(index) &&
+        read_list(get_definition_tag(preloads, index), *preloads.get(index), *preloads.get_run_time(index)))
+        return true;
+    remove_definition(preloads, index);
+    return report_error(
+        error_file_read, __FILE__, __LINE__, "couldn't write read preload data for map %s", tag_to_string(map_tag));
+}
+
+// All bitmaps of a collection are loaded with it, so a map's preload list names none.
+void save_bitmap_preload_data(preload_header &header)
+{
+    header.bitmap_count = header.bitmaps_size = 0;
+    header.bitmaps_offset = header.tags_offset + header.tags_size;
 }
 
 } // namespace
@@ -112,17 +124,8 @@ void initialize_preload_definitions() { allocate_definition_group(preloads); }
 void load_preload_data(tag map_tag)
 {
     initialize_definition_group(preloads);
-    tag_identifier source = find_tag(preloads.group_tag, map_tag);
-    if (source == no_tag_identifier)
-        return;
-    int16_t index = load_definition(preloads, map_tag);
-    if (index == NONE)
-        return;
-    if (!preloads.is_usable(index) || !read_list(source, *preloads.get(index), *preloads.get_run_time(index))) {
-        report_error(
-            error_file_read, __FILE__, __LINE__, "couldn't write read preload data for map %s", tag_to_string(map_tag));
-        remove_definition(preloads, index);
-    }
+    if (find_tag(preloads.group_tag, map_tag) != no_tag_identifier)
+        attempt([=] { return load_list(map_tag); });
 }
 
 std::span<const preload_entry> get_preload_list()
@@ -144,15 +147,45 @@ void save_preload_data(tag map_tag)
     tag_identifier target = create_local_tag(preloads.group_tag, tag_to_string(map_tag), 1);
     if (target == no_tag_identifier)
         return;
-    const preload_header header{.tag_count = count, .tags_offset = sizeof(header), .tags_size = list_size};
+    preload_header header{.tag_count = count, .tags_offset = sizeof(header), .tags_size = list_size};
+    save_bitmap_preload_data(header);
     if (!tag_file_write_byte_swapped(target, 0, sizeof(header), 1, &header, preload_header_codes))
         report_error(
             error_file_write, __FILE__, __LINE__, "couldn't write header for preload data for map %s", tag_to_string(map_tag));
     else if (!tag_file_write_byte_swapped(
                  target, sizeof(header), sizeof(preload_entry), count, list.data(), preload_entry_codes))
         report_error(error_file_write, __FILE__, __LINE__, "couldn't write preload data for map %s", tag_to_string(map_tag));
+    cached_map = no_tag; // the list may name more now
+}
+
+bool map_cache_must_be_written(tag map_tag) { return map_uses_cache() && cached_map != map_tag; }
+
+void open_map_cache(tag map_tag)
+{
+    if (map_cache_must_be_written(map_tag)) {
+        cached_map = attempt([] { return write_tag_cache_file(get_preload_list(), step_loading_progress); }) ? map_tag : no_tag;
+        reset_loading_progress();
+    }
+    if (map_uses_cache() && !attempt(read_tag_cache_file))
+        cached_map = no_tag;
+}
+
+std::span<const preload_entry> get_preload_data() { return {}; }
+
+void load_preloaded_tags(std::span<const preload_entry> tags)
+{
+    for (const preload_entry &entry : tags)
+        if (definition_group *group = find_definition_group(entry.group_tag))
+            preload_definition(*group, entry.subgroup_tag);
+}
+
+void preload_definition(definition_group &group, tag subgroup_tag)
+{
+    initialize_definition_group(group);
+    if (group.group_tag == "stli"_tag || group.group_tag == "text"_tag)
+        load_string_definition(group.group_tag, subgroup_tag, true);
     else
-        save_bitmap_preload_data(map_tag, get_tag_subgroup(target));
+        load_preloaded_definition(group, subgroup_tag);
 }
 
 } // namespace vask

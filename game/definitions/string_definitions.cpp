@@ -69,9 +69,21 @@ void take_whole_text(char *text, int32_t, std::vector<const char *> &result) { r
 
 using text_splitter = void(char *text, int32_t size, std::vector<const char *> &result);
 
-int16_t load_text(
-    definition_group_of<text_definition, loaded_text> &group, tag group_tag, tag subgroup_tag, text_splitter *split)
+struct text_kind {
+    tag group_tag;
+    definition_group_of<text_definition, loaded_text> &group;
+    text_splitter *split;
+};
+const text_kind text_kinds[] = {
+    {"text"_tag, strings, take_whole_text},
+    {"stli"_tag, string_lists, split_list},
+    {"temp"_tag, string_lists, split_list},
+    {"ditl"_tag, string_lists, split_dialog_texts},
+};
+
+int16_t load_text(const text_kind &kind, tag subgroup_tag, bool reads_ahead)
 {
+    auto &[group_tag, group, split] = kind;
     if (subgroup_tag == no_tag)
         return NONE;
     if (int16_t index = find_definition(group, subgroup_tag); index != NONE)
@@ -85,7 +97,8 @@ int16_t load_text(
     }
     text_definition definition{get_tag_size(source)};
     loaded_text loaded{std::make_unique<char[]>(definition.size + 1), {}};
-    if (definition.size && !tag_file_read(source, 0, definition.size, loaded.text.get())) {
+    const auto read = reads_ahead ? tag_file_read_ahead : tag_file_read;
+    if (definition.size && !read(source, 0, definition.size, loaded.text.get())) {
         report_error(error_file_read, __FILE__, __LINE__, "couldn't read string data for %s.", get_tag_name(source));
         return NONE;
     }
@@ -118,17 +131,25 @@ void dispose_string_definitions()
     unloaded_lists.clear();
 }
 
-int16_t load_string(tag subgroup_tag) { return load_text(strings, "text"_tag, subgroup_tag, take_whole_text); }
+int16_t load_string_definition(tag group_tag, tag subgroup_tag, bool reads_ahead)
+{
+    for (const text_kind &kind : text_kinds)
+        if (kind.group_tag == group_tag)
+            return load_text(kind, subgroup_tag, reads_ahead);
+    return NONE;
+}
 
-int16_t load_string_list(tag subgroup_tag) { return load_text(string_lists, "stli"_tag, subgroup_tag, split_list); }
+int16_t load_string(tag subgroup_tag) { return load_string_definition("text"_tag, subgroup_tag, false); }
 
-int16_t load_template_string_list(tag subgroup_tag) { return load_text(string_lists, "temp"_tag, subgroup_tag, split_list); }
+int16_t load_string_list(tag subgroup_tag) { return load_string_definition("stli"_tag, subgroup_tag, false); }
+
+int16_t load_template_string_list(tag subgroup_tag) { return load_string_definition("temp"_tag, subgroup_tag, false); }
 
 int16_t load_dialog_string_list(tag subgroup_tag)
 {
     if (find_tag("ditl"_tag, subgroup_tag) == no_tag_identifier)
         return NONE;
-    return load_text(string_lists, "ditl"_tag, subgroup_tag, split_dialog_texts);
+    return load_string_definition("ditl"_tag, subgroup_tag, false);
 }
 
 const char *get_string_text(int16_t string_index, int16_t *length)

@@ -17,6 +17,7 @@ void initialize_string_definitions_for_new_map();
 void dispose_string_definitions(); // at a map's end
 
 // Each gives the index, or NONE after a report.
+int16_t load_string_definition(tag group_tag, tag subgroup_tag, bool reads_ahead); // any of the four below
 int16_t load_string(tag subgroup_tag);
 int16_t load_string_list(tag subgroup_tag); // lines; empty ones don't count
 int16_t load_template_string_list(tag subgroup_tag);

@@ -14,7 +14,13 @@ namespace {
 
 constexpr int32_t terrain_texture_size = 256;
 
-bool load_collection_contents(int16_t index, collection_definition &definition);
+bool postprocess_collection(int16_t index, collection_definition &definition);
+
+bool bootstrap_collection(tag_identifier source, const collection_definition &, bool reads_ahead, std::vector<uint8_t> &data)
+{
+    return read_tag_data(source, 0, get_tag_size(source), data, reads_ahead) ||
+        report_error(error_file_read, __FILE__, __LINE__, "failed to bootstrap %s collection.", get_tag_name(source));
+}
 
 // Version 3 terrain has the current layout, version 1 had nothing that has changed since.
 bool convert_collection_definition(int16_t stored_version, collection_definition &definition)
@@ -28,7 +34,8 @@ definition_group_of<collection_definition, loaded_collection> collection_definit
     .version = collection_version,
     .maximum = maximum_collections,
     .codes = collection_definition_codes,
-    .postprocess = load_collection_contents,
+    .read_data = bootstrap_collection,
+    .postprocess = postprocess_collection,
     .convert = convert_collection_definition,
 }};
 
@@ -153,15 +160,14 @@ void initialize_collection(int16_t index, loaded_collection &collection)
 }
 
 // What fails here is reported once, and load_collection sees that the collection is not ready.
-bool load_collection_contents(int16_t index, collection_definition &definition)
+bool postprocess_collection(int16_t index, collection_definition &definition)
 {
     loaded_collection &collection = *collection_definitions.get_run_time(index);
-    const tag_identifier source = get_definition_tag(collection_definitions, index);
-    std::vector<uint8_t> data(static_cast<size_t>(std::max(0, get_tag_size(source))));
+    std::vector<uint8_t> data;
+    if (!take_definition_data(collection_definitions, index, data))
+        return true; // it is reported, and never ready
     std::string fault;
-    if (!tag_file_read(source, 0, static_cast<uint32_t>(data.size()), data.data()))
-        report_error(error_file_read, __FILE__, __LINE__, "failed to bootstrap %s collection.", get_collection_name(index));
-    else if (!decode_collection(std::move(data), collection, fault))
+    if (!decode_collection(std::move(data), collection, fault))
         report_error(error_data_corrupted, __FILE__, __LINE__, "%s collection is damaged: %s.", get_collection_name(index),
             fault.c_str());
     else {
@@ -428,5 +434,18 @@ uint8_t *get_submesh_texture(int32_t collection, int32_t texture)
     const bitmap *image = get_collection_bitmap(collection, texture);
     return image ? image->pixels : nullptr;
 }
+
+bool preload_collection_bitmap(int32_t collection, int32_t index) { return get_collection_bitmap(collection, index); }
+
+bool preload_sequence_bitmaps(int32_t collection, int32_t sequence)
+{
+    bool all_are_there = true;
+    for (int32_t frame = 0; frame < get_sequence_frame_count(collection, sequence, count_frames_of_all_views); ++frame)
+        if (const int16_t index = get_sequence_bitmap_index(collection, sequence, -1, frame); index != NONE)
+            all_are_there &= preload_collection_bitmap(collection, index);
+    return all_are_there;
+}
+
+void preload_submesh_textures() {}
 
 } // namespace vask

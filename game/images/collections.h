@@ -8,7 +8,7 @@
 
 #include "cseries/memory.h"
 #include "images/bitmaps.h"
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "images/shading_tables.h"
 #include "tag_files/tag_files.h"
 
@@ -96,6 +96,12 @@ bool write_collection_bitmap(int32_t collection, int32_t index, tag_identifier &
 // map checks once that all are there; then they are had without a look.
 bool verify_mesh_texture_collection(int32_t collection, int32_t submesh_count);
 uint8_t *get_submesh_texture(int32_t collection, int32_t texture);
+
+// All bitmaps of a collection are read and looked at when it is loaded, so these have nothing left to
+// fetch. The result: the bitmaps are there.
+bool preload_collection_bitmap(int32_t collection, int32_t index);
+bool preload_sequence_bitmaps(int32_t collection, int32_t sequence);
+void preload_submesh_textures();
 
 // Shading tables.
 enum shading_table_kind : int16_t {

@@ -82,6 +82,12 @@ struct loaded_font {
     }
 };
 
+bool read_font_characters(tag_identifier source, const font_definition &font, bool reads_ahead, std::vector<uint8_t> &data)
+{
+    return read_tag_data(source, font.characters_offset, font.characters_size, data, reads_ahead) ||
+        report_error(error_file_read, __FILE__, __LINE__, "couldn't read characters from font %s.", get_tag_name(source));
+}
+
 bool postprocess_font(int16_t index, font_definition &font);
 
 definition_group_of<font_definition, loaded_font> fonts{{.name = "font",
@@ -89,6 +95,7 @@ definition_group_of<font_definition, loaded_font> fonts{{.name = "font",
     .version = 1,
     .maximum = 16,
     .codes = font_codes,
+    .read_data = read_font_characters,
     .postprocess = postprocess_font}};
 
 int16_t language_list = NONE; // "in#1"
@@ -97,17 +104,6 @@ size_t get_font_character_size(const character_header &header)
 {
     size_t pixels = static_cast<size_t>(header.bytes_per_row) * static_cast<size_t>(header.height);
     return sizeof(character_header) + ((pixels + 1) & ~size_t{1});
-}
-
-bool read_font_characters(tag_identifier identifier, const font_definition &font, std::vector<uint8_t> &data)
-{
-    int64_t end = int64_t{font.characters_offset} + font.characters_size;
-    if (font.characters_offset < 0 || font.characters_size < 0 || end > get_tag_size(identifier))
-        return false;
-    data.resize(static_cast<size_t>(font.characters_size));
-    return data.empty() ||
-        tag_file_read(
-            identifier, static_cast<uint32_t>(font.characters_offset), static_cast<uint32_t>(data.size()), data.data());
 }
 
 // Lists the records; false when one reaches behind the data.
@@ -136,8 +132,8 @@ bool postprocess_font(int16_t index, font_definition &font)
     std::fill(std::begin(font.style_indexes), std::end(font.style_indexes), int16_t{NONE});
     loaded_font &loaded = *fonts.get_run_time(index);
     const char *name = get_definition_tag_name(fonts, index);
-    if (!read_font_characters(get_definition_tag(fonts, index), font, loaded.data))
-        return report_error(error_file_read, __FILE__, __LINE__, "couldn't read characters from font %s.", name);
+    if (!take_definition_data(fonts, index, loaded.data))
+        return false;
     if (!split_characters(loaded.data, font.character_count, loaded.characters))
         return report_error(error_data_corrupted, __FILE__, __LINE__, "the characters of font %s are damaged.", name);
     for (const font_character &character : loaded.characters)

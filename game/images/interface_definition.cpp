@@ -18,11 +18,11 @@ constexpr int16_t interface_codes[] = {
 };
 // clang-format on
 
-void list_interface_dependencies(const interface_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_interface_dependencies(const interface_definition &definition, dependency_report report)
 {
-    report(collection_group, definition.collection);
+    report(collection_group, definition.collection, &definition.collection_index);
     for (int16_t font = system_font; font <= narration_caption_font; ++font)
-        report("font"_tag, definition.fonts[font]);
+        report("font"_tag, definition.fonts[font], &definition.font_indexes[font]);
 }
 
 bool postprocess_interface(int16_t, interface_definition &definition)
@@ -49,6 +49,7 @@ definition_group_of<interface_definition> interfaces{{.name = "interface",
     .version = 1,
     .maximum = 1,
     .codes = interface_codes,
+    .get_default = get_default_interface_definition,
     .list_dependencies = list_interface_dependencies,
     .postprocess = postprocess_interface}};
 
@@ -123,6 +124,12 @@ void get_interface_color(int16_t color, rgb_color &result)
     int16_t index = get_interface_palette_index(color);
     const color_table *colors = get_collection_color_table(get_interface_collection());
     result = colors && index != NONE ? colors->colors[index] : white_color;
+}
+
+const interface_definition &get_default_interface_definition()
+{
+    static constexpr interface_definition definition = {.collection_index = 0, .shading_table = 0};
+    return definition;
 }
 
 } // namespace vask

@@ -42,6 +42,8 @@ struct interface_definition { // an 'inte' tag
 };
 static_assert(sizeof(interface_definition) == 256);
 
+const interface_definition &get_default_interface_definition(); // every tag is no_tag
+
 void initialize_interface();                              // at start-up
 bool initialize_interface_for_new_map(tag interface_tag); // false, and reported, when it can't be used
 void dispose_interface();                                 // at a map's end

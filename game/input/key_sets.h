@@ -67,7 +67,4 @@ void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mou
     int16_t current_index);
 void set_default_key_set(input_definition &set, mouse_controls &controls, int16_t index);
 
-struct dialog;
-bool input_preferences_pane(dialog *pane, int16_t message, int16_t item);
-
 } // namespace vask

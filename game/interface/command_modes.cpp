@@ -188,7 +188,7 @@ command_mode get_command_mode() { return command.mode; }
 void start_chat_message()
 {
     const team *own = teams.get(get_local_team_index());
-    if (!own || tabbed_dialog_is_open() || quit_dialog_is_open())
+    if (!own || tabbed_info_dialog_is_open() || quit_dialog_is_open())
         return;
     set_command_mode(own->player_count < 2 || key_is_down(key_shift) ? public_chat_mode : team_chat_mode);
 }

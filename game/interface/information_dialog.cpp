@@ -125,7 +125,7 @@ bool may_open()
 
 } // namespace
 
-void open_tabbed_dialog(bool halts_game)
+void open_tabbed_info_dialog(bool halts_game)
 {
     if (!may_open())
         return;
@@ -141,7 +141,7 @@ void open_tabbed_dialog(bool halts_game)
         set_game_halted_by_dialog(true);
 }
 
-void close_tabbed_dialog()
+void close_tabbed_info_dialog()
 {
     if (!information.owner)
         return;
@@ -150,6 +150,6 @@ void close_tabbed_dialog()
     information.owner = nullptr;
 }
 
-bool tabbed_dialog_is_open() { return information.owner; }
+bool tabbed_info_dialog_is_open() { return information.owner; }
 
 } // namespace vask

@@ -5,8 +5,8 @@
 
 namespace vask {
 
-void open_tabbed_dialog(bool halts_game); // not while the player writes or wants to leave, nor on training maps
-void close_tabbed_dialog();
-bool tabbed_dialog_is_open();
+void open_tabbed_info_dialog(bool halts_game); // not while the player writes or wants to leave, nor on training maps
+void close_tabbed_info_dialog();
+bool tabbed_info_dialog_is_open();
 
 } // namespace vask

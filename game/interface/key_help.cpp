@@ -46,7 +46,7 @@ void draw_cell(bitmap &view, const rectangle &cell, int16_t font, const char *ac
     draw_text(view, nullptr, rest, nullptr, font, plain_text, white_color, action_name, text_is_centered_vertically);
 }
 
-void draw_key_help(const view_data &data)
+void draw_key_help_overlay(const view_data &data)
 {
     bitmap &view = *data.destination;
     if (!key_is_down(key_f8) || find_tag("stli"_tag, action_names_tag) == no_tag_identifier ||
@@ -74,10 +74,10 @@ void draw_key_help(const view_data &data)
 
 } // namespace
 
-void install_key_help()
+void install_key_help_overlay()
 {
     constexpr int32_t after_all_others = -500;
-    add_post_draw_hook(after_all_others, draw_key_help);
+    add_post_draw_hook(after_all_others, draw_key_help_overlay);
 }
 
 } // namespace vask

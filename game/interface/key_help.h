@@ -3,6 +3,6 @@
 
 namespace vask {
 
-void install_key_help(); // at start-up
+void install_key_help_overlay(); // at start-up
 
 } // namespace vask

@@ -98,7 +98,7 @@ uint32_t get_shown_items()
 
 void open_quit_dialog()
 {
-    if (quit_dialog || tabbed_dialog_is_open() || !shown_items[game_data->type])
+    if (quit_dialog || tabbed_info_dialog_is_open() || !shown_items[game_data->type])
         return;
     const int16_t collection = load_collection("ingp"_tag);
     quit_dialog = new_dialog("qudi"_tag, choose, nullptr, no_idle_period, dialog_is_centered);

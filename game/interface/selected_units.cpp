@@ -121,7 +121,7 @@ void deselect_all()
     selected.has_changed = true;
     for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
         if (object *body = get_body(unit))
-            body->flags &= ~(object_is_selected | object_shows_vitality | object_is_under_cursor);
+            body->flags &= ~(object_is_selected | object_is_targeted | object_is_under_cursor);
     selected.hovered_object = NONE;
     set_command_mode(no_command_mode);
 }

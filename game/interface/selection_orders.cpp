@@ -146,9 +146,9 @@ void collect_targets(const selection_list &attackers, int16_t target, bool sprea
 void show_targets(bool is_on)
 {
     for (int16_t unit : orders.targets.get())
-        set_unit_highlight(unit, object_shows_vitality, is_on);
+        set_unit_highlight(unit, object_is_targeted, is_on);
     if (object *picked = objects.get(orders.picked_object, orders.picked_identifier))
-        picked->flags = is_on ? picked->flags | object_shows_vitality : picked->flags & ~object_shows_vitality;
+        picked->flags = is_on ? picked->flags | object_is_targeted : picked->flags & ~object_is_targeted;
 }
 
 } // namespace

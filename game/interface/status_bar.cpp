@@ -88,10 +88,10 @@ void press_draw_button()
 void press_information_button()
 {
     if (button_get_state(status.bar, information_item))
-        open_tabbed_dialog(game_is_single_player());
+        open_tabbed_info_dialog(game_is_single_player());
     else
-        close_tabbed_dialog();
-    button_set_state(status.bar, information_item, tabbed_dialog_is_open());
+        close_tabbed_info_dialog();
+    button_set_state(status.bar, information_item, tabbed_info_dialog_is_open());
 }
 
 void handle_status_bar_item(dialog *, int16_t item)
@@ -111,7 +111,7 @@ bool item_can_be_hit(dialog *, uint16_t item)
 {
     char text[2];
     if (item == quit_item)
-        return !tabbed_dialog_is_open();
+        return !tabbed_info_dialog_is_open();
     return item != information_item || (!quit_dialog_is_open() && get_chat_entry_text(text, sizeof(text)) == text_entry_closed);
 }
 

@@ -342,7 +342,7 @@ private:
 void add_unit_overlay_items(const drawn_object &drawn)
 {
     const object &it = drawn.it;
-    constexpr uint32_t shown = object_is_selected | object_shows_vitality | object_is_under_cursor;
+    constexpr uint32_t shown = object_is_selected | object_is_targeted | object_is_under_cursor;
     if (!(it.flags & shown) || drawn.mode.is_reflected || drawn.view.flags & view_is_preview)
         return;
     const screen_scale scale(drawn.view, drawn.place);
@@ -350,7 +350,7 @@ void add_unit_overlay_items(const drawn_object &drawn)
         scale.get_y(it.lowest), drawn.rectangle.first_row, drawn.rectangle.end_row, {}};
     if (!is_on_screen(drawn.view, box))
         return;
-    const bool is_only_pointed_at = it.flags & object_is_under_cursor && !(it.flags & object_shows_vitality);
+    const bool is_only_pointed_at = it.flags & object_is_under_cursor && !(it.flags & object_is_targeted);
     const overlay_maker overlays(drawn, box, is_only_pointed_at ? 43690 : 21845);
     const object_definition *definition = object_definitions.get_usable(it.definition);
     overlays.add_selection_box();

@@ -275,18 +275,23 @@ definition_group_of<observer_constants> observer_constants_definitions{{.name = 
     .version = 1,
     .maximum = 1,
     .codes = observer_constants_codes,
+    .get_default = get_default_observer_constants,
     .postprocess = limit_observer_constants}};
 
-const observer_constants default_observer_constants = {
-    .forward = {42, 4, 4, 42, 4, 4},
-    .sideways = {42, 4, 4, 42, 4, 4},
-    .turning = {68, 4, 4, 68, 4, 4},
-    .orbit = {546, 78, 91, 546, 78, 91},
-    .unused_96 = {8, 2, 2, 8, 2, 2},
-    .unused_120 = {34, 34, 34, 34, 34, 34},
-    .zoom = {10922, 1560, 1560, 10922, 1560, 1560},
-    .unused_168 = {},
-};
+const observer_constants &get_default_observer_constants()
+{
+    static constexpr observer_constants definition = {
+        .forward = {42, 4, 4, 42, 4, 4},
+        .sideways = {42, 4, 4, 42, 4, 4},
+        .turning = {68, 4, 4, 68, 4, 4},
+        .orbit = {546, 78, 91, 546, 78, 91},
+        .unused_96 = {8, 2, 2, 8, 2, 2},
+        .unused_120 = {34, 34, 34, 34, 34, 34},
+        .zoom = {10922, 1560, 1560, 10922, 1560, 1560},
+        .unused_168 = {},
+    };
+    return definition;
+}
 
 void initialize_observer() { allocate_definition_group(observer_constants_definitions); }
 

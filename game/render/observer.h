@@ -29,7 +29,7 @@ struct observer_constants {
 static_assert(sizeof(observer_constants) == 256);
 
 extern definition_group_of<observer_constants> observer_constants_definitions;
-extern const observer_constants default_observer_constants;
+const observer_constants &get_default_observer_constants();
 
 constexpr tag observer_constants_tag = "obpc"_tag;
 constexpr int32_t observer_height = 4096;

@@ -1,6 +1,6 @@
 #include "render/sprites.h"
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "simulation/world/media.h"
 
 namespace vask {

@@ -10,6 +10,7 @@
 #include "input/key_sets.h"
 #include "not_built_yet.h"
 #include "screens/gore_lock.h"
+#include "screens/keyboard_dialog.h"
 #include "screens/lock_dialogs.h"
 #include "simulation/match/game_preferences.h"
 

@@ -29,7 +29,7 @@ tag_identifier find_last_saved_game()
     return last_saved_game[0] ? find_tag_by_name(saved_game_group, last_saved_game) : no_tag_identifier;
 }
 
-bool read_tag_data(tag_identifier identifier, uint32_t offset, std::vector<uint8_t> &data)
+bool read_tag_rest(tag_identifier identifier, uint32_t offset, std::vector<uint8_t> &data)
 {
     const int32_t size = get_tag_size(identifier) - static_cast<int32_t>(offset);
     if (size < 0)
@@ -83,7 +83,7 @@ bool build_saved_game(const game_snapshot &snapshot, std::vector<uint8_t> &data)
     recording_header recorded;
     std::vector<uint8_t> commands;
     if (recording == no_tag_identifier || !read_recording_header(recording, recorded) ||
-        !read_tag_data(recording, recorded.initializer_offset, commands))
+        !read_tag_rest(recording, recorded.initializer_offset, commands))
         return report_error(error_file_read, __FILE__, __LINE__, "Unable to read the current recording for the save");
 
     saved_game_header view = describe_view(snapshot);
@@ -189,7 +189,7 @@ bool copy_last_recording_to_replay(const char *name)
 {
     const tag_identifier recording = find_last_recording();
     std::vector<uint8_t> data;
-    return recording != no_tag_identifier && read_tag_data(recording, 0, data) &&
+    return recording != no_tag_identifier && read_tag_rest(recording, 0, data) &&
         write_new_recording(film_group, name, data) != no_tag_identifier;
 }
 

@@ -245,7 +245,7 @@ void leave_game()
 {
     close_replay_report_dialog();
     close_quit_dialog();
-    close_tabbed_dialog();
+    close_tabbed_info_dialog();
     dispose_network_game_map();
 }
 
@@ -449,7 +449,7 @@ bool press_q(const input_sample &sample)
 
 bool open_information(const input_sample &)
 {
-    if (is_in_game() && !tabbed_dialog_is_open())
+    if (is_in_game() && !tabbed_info_dialog_is_open())
         toggle_status_bar_tabbed_dialog_button();
     return false;
 }

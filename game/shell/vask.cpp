@@ -141,7 +141,7 @@ constexpr void (*start_up[])() = {
     initialize_fire,
     initialize_local_projectiles,
     initialize_model_animations,
-    install_key_help,
+    install_key_help_overlay,
     not_built_yet, // initialize_cd_audio
     initialize_screen,
     initialize_game_preferences,
@@ -193,8 +193,10 @@ bool divide_memory(game_setup *setup)
 
 bool load_preload_list(game_setup *setup)
 {
-    if (setup)
+    if (setup) {
         load_preload_data(setup->map);
+        load_preloaded_tags(get_preload_data());
+    }
     return true;
 }
 
@@ -244,7 +246,13 @@ constexpr map_start_step first_steps[] = {
 bool open_progress_dialog(game_setup *setup)
 {
     if (setup->game_type != game_type_demo && !was_map_named_on_command_line())
-        begin_loading_progress(get_map_name(setup->map), false);
+        begin_loading_progress(get_map_name(setup->map), map_cache_must_be_written(setup->map));
+    return true;
+}
+
+bool copy_from_disc(game_setup *setup)
+{
+    open_map_cache(setup->map);
     return true;
 }
 
@@ -273,6 +281,7 @@ bool remember_reached_level(game_setup *setup)
 constexpr map_start_step world_steps[] = {
     initialize_renderer_for_new_map,
     open_progress_dialog,
+    copy_from_disc,
     step_loading_progress,
     not_built_yet, // set_sound_suspended(true)
     not_built_yet, // the "sound list" definition group
@@ -319,7 +328,9 @@ constexpr map_start_step world_steps[] = {
     not_built_yet, // initialize_tutorial_watcher_for_new_map
     place_map_connectors,
     step_loading_progress,
-    not_built_yet, // preload_submesh_textures
+    preload_submesh_textures,
+    step_loading_progress,
+    preload_monster_sequences,
     step_loading_progress,
     update_statistics,
     not_built_yet, // update_map_actions
@@ -385,7 +396,6 @@ constexpr void (*map_end[])() = {
     dispose_renderer_for_map,
     dispose_status_bar,
     dispose_control_panel,
-    not_built_yet, // dispose_dialogs_map
     clear_memory_pools,
     act_on_errors,
     expect_first_tick,
@@ -415,7 +425,7 @@ bool initialize_vask_for_new_map(game_setup *setup)
         end_loading_progress();
     else
         cancel_loading_progress();
-    if (is_started && setup && key_is_down(key_space)) // the next start of this map reads its tags in file order
+    if (is_started && setup && key_is_down(key_space)) // its next start copies these tags from the disc
         save_preload_data(setup->map);
     return !handle_error() && is_started;
 }

@@ -6,6 +6,7 @@
 #include "tag_files/data_files.h"
 #include "tag_files/entry_points.h"
 #include "tag_files/tag_groups.h"
+#include "tag_files/tag_store.h"
 #include "tag_files/tag_table.h"
 
 #include <algorithm>
@@ -20,12 +21,16 @@ constexpr uint32_t copy_size = 0x80000;
 // Not in the folder of the new file: an unfinished plug-in must not be found when the program died.
 const std::string unfinished_path = std::string(installed_tags_folder) + "\\unfinished data file";
 
+const std::string cache_path = std::string(installed_tags_folder) + "\\cache";
+constexpr size_t progress_steps = 40;
+
 struct new_data_file {
     open_file file;
     tag_file_header header{};
     std::vector<tag_file_entry_point> entry_points;
     std::vector<tag_header> tags;
     int64_t length = 0;
+    void (*step_progress)() = nullptr;
 
     bool append(const void *data, uint32_t size)
     {
@@ -89,6 +94,9 @@ bool write_tags(new_data_file &output, std::span<const tag_identifier> tags)
         const tag_header *source = get_visible_tag_header(identifier);
         if (!source)
             return report_error(error_warning, __FILE__, __LINE__, "a tag of the new monolithic file is not there");
+        const size_t done = output.tags.size();
+        if (output.step_progress && (done + 1) * progress_steps / tags.size() != done * progress_steps / tags.size())
+            output.step_progress();
         tag_header &header = output.tags.emplace_back(*source);
         header.file_type = static_cast<int8_t>(output.header.type);
         header.data_offset = static_cast<int32_t>(output.length);
@@ -148,6 +156,32 @@ bool write_unfinished_file(new_data_file &output, std::span<const tag_identifier
     return true;
 }
 
+bool write_data_file(const std::string &path, const char *url, tag_file_type type, int16_t version,
+    std::span<const tag_identifier> tags, void (*step_progress)())
+{
+    const std::vector<tag_identifier> packed = leave_out_personal_tags(tags);
+    if (!fits_into_data_file(packed))
+        return false;
+
+    new_data_file output;
+    output.step_progress = step_progress;
+    output.header.type = type;
+    output.header.version = version;
+    copy_text(output.header.name, get_data_file_name(path));
+    clean_tag_name(output.header.name);
+    copy_text(output.header.url, url);
+    output.header.signature = tag_file_header::expected_signature;
+
+    bool is_written = write_unfinished_file(output, packed);
+    output.file.close();
+    if (is_written && platform::replace_file(unfinished_path.c_str(), path.c_str()) != platform::file_ok)
+        is_written = report_error(
+            error_file_write, __FILE__, __LINE__, "couldn't create and open new monolithic file '%s'", output.header.name);
+    if (!is_written)
+        platform::delete_file(unfinished_path.c_str());
+    return is_written;
+}
+
 bool is_local(const tag_header &header) { return header.file_type == local_tag_file; }
 
 } // namespace
@@ -175,26 +209,13 @@ bool tag_is_in_list(const tag_header &header, std::span<const tag_identifier> li
 bool write_tag_file(
     const std::string &path, const char *url, tag_file_type type, int16_t version, std::span<const tag_identifier> tags)
 {
-    const std::vector<tag_identifier> packed = leave_out_personal_tags(tags);
-    if (!fits_into_data_file(packed))
-        return false;
+    return write_data_file(path, url, type, version, tags, nullptr);
+}
 
-    new_data_file output;
-    output.header.type = type;
-    output.header.version = version;
-    copy_text(output.header.name, get_data_file_name(path));
-    clean_tag_name(output.header.name);
-    copy_text(output.header.url, url);
-    output.header.signature = tag_file_header::expected_signature;
-
-    bool is_written = write_unfinished_file(output, packed);
-    output.file.close();
-    if (is_written && platform::replace_file(unfinished_path.c_str(), path.c_str()) != platform::file_ok)
-        is_written = report_error(
-            error_file_write, __FILE__, __LINE__, "couldn't create and open new monolithic file '%s'", output.header.name);
-    if (!is_written)
-        platform::delete_file(unfinished_path.c_str());
-    return is_written;
+bool write_tag_file_by_predicate(
+    const std::string &path, const char *url, const tag_predicate &accepts, tag_file_type type, int16_t version)
+{
+    return write_tag_file(path, url, type, version, list_tags_by_predicate(accepts));
 }
 
 bool build_install_files()
@@ -214,8 +235,27 @@ bool build_plugin(const char *name, const char *url, bool is_ordered, int16_t lo
     char file_name[sizeof(tag_file_header::name)];
     copy_text(file_name, name);
     clean_tag_name(file_name);
-    return write_tag_file(std::string(plugins_folder) + '\\' + file_name, url, is_ordered ? ordered_plugin_file : plugin_file,
-        load_order, list_tags_by_predicate(accepts ? accepts : is_local));
+    return write_tag_file_by_predicate(std::string(plugins_folder) + '\\' + file_name, url, accepts ? accepts : is_local,
+        is_ordered ? ordered_plugin_file : plugin_file, load_order);
+}
+
+bool write_tag_cache_file(std::span<const tag_codes> tags, void (*step)())
+{
+    std::vector<tag_identifier> on_disc;
+    for (const tag_codes &codes : tags)
+        if (const tag_identifier found = find_tag(codes.group_tag, codes.subgroup_tag);
+            tag_lies_on_disc(found) && !std::ranges::count(on_disc, found))
+            on_disc.push_back(found);
+    std::ranges::sort(
+        on_disc, {}, [](tag_identifier it) { return std::pair(get_tag_header(it)->file_index, get_tag_offset(it)); });
+    platform::delete_file(cache_path.c_str());
+    return write_data_file(cache_path, "", cache_file, NONE, on_disc, step);
+}
+
+bool read_tag_cache_file()
+{
+    data_file file;
+    return open_data_file(cache_path, file) && file.header.type == cache_file && add_data_file(file) != NONE;
 }
 
 } // namespace vask

@@ -1,6 +1,7 @@
 #include "tag_files/data_files.h"
 
 #include "cseries/errors.h"
+#include "cseries/files.h"
 #include "cseries/text.h"
 
 #include <cstring>
@@ -8,6 +9,8 @@
 namespace vask {
 
 namespace {
+
+std::string disc_label;
 
 int64_t tag_headers_offset(const tag_file_header &header)
 {
@@ -43,6 +46,12 @@ bool open_file::open(const std::string &path, platform::file_access access)
     return platform::open_file(path.c_str(), access, handle) == platform::file_ok;
 }
 
+bool open_file::open_for_reading(const std::string &path, platform::file_root root)
+{
+    close();
+    return platform::open_file_for_reading(path.c_str(), root, handle) == platform::file_ok;
+}
+
 void open_file::close()
 {
     if (is_open())
@@ -60,12 +69,21 @@ bool open_file::write(int64_t position, uint32_t size, const void *data) const
     return platform::write_at(handle, position, size, data) == platform::file_ok;
 }
 
+void set_root_volume_label(const char *label) { disc_label = label; }
+
+bool is_root_available(platform::file_root root)
+{
+    char drive[maximum_path_length];
+    return root == platform::file_root::game_folder || find_cd_drive_by_volume_name(disc_label.c_str(), drive);
+}
+
 const char *get_data_file_name(const std::string &path) { return path.c_str() + path.find('\\') + 1; }
 
-bool open_data_file(const std::string &path, data_file &file)
+bool open_data_file(const std::string &path, data_file &file, platform::file_root root)
 {
     file.path = path;
-    if (!file.file.open(path, platform::read_access))
+    file.root = root;
+    if (!file.file.open_for_reading(path, root))
         return false;
 
     tag_file_header &header = file.header;
@@ -95,10 +113,12 @@ bool read_tag_headers(const data_file &file, std::vector<tag_header> &headers)
     byte_swap_data(tag_header_byte_swapping, headers.data(), file.header.tag_count);
 
     bool all_are_valid = true;
+    int64_t unclaimed = file.header.file_size; // tags that share their bytes would fill more memory than the file
     for (tag_header &header : headers) {
         header.name[sizeof(header.name) - 1] = 0;
         header.file_type = static_cast<int8_t>(file.header.type);
-        if (!is_valid(header, file))
+        unclaimed -= header.data_size;
+        if (!is_valid(header, file) || (all_are_valid && unclaimed < 0))
             all_are_valid = report_error(error_data_corrupted, __FILE__, __LINE__,
                 "found an invalid tag in the monolithic file '%s'", file.path.c_str());
     }

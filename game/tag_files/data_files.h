@@ -26,6 +26,7 @@ public:
     ~open_file() { close(); }
 
     bool open(const std::string &path, platform::file_access access);
+    bool open_for_reading(const std::string &path, platform::file_root root);
     void close();
     bool is_open() const { return handle != platform::no_file; }
     int64_t length() const { return platform::get_file_length(handle); }
@@ -36,8 +37,13 @@ private:
     platform::file_handle handle = platform::no_file;
 };
 
+// Data files lie in the game folder or on the disc with this label.
+void set_root_volume_label(const char *label);
+bool is_root_available(platform::file_root root);
+
 struct data_file {
     std::string path;
+    platform::file_root root = platform::file_root::game_folder;
     open_file file;
     tag_file_header header; // named as the file is named now
 };
@@ -45,7 +51,8 @@ struct data_file {
 // Data files lie in a folder of the game folder; behind that, a backslash may be half a character.
 const char *get_data_file_name(const std::string &path);
 
-bool open_data_file(const std::string &path, data_file &file); // a missing file is no error
+// A missing file is no error.
+bool open_data_file(const std::string &path, data_file &file, platform::file_root root = platform::file_root::game_folder);
 bool read_tag_headers(const data_file &file, std::vector<tag_header> &headers);
 bool read_entry_points(const data_file &file, std::vector<tag_file_entry_point> &entry_points);
 

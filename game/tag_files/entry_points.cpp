@@ -12,8 +12,7 @@ namespace vask {
 
 namespace {
 
-// Where a mesh names the string list with its texts.
-constexpr uint32_t mesh_description_offset = 140;
+constexpr size_t maximum_offered_maps = 512;
 
 struct offered_map {
     tag_file_entry_point entry_point;
@@ -50,7 +49,8 @@ private:
 void add_entry_points(const std::vector<tag_file_entry_point> &entry_points, int16_t plugin, int16_t load_order)
 {
     for (const tag_file_entry_point &entry_point : entry_points)
-        offered_maps.push_back({entry_point, plugin, load_order});
+        if (offered_maps.size() < maximum_offered_maps)
+            offered_maps.push_back({entry_point, plugin, load_order});
 }
 
 void remove_entry_points(bool of_plugins)

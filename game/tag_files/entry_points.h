@@ -23,6 +23,8 @@ std::vector<entry_point_info> get_entry_point_list();
 // The printed name of an offered map; empty when there is none with that code.
 std::string get_entry_point_name(tag mesh_subgroup);
 
+constexpr uint32_t mesh_description_offset = 140; // where a mesh names the string list with its texts
+
 // The first line of the map's own texts, else the tag's name. False when the tag is no mesh.
 bool get_entry_point_printed_name(tag_identifier mesh, char (&printed_name)[64]);
 

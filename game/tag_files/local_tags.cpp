@@ -17,6 +17,7 @@ constexpr uint32_t local_data_offset = sizeof(tag_header);
 
 struct {
     tag_identifier tag = no_tag_identifier;
+    bool is_writable = false;
     open_file file;
     std::string path;
 } cached_file;
@@ -74,21 +75,21 @@ bool is_standard_local_group(tag group)
     return std::find(std::begin(groups), std::end(groups), group) != std::end(groups);
 }
 
-bool open_local_tag_file(tag_identifier identifier)
+// Opening a file for writing takes its write protection away.
+bool open_local_tag_file(tag_identifier identifier, platform::file_access access)
 {
     const tag_header *header = get_tag_header(identifier);
     if (!header)
         return false;
     identifier = get_tag_identifier(static_cast<int32_t>(identifier & 0xFFFF));
-    if (cached_file.tag == identifier)
+    if (cached_file.tag == identifier && (cached_file.is_writable || access == platform::read_access))
         return true;
     close_local_tag_file();
     cached_file.path = get_local_tag_path(*header);
-    // A file that may not be written can still be read.
-    if (!cached_file.file.open(cached_file.path, platform::read_write_access) &&
-        !cached_file.file.open(cached_file.path, platform::read_access))
+    if (!cached_file.file.open(cached_file.path, access))
         return report_error(error_file_open, __FILE__, __LINE__, "couldn't open local tag file '%s'.", header->name);
     cached_file.tag = identifier;
+    cached_file.is_writable = access != platform::read_access;
     return true;
 }
 
@@ -110,19 +111,25 @@ bool single_file_write(uint32_t position, uint32_t size, const void *data)
 
 bool write_local_tag_header(tag_identifier identifier)
 {
-    if (!open_local_tag_file(identifier))
+    if (!open_local_tag_file(identifier, platform::read_write_access))
         return false;
     tag_header stored = *get_tag_header(identifier);
     byte_swap_data(tag_header_byte_swapping, &stored);
     return single_file_write(0, sizeof(stored), &stored);
 }
 
+bool create_group_folder(tag group)
+{
+    const std::string folder = get_tag_group_folder(group);
+    return platform::find_entry(folder.c_str()) == platform::entry_kind::folder ||
+        platform::create_folder(folder.c_str()) == platform::file_ok ||
+        report_error(error_file_create, __FILE__, __LINE__, "couldn't create tag subfolder '%s'", folder.c_str());
+}
+
 bool create_local_tag_file(const tag_header &header)
 {
-    const std::string folder = get_tag_group_folder(header.group);
-    if (platform::find_entry(folder.c_str()) != platform::entry_kind::folder &&
-        platform::create_folder(folder.c_str()) != platform::file_ok)
-        return report_error(error_file_create, __FILE__, __LINE__, "couldn't create tag subfolder '%s'", folder.c_str());
+    if (!create_group_folder(header.group))
+        return false;
     const std::string path = get_local_tag_path(header);
     if (platform::create_new_file(path.c_str()) != platform::file_ok)
         return report_error(error_file_create, __FILE__, __LINE__, "couldn't create local tag file '%s'", path.c_str());
@@ -161,7 +168,7 @@ std::vector<tag_identifier> find_local_tags_by_name(tag group, const char *name)
     return found;
 }
 
-tag_identifier add_local_tag(tag group, tag subgroup, const char *name, int16_t version)
+tag_header build_local_header(tag group, tag subgroup, const char *name, int16_t version)
 {
     tag_header header{};
     set_name(header, name);
@@ -172,6 +179,28 @@ tag_identifier add_local_tag(tag group, tag subgroup, const char *name, int16_t 
     header.destination = find_tag_group(group)->destination;
     header.file_index = NONE;
     header.signature = tag_header::expected_signature;
+    return header;
+}
+
+// A tag that replaces another keeps its subgroup.
+tag choose_subgroup(tag group, const char *name)
+{
+    const std::vector<tag_identifier> replaced = find_tags_by_name(group, name);
+    return replaced.empty() ? make_unique_subgroup(group, derive_subgroup_from_name(name)) : get_tag_subgroup(replaced.back());
+}
+
+// The tag whose file a name means: where several differ only in case, the one spelt so.
+tag_identifier find_owner_of_file(tag group, const char *name)
+{
+    const std::vector<tag_identifier> found = find_local_tags_by_name(group, name);
+    for (tag_identifier identifier : found)
+        if (!std::strcmp(get_tag_name(identifier), name))
+            return identifier;
+    return found.empty() ? no_tag_identifier : found.front();
+}
+
+tag_identifier add_local_tag(const tag_header &header)
+{
     if (!create_local_tag_file(header))
         return no_tag_identifier;
     const tag_identifier identifier = add_tag_header(header);
@@ -218,7 +247,7 @@ void scan_local_tags(bool &changes_game)
 
 bool read_local_tag(tag_identifier identifier, uint32_t offset, uint32_t size, void *buffer)
 {
-    return open_local_tag_file(identifier) && single_file_read(local_data_offset + offset, size, buffer);
+    return open_local_tag_file(identifier, platform::read_access) && single_file_read(local_data_offset + offset, size, buffer);
 }
 
 void close_local_tag_file()
@@ -230,10 +259,35 @@ void close_local_tag_file()
 tag_identifier create_local_tag(tag group, const char *name, int16_t version)
 {
     const clean_name cleaned(name);
-    const std::vector<tag_identifier> replaced = find_tags_by_name(group, cleaned.text);
-    const tag subgroup = replaced.empty() ? make_unique_subgroup(group, derive_subgroup_from_name(cleaned.text))
-                                          : get_tag_subgroup(replaced.back());
-    return create_local_tag_with_subgroup(group, subgroup, cleaned.text, version);
+    return create_local_tag_with_subgroup(group, choose_subgroup(group, cleaned.text), cleaned.text, version);
+}
+
+tag_identifier write_whole_local_tag(tag group, const char *name, int16_t version, std::span<const uint8_t> data)
+{
+    const clean_name cleaned(name);
+    if (!find_tag_group(group) || !create_group_folder(group))
+        return no_tag_identifier;
+    const tag_identifier replaced = find_owner_of_file(group, cleaned.text);
+    const tag subgroup =
+        replaced == no_tag_identifier ? choose_subgroup(group, cleaned.text) : get_tag_header(replaced)->subgroup;
+    tag_header header = build_local_header(group, subgroup, cleaned.text, version);
+    std::vector<uint8_t> file(sizeof(header) + data.size());
+    std::memcpy(file.data(), &header, sizeof(header));
+    byte_swap_data(tag_header_byte_swapping, file.data());
+    std::ranges::copy(data, file.begin() + sizeof(header));
+
+    close_local_tag_file();
+    const std::string path = get_local_tag_path(header);
+    if (platform::write_whole_file(path.c_str(), file.data(), file.size()) != platform::file_ok) {
+        report_error(error_file_write, __FILE__, __LINE__, "couldn't create local tag file '%s'", path.c_str());
+        return no_tag_identifier;
+    }
+    if (replaced != no_tag_identifier) {
+        platform::rename_file(path.c_str(), path.c_str()); // the file takes the new name's letter case
+        remove_tag_header(replaced);
+    }
+    header.data_size = static_cast<int32_t>(data.size());
+    return add_tag_header(header);
 }
 
 tag_identifier create_local_tag_with_subgroup(tag group, tag subgroup, const char *name, int16_t version)
@@ -245,7 +299,7 @@ tag_identifier create_local_tag_with_subgroup(tag group, tag subgroup, const cha
     const clean_name cleaned(name);
     for (tag_identifier replaced : find_local_tags_by_name(group, cleaned.text))
         delete_local_file_and_header(replaced);
-    return add_local_tag(group, subgroup, cleaned.text, version);
+    return add_local_tag(build_local_header(group, subgroup, cleaned.text, version));
 }
 
 bool delete_local_tag(tag_identifier identifier)
@@ -266,7 +320,7 @@ bool make_tag_local(tag_identifier &identifier)
         return false;
     if (info.file_type == local_tag_file)
         return true;
-    if (!find_local_tags_by_name(info.group, info.name).empty())
+    if (!find_local_tags_by_name(info.group, clean_name(info.name).text).empty())
         return report_error(error_warning, __FILE__, __LINE__,
             "can't copy monolithic tag '%s' to local folder because a local tag already has the same name.", info.name);
 
@@ -287,7 +341,7 @@ bool make_tag_local(tag_identifier &identifier)
 
 bool tag_file_write(tag_identifier &identifier, uint32_t offset, uint32_t size, const void *data)
 {
-    if (!make_tag_local(identifier) || !open_local_tag_file(identifier))
+    if (!make_tag_local(identifier) || !open_local_tag_file(identifier, platform::read_write_access))
         return false;
     tag_header &header = *get_tag_header(identifier);
     if (uint64_t{offset} + size > INT32_MAX - local_data_offset)

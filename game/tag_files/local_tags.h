@@ -15,6 +15,9 @@ tag_identifier create_local_tag(tag group, const char *name, int16_t version);
 // For data whose code other data refers to.
 tag_identifier create_local_tag_with_subgroup(tag group, tag subgroup, const char *name, int16_t version);
 
+// The same with all of its data. The tag that it replaces goes only when all is written.
+tag_identifier write_whole_local_tag(tag group, const char *name, int16_t version, std::span<const uint8_t> data);
+
 bool delete_local_tag(tag_identifier identifier); // the tag that it hid comes back
 bool make_tag_local(tag_identifier &identifier);
 

@@ -124,6 +124,12 @@ void scan_plugin_folder()
             add_plugin(std::string(plugins_folder) + '\\' + entry.name);
 }
 
+void rescan_plugins()
+{
+    close_tag_files();
+    scan_plugin_folder();
+}
+
 bool get_plugin_info(int32_t index, plugin_info &info)
 {
     const plugin *found = get_plugin(index);

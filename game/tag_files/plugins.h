@@ -24,7 +24,8 @@ struct plugin_info {
     bool has_entry_points;
 };
 
-void scan_plugin_folder(); // closes the store: open it again afterwards
+void scan_plugin_folder(); // while the store is closed
+void rescan_plugins();     // closes the store: open it again afterwards
 
 std::vector<plugin_info> get_plugin_list();
 bool get_plugin_info(int32_t index, plugin_info &info);

@@ -2,6 +2,7 @@
 
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
+#include "cseries/files.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "tag_files/plugins.h"
@@ -9,7 +10,9 @@
 #include "tag_files/tag_store.h"
 #include "tag_files/tag_table.h"
 
+#include <algorithm>
 #include <array>
+#include <bitset>
 
 namespace vask {
 
@@ -18,10 +21,21 @@ namespace {
 constexpr int32_t maximum_open_data_files = 64; // all installed ones, ordered plug-ins, a game's list and one extra
 constexpr int32_t maximum_listed_tags = 1024;
 constexpr uint32_t checksum_without_data = 258;
+constexpr uint32_t read_ahead_size = 16384;
+
+struct read_ahead_window {
+    int16_t slot = NONE; // of the data file
+    int64_t start = 0;
+    std::vector<uint8_t> bytes;
+};
 
 struct {
     std::array<data_file, maximum_open_data_files> files;
+    std::bitset<number_of_destinations> open_install_files;
+    uint32_t data_checksum = 0; // of the install files and the ordered plug-ins
+    bool local_tags_change_game = false;
     uint32_t checksum = checksum_without_data;
+    read_ahead_window window;
 } store;
 
 void create_tag_folders()
@@ -32,30 +46,52 @@ void create_tag_folders()
             report_error(error_file_create, __FILE__, __LINE__, "couldn't create tags folder '%s'.", folder);
 }
 
-void open_install_files()
+bool open_install_file(tag_destination destination, platform::file_root root)
 {
-    for (int destination = small_install; destination < number_of_destinations; ++destination) {
-        data_file file;
-        if (!open_data_file(get_install_file_path(static_cast<tag_destination>(destination)), file) ||
-            file.header.type != install_file)
-            continue;
-        const int16_t slot = add_data_file(file);
-        std::vector<tag_file_entry_point> entry_points;
-        if (slot == NONE)
-            continue;
-        store.checksum ^= store.files[slot].header.data_checksum;
-        if (read_entry_points(store.files[slot], entry_points))
-            add_entry_points(entry_points, no_plugin, installed_load_order);
-    }
+    data_file file;
+    if (!is_root_available(root) || !open_data_file(get_install_file_path(destination), file, root) ||
+        file.header.type != install_file)
+        return false;
+    const int16_t slot = add_data_file(file);
+    if (slot == NONE)
+        return false;
+    store.data_checksum ^= store.files[slot].header.data_checksum;
+    if (std::vector<tag_file_entry_point> entry_points; read_entry_points(store.files[slot], entry_points))
+        add_entry_points(entry_points, no_plugin, installed_load_order);
+    return true;
 }
 
-void open_local_tags()
+void open_missing_install_files()
 {
-    bool changes_game = false;
-    scan_local_tags(changes_game);
-    if (changes_game)
+    for (size_t index = small_install; index < number_of_destinations; ++index)
+        for (platform::file_root root : {platform::file_root::game_folder, platform::file_root::disc})
+            if (!store.open_install_files[index])
+                store.open_install_files[index] = open_install_file(static_cast<tag_destination>(index), root);
+}
+
+void update_checksum()
+{
+    store.checksum = checksum_without_data ^ store.data_checksum;
+    if (store.local_tags_change_game)
         store.checksum ^= machine_tick_count(); // nobody else has this data
-    add_local_entry_points();
+}
+
+bool lies_in_tag(const tag_header &header, int64_t offset, int64_t size)
+{
+    return offset >= 0 && size >= 0 && offset + size <= header.data_size;
+}
+
+// Afterwards the window holds these bytes of the file.
+bool move_window(int16_t slot, int64_t position, uint32_t size)
+{
+    read_ahead_window &window = store.window;
+    if (window.slot == slot && position >= window.start && position + size <= window.start + std::ssize(window.bytes))
+        return true;
+    const data_file &file = store.files[slot];
+    window.bytes.resize(static_cast<size_t>(std::min<int64_t>(read_ahead_size, file.header.file_size - position)));
+    window.start = position;
+    window.slot = file.file.read(position, static_cast<uint32_t>(window.bytes.size()), window.bytes.data()) ? slot : NONE;
+    return window.slot != NONE;
 }
 
 } // namespace
@@ -66,6 +102,7 @@ void initialize_tag_files()
     if (!is_registered)
         register_atexit_function(__FILE__, __LINE__, close_tag_files);
     is_registered = true;
+    set_root_volume_label(game_disc_label);
     create_tag_folders();
     scan_plugin_folder();
 }
@@ -74,14 +111,16 @@ bool open_tag_files(bool data_files_only, std::span<const int16_t> plugins, uint
 {
     close_tag_files();
     remove_entry_points(false);
-    store.checksum = checksum_without_data;
 
-    open_install_files();
+    open_missing_install_files();
     const int32_t highest = highest_load_order == every_load_order ? get_highest_plugin_order() : highest_load_order;
-    bool all_are_open = open_ordered_plugins(highest, store.checksum);
+    bool all_are_open = open_ordered_plugins(highest, store.data_checksum);
     all_are_open &= open_plugin_files(plugins);
-    if (!data_files_only)
-        open_local_tags();
+    if (!data_files_only) {
+        scan_local_tags(store.local_tags_change_game);
+        add_local_entry_points();
+    }
+    update_checksum();
     return all_are_open;
 }
 
@@ -91,12 +130,28 @@ void close_tag_files()
     forget_extra_plugin();
     for (data_file &file : store.files)
         file.file.close();
+    store.open_install_files.reset();
+    store.data_checksum = 0;
+    store.local_tags_change_game = false;
+    store.window = {};
     clear_tag_table();
 }
 
 void flush_tag_files() { close_local_tag_file(); }
 
 uint32_t get_tag_checksum() { return store.checksum; }
+
+void compute_tag_checksum()
+{
+    open_missing_install_files();
+    update_checksum();
+}
+
+bool tag_lies_on_disc(tag_identifier identifier)
+{
+    const tag_header *header = get_visible_tag_header(identifier);
+    return header && header->file_index != NONE && store.files[header->file_index].root == platform::file_root::disc;
+}
 
 int16_t add_data_file(const std::string &path)
 {
@@ -116,6 +171,8 @@ int16_t add_data_file(data_file &file)
     std::vector<tag_header> headers;
     if (!read_tag_headers(file, headers))
         return NONE;
+    if (file.header.type == cache_file) // it stands in for the disc, never for a plug-in
+        std::erase_if(headers, [](const tag_header &it) { return !tag_lies_on_disc(find_tag(it.group, it.subgroup)); });
     for (tag_header &header : headers) {
         header.file_index = static_cast<int8_t>(slot);
         add_tag_header(header);
@@ -133,6 +190,7 @@ void remove_data_file(int16_t slot)
     for (tag_identifier identifier : tags)
         remove_tag_header(identifier);
     store.files[slot].file.close();
+    store.window = {};
 }
 
 int16_t find_open_tag_file(const char *name, uint32_t data_checksum)
@@ -277,15 +335,38 @@ bool tag_file_read(tag_identifier identifier, uint32_t offset, uint32_t size, vo
     const tag_header *header = get_visible_tag_header(identifier);
     if (!header)
         return false;
-    const bool lies_in_tag = uint64_t{offset} + size <= static_cast<uint32_t>(header->data_size);
+
     if (header->file_index == NONE) {
-        if (lies_in_tag && read_local_tag(identifier, offset, size, buffer))
+        if (lies_in_tag(*header, offset, size) && read_local_tag(identifier, offset, size, buffer))
             return true;
         return report_error(error_warning, __FILE__, __LINE__, "single_file_read() failed in tag_file_read()");
     }
-    if (lies_in_tag && store.files[header->file_index].file.read(int64_t{header->data_offset} + offset, size, buffer))
+    if (lies_in_tag(*header, offset, size) &&
+        store.files[header->file_index].file.read(int64_t{header->data_offset} + offset, size, buffer))
         return true;
     return report_error(error_warning, __FILE__, __LINE__, "file_read_from_position() failed in tag_file_read()");
+}
+
+bool tag_file_read_ahead(tag_identifier identifier, uint32_t offset, uint32_t size, void *buffer)
+{
+    const tag_header *header = get_visible_tag_header(identifier);
+    if (!header || header->file_index == NONE || size > read_ahead_size || !lies_in_tag(*header, offset, size))
+        return tag_file_read(identifier, offset, size, buffer);
+    const int64_t position = int64_t{header->data_offset} + offset;
+    if (!move_window(header->file_index, position, size))
+        return report_error(error_warning, __FILE__, __LINE__, "file_read_from_position() failed in tag_file_read_ahead()");
+    std::copy_n(store.window.bytes.begin() + (position - store.window.start), size, static_cast<uint8_t *>(buffer));
+    return true;
+}
+
+bool read_tag_data(tag_identifier identifier, int64_t offset, int64_t size, std::vector<uint8_t> &data, bool reads_ahead)
+{
+    const tag_header *header = get_visible_tag_header(identifier);
+    if (!header || !lies_in_tag(*header, offset, size))
+        return false;
+    data.resize(static_cast<size_t>(size));
+    const auto read = reads_ahead ? tag_file_read_ahead : tag_file_read;
+    return data.empty() || read(identifier, static_cast<uint32_t>(offset), static_cast<uint32_t>(size), data.data());
 }
 
 } // namespace vask

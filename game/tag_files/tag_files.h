@@ -49,6 +49,7 @@ void flush_tag_files(); // what was written is safe when the program dies
 // Two players have the same game data when their checksums agree. Local tags that change the game
 // make it different in every run.
 uint32_t get_tag_checksum();
+void compute_tag_checksum(); // anew; what a disc offers that came since the store was opened is added
 
 // Finding tags. Only visible ones are found, in the order of the store's table.
 tag_identifier find_tag(tag group, tag subgroup);
@@ -73,5 +74,12 @@ int32_t get_tag_offset(tag_identifier identifier); // of the data in its file, f
 
 // Reads part of a tag's data. False when it does not lie within the tag or the file can't be read.
 bool tag_file_read(tag_identifier identifier, uint32_t offset, uint32_t size, void *buffer);
+
+// The same through a window of 16 KB, for many small reads in the order of the file.
+bool tag_file_read_ahead(tag_identifier identifier, uint32_t offset, uint32_t size, void *buffer);
+
+// Either of them, for an offset and a size from outside: no room is made for more than the tag holds.
+bool read_tag_data(
+    tag_identifier identifier, int64_t offset, int64_t size, std::vector<uint8_t> &data, bool reads_ahead = false);
 
 } // namespace vask

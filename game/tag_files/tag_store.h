@@ -15,6 +15,7 @@ int16_t add_data_file(const std::string &path);
 int16_t add_data_file(data_file &file);
 void remove_data_file(int16_t slot);
 int16_t find_open_tag_file(const char *name, uint32_t data_checksum);
+bool tag_lies_on_disc(tag_identifier identifier);
 
 // local_tags.cpp: one local file at a time stays open, as recordings are written in small pieces.
 void scan_local_tags(bool &changes_game); // adds all of them

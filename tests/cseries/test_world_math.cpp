@@ -207,30 +207,24 @@ TEST(sorting, equal_elements_end_where_this_sort_puts_them)
     struct element {
         char key, name;
     };
-    const auto sort_both_ways = [](std::string keys, std::string names) {
+    const auto sort = [](std::string keys, std::string names) {
         std::vector<element> typed;
         for (size_t i = 0; i < keys.size(); ++i)
             typed.push_back({keys[i], names[i]});
-        std::vector<element> untyped = typed;
+
         heapsort(typed.data(), static_cast<uint32_t>(typed.size()),
             [](const element &a, const element &b) { return a.key - b.key; });
-        heapsort(untyped.data(), static_cast<uint32_t>(untyped.size()), sizeof(element),
-            [](const void *a, const void *b) -> int32_t {
-                return static_cast<const element *>(a)->key - static_cast<const element *>(b)->key;
-            });
-        std::string result, same_result;
-        for (size_t i = 0; i < keys.size(); ++i) {
-            result += typed[i].name;
-            same_result += untyped[i].name;
-        }
-        EXPECT_EQ(result, same_result);
+
+        std::string result;
+        for (const element &it : typed)
+            result += it.name;
         return result;
     };
-    EXPECT_EQ(sort_both_ways("11111111", "abcdefgh"), "bcdefgha");
-    EXPECT_EQ(sort_both_ways("312", "312"), "123");
-    EXPECT_EQ(sort_both_ways("1", "a"), "a");
-    EXPECT_EQ(sort_both_ways("", ""), "");
-    EXPECT_EQ(sort_both_ways("fedcbazyxw", "fedcbazyxw"), "abcdefwxyz");
+    EXPECT_EQ(sort("11111111", "abcdefgh"), "bcdefgha");
+    EXPECT_EQ(sort("312", "312"), "123");
+    EXPECT_EQ(sort("1", "a"), "a");
+    EXPECT_EQ(sort("", ""), "");
+    EXPECT_EQ(sort("fedcbazyxw", "fedcbazyxw"), "abcdefwxyz");
 }
 
 } // namespace

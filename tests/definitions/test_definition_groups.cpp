@@ -109,7 +109,7 @@ TEST_F(definition_groups, report_what_can_not_be_loaded)
     const struct {
         tag code;
         error_kind reported;
-    } cases[] = {{no_tag, error_data_corrupted}, {"none"_tag, error_file_open}, {"cut "_tag, error_warning}};
+    } cases[] = {{no_tag, error_data_corrupted}, {"none"_tag, error_file_open}, {"cut "_tag, error_file_read}};
     for (const auto &it : cases) {
         clear_pending_error();
         EXPECT_EQ(load_definition(creatures, it.code), NONE);

@@ -43,9 +43,9 @@ TEST_F(preload_lists, are_read_or_refused)
         EXPECT_EQ(get_preload_list().size(), it.count) << it.stored.count << ' ' << it.stored.offset;
         for (const preload_entry &entry : get_preload_list())
             EXPECT_EQ(entry.subgroup_tag, "dwar"_tag);
+        EXPECT_EQ(get_pending_error(), error_none) << "the map must still start";
         dispose_preload_data();
     }
-    clear_pending_error();
     load_preload_data("none"_tag);
     EXPECT_EQ(get_pending_error(), error_none);
     dispose_preload_data();

@@ -99,7 +99,7 @@ struct collections_on_a_map : testing::Test {
 
 } // namespace
 
-TEST(collection_encoder, decodes_what_it_encoded)
+TEST(collection_format, decodes_what_it_encoded)
 {
     const std::vector<uint8_t> data = encode_collection(make_contents());
     collection_contents decoded;
@@ -120,7 +120,7 @@ TEST(collection_encoder, decodes_what_it_encoded)
     EXPECT_EQ(encode_collection(decoded), data);
 }
 
-TEST(collection_encoder, refuses_damaged_data)
+TEST(collection_format, refuses_damaged_data)
 {
     const std::vector<uint8_t> sound = encode_collection(make_contents());
     const auto word = [&](size_t position) { return read_big_endian_32(&sound[position]); };

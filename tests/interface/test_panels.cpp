@@ -99,7 +99,7 @@ TEST_F(panels, one_way_out_or_one_help_is_open_at_a_time)
     for (const auto &it : steps) {
         press(it.key);
         EXPECT_EQ(quit_dialog_is_open(), it.quits) << it.what;
-        EXPECT_EQ(tabbed_dialog_is_open(), it.informs) << it.what;
+        EXPECT_EQ(tabbed_info_dialog_is_open(), it.informs) << it.what;
         EXPECT_EQ((game_data->flags & game_is_halted_by_dialog) != 0, it.quits || it.informs) << it.what;
     }
 }

@@ -125,7 +125,7 @@ TEST_F(pictures, water_cuts_and_mirrors_what_stands_in_it_and_nothing_else)
 
 TEST_F(pictures, the_water_dims_what_it_mirrors_while_that_fades)
 {
-    media_definition media = default_media_definition;
+    media_definition media = get_default_media_definition();
     media.collection_reference_tag = "figs"_tag;
     media.reflection_transparency = 20000;
     make_definition_tag(media_definitions, "pond"_tag, media);

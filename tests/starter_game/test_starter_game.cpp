@@ -90,7 +90,7 @@ TEST_F(starter_game, starts_each_of_its_maps_without_a_report)
 TEST_F(starter_game, can_be_won_over_the_bridge)
 {
     start_map("mt00"_tag);
-    if (tabbed_dialog_is_open())
+    if (tabbed_info_dialog_is_open())
         toggle_status_bar_tabbed_dialog_button();
     std::vector<int16_t> men;
     for (int16_t index = 0; index < monsters.high_water_count; ++index)

@@ -28,7 +28,7 @@ struct rendered_map : map_modules {
         using namespace vask;
         initialize_renderer();
         make_figures();
-        media_definition media = default_media_definition;
+        media_definition media = get_default_media_definition();
         media.collection_reference_tag = "figs"_tag;
         media.reflection_transparency = 0;
         std::fill(std::begin(media.wobble_magnitude), std::end(media.wobble_magnitude), static_cast<int16_t>(12));

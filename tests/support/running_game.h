@@ -63,7 +63,7 @@ inline void make_interface_tags()
         write_big_endian_32(&interface[i * 4], parts[i]);
     make_tag("inte"_tag, "stin"_tag, "interface", interface);
 
-    make_definition_tag(observer_constants_definitions, observer_constants_tag, default_observer_constants);
+    make_definition_tag(observer_constants_definitions, observer_constants_tag, get_default_observer_constants());
 }
 
 // A flat and empty map; what it holds beyond that is filled in before it is written.
@@ -80,7 +80,7 @@ inline void make_map_tags(vask::tag map, int16_t submeshes = 2, void (*fill)(vas
     make_collection_tag(map, landscape);
 
     if (find_tag("medi"_tag, "dry"_tag) == no_tag_identifier) {
-        media_definition media = default_media_definition;
+        media_definition media = get_default_media_definition();
         media.collection_reference_tag = "stin"_tag;
         make_definition_tag(media_definitions, "dry"_tag, media);
         make_definition_tag(

@@ -65,7 +65,7 @@ struct battlefield : running_game {
         make_definition_tag(
             collection_reference_definitions, "sold"_tag, {.collection_tag = "sold"_tag, .permutation_count = 1});
 
-        object_definition body = default_object_definition;
+        object_definition body = get_default_object_definition();
         body.vitality = 512;
         make_definition_tag(object_definitions, "man"_tag, body);
         body.gravity = -2;
@@ -111,7 +111,7 @@ struct battlefield : running_game {
             byte_swap_monster_attacks(man.attacks, maximum_monster_attacks);
             const tag code = shoots ? "bowm"_tag : "swor"_tag;
             make_definition_tag(monster_definitions, code, man);
-            unit_definition unit = default_unit_definition;
+            unit_definition unit = get_default_unit_definition();
             unit.monster_tag = code;
             unit.collection_reference_tag = "sold"_tag;
             make_definition_tag(unit_definitions, code, unit);

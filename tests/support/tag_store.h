@@ -3,7 +3,7 @@
 
 #include "cseries/errors.h"
 #include "definitions/definition_groups.h"
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "platform/files.h"
 #include "tag_files/local_tags.h"
 #include "tests/support/temporary_folder.h"

@@ -1,7 +1,7 @@
 // The sprites of effects: small, many, and each made on its own.
 #pragma once
 
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "render/sprites.h"
 #include "render/view.h"
 

@@ -38,6 +38,7 @@ definition_group_of<artifact_definition> artifact_definitions{{.name = "artifact
     .version = 1,
     .maximum = 16,
     .codes = artifact_codes,
+    .get_default = get_default_artifact_definition,
     .postprocess = postprocess_artifact_definition}};
 
 void initialize_artifacts() { allocate_definition_group(artifact_definitions); }
@@ -50,5 +51,11 @@ artifact_definition *get_artifact_definition(int32_t index)
 }
 
 int16_t load_artifact_definition(tag subgroup) { return load_definition(artifact_definitions, subgroup); }
+
+const artifact_definition &get_default_artifact_definition()
+{
+    static constexpr artifact_definition definition{};
+    return definition;
+}
 
 } // namespace vask

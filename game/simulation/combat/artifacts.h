@@ -36,6 +36,7 @@ struct artifact_definition {
 static_assert(sizeof(artifact_definition) == 168 && offsetof(artifact_definition, attack) == 84);
 
 extern definition_group_of<artifact_definition> artifact_definitions;
+const artifact_definition &get_default_artifact_definition();
 
 void initialize_artifacts();
 void initialize_artifacts_for_new_map();

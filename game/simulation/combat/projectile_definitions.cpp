@@ -108,21 +108,20 @@ projectile_group_definition make_default_group()
     return group;
 }
 
-void list_projectile_dependencies(const projectile_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_projectile_dependencies(const projectile_definition &definition, dependency_report report)
 {
-    report(".256"_tag, definition.collection_tag);
-    report("obje"_tag, definition.object_tag);
-    report("prgr"_tag, definition.detonation_tag);
-    report("prgr"_tag, definition.promotion_group_tag);
-    report("proj"_tag, definition.contrail_tag);
-    report("proj"_tag, definition.promotion_projectile_tag);
+    report(".256"_tag, definition.collection_tag, &definition.collection);
+    report("obje"_tag, definition.object_tag, &definition.object_definition);
+    report("prgr"_tag, definition.detonation_tag, &definition.detonation_group);
+    report("prgr"_tag, definition.promotion_group_tag, &definition.promotion_group);
+    report("proj"_tag, definition.contrail_tag, &definition.contrail_projectile);
+    report("proj"_tag, definition.promotion_projectile_tag, &definition.promotion_projectile);
 }
 
-void list_projectile_group_dependencies(
-    const projectile_group_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_projectile_group_dependencies(const projectile_group_definition &definition, dependency_report report)
 {
     for (int16_t i = 0; i < definition.element_count; ++i)
-        report("proj"_tag, definition.elements[i].projectile_tag);
+        report("proj"_tag, definition.elements[i].projectile_tag, &definition.elements[i].projectile);
 }
 
 void forget_run_time_indexes(projectile_definition &it)
@@ -200,6 +199,7 @@ definition_group_of<projectile_definition> projectile_definitions{{.name = "proj
     .version = 1,
     .maximum = 172,
     .codes = projectile_codes,
+    .get_default = get_default_projectile_definition,
     .list_dependencies = list_projectile_dependencies,
     .postprocess = postprocess_projectile_definition}};
 
@@ -208,6 +208,7 @@ definition_group_of<projectile_group_definition> projectile_group_definitions{{.
     .version = 1,
     .maximum = 100,
     .codes = projectile_group_codes,
+    .get_default = get_default_projectile_group_definition,
     .list_dependencies = list_projectile_group_dependencies,
     .postprocess = postprocess_projectile_group_definition}};
 
@@ -247,6 +248,13 @@ const projectile_group_definition &get_default_projectile_group_definition()
 {
     static const projectile_group_definition group = make_default_group();
     return group;
+}
+
+const projectile_group_element &get_default_projectile_group_element()
+{
+    static constexpr projectile_group_element definition = {
+        .projectile_tag = no_tag, .count = {1, 0}, .position = {0, 256}, .appearing_fraction = 65535};
+    return definition;
 }
 
 } // namespace vask

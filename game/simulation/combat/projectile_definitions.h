@@ -180,5 +180,6 @@ int16_t load_projectile_definition(tag subgroup);
 int16_t load_projectile_group_definition(tag subgroup);
 const projectile_definition &get_default_projectile_definition();
 const projectile_group_definition &get_default_projectile_group_definition();
+const projectile_group_element &get_default_projectile_group_element();
 
 } // namespace vask

@@ -16,9 +16,9 @@ constexpr int16_t definition_codes[] = {_begin_bs_array, 1, _begin_bs_array, 5, 
 
 constexpr int32_t path_step = 128; // between the points that a bolt hurts and scars
 
-void list_dependencies(const lightning_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_dependencies(const lightning_definition &definition, dependency_report report)
 {
-    report("core"_tag, definition.collection_reference_tag);
+    report("core"_tag, definition.collection_reference_tag, &definition.collection_reference);
 }
 
 bool postprocess_definition(int16_t, lightning_definition &it)
@@ -129,26 +129,31 @@ definition_group_of<lightning_definition> lightning_definitions{{.name = "lightn
     .version = 1,
     .maximum = 4,
     .codes = definition_codes,
+    .get_default = get_default_lightning_definition,
     .list_dependencies = list_dependencies,
     .postprocess = postprocess_definition}};
 
-const lightning_definition default_lightning_definition = {
-    .collection_reference_tag = no_tag,
-    .shock_ticks = 90,
-    .fade_ticks = 90,
-    .tail_length = 2560,
-    .fork_sequence = NONE,
-    .main_sequence = NONE,
-    .stain_sequence = NONE,
-    .velocity = 102,
-    .scale = 255,
-    .fork_segments = {2, 4},
-    .fork_overlap = 10,
-    .main_overlap = 20,
-    .fork_angle = 12743,
-    .damage = {.type = NONE},
-    .copies = 1,
-};
+const lightning_definition &get_default_lightning_definition()
+{
+    static constexpr lightning_definition definition = {
+        .collection_reference_tag = no_tag,
+        .shock_ticks = 90,
+        .fade_ticks = 90,
+        .tail_length = 2560,
+        .fork_sequence = NONE,
+        .main_sequence = NONE,
+        .stain_sequence = NONE,
+        .velocity = 102,
+        .scale = 255,
+        .fork_segments = {2, 4},
+        .fork_overlap = 10,
+        .main_overlap = 20,
+        .fork_angle = 12743,
+        .damage = {.type = NONE},
+        .copies = 1,
+    };
+    return definition;
+}
 
 void initialize_lightning()
 {

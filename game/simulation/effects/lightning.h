@@ -42,7 +42,7 @@ struct lightning_definition {
 static_assert(sizeof(lightning_definition) == 64 && offsetof(lightning_definition, damage) == 40);
 
 extern definition_group_of<lightning_definition> lightning_definitions;
-extern const lightning_definition default_lightning_definition;
+const lightning_definition &get_default_lightning_definition();
 
 enum lightning_state : uint16_t { lightning_grows, lightning_shocks, lightning_fades };
 

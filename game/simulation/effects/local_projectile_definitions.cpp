@@ -34,10 +34,9 @@ bool postprocess_physics(int16_t, local_physics_definition &definition)
     return true;
 }
 
-void list_group_dependencies(
-    const local_projectile_group_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_group_dependencies(const local_projectile_group_definition &definition, dependency_report report)
 {
-    report("core"_tag, definition.collection_reference_tag);
+    report("core"_tag, definition.collection_reference_tag, &definition.collection_reference);
 }
 
 bool postprocess_group(int16_t, local_projectile_group_definition &it)
@@ -60,6 +59,7 @@ definition_group_of<local_physics_definition> local_physics_definitions{{.name =
     .version = 1,
     .maximum = 128,
     .codes = physics_codes,
+    .get_default = get_default_local_physics_definition,
     .postprocess = postprocess_physics}};
 
 definition_group_of<local_projectile_group_definition> local_projectile_group_definitions{{.name = "local proj group",
@@ -67,15 +67,20 @@ definition_group_of<local_projectile_group_definition> local_projectile_group_de
     .version = 1,
     .maximum = 64,
     .codes = group_codes,
+    .get_default = get_default_local_projectile_group_definition,
     .list_dependencies = list_group_dependencies,
     .postprocess = postprocess_group}};
 
 // clang-format off
-const local_projectile_group_definition default_local_projectile_group_definition = {
-    .collection_reference_tag = no_tag, .physics_tag = no_tag, .flight_sequence = NONE, .stain_sequence = NONE,
-    .scale = {256, 0}, .animation_rate = {256, 0}, .target_number = {1, 0}, .radius = {0, 512}, .duration = {0, 256},
-    .startup_scales = {{256, 256}, {256, 256}}, .ending_scales = {{256, 256}, {256, 0}},
-};
+const local_projectile_group_definition &get_default_local_projectile_group_definition()
+{
+    static constexpr local_projectile_group_definition definition = {
+        .collection_reference_tag = no_tag, .physics_tag = no_tag, .flight_sequence = NONE, .stain_sequence = NONE,
+        .scale = {256, 0}, .animation_rate = {256, 0}, .target_number = {1, 0}, .radius = {0, 512}, .duration = {0, 256},
+        .startup_scales = {{256, 256}, {256, 256}}, .ending_scales = {{256, 256}, {256, 0}},
+    };
+    return definition;
+}
 // clang-format on
 
 void byte_swap_local_physics_parameters(local_physics_definition &definition)
@@ -88,6 +93,12 @@ int16_t load_local_projectile_group_definition(tag subgroup)
 {
     const int16_t index = load_definition(local_projectile_group_definitions, subgroup);
     return local_projectile_group_definitions.is_usable(index) ? index : NONE;
+}
+
+const local_physics_definition &get_default_local_physics_definition()
+{
+    static constexpr local_physics_definition definition{};
+    return definition;
 }
 
 } // namespace vask

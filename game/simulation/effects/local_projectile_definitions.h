@@ -164,8 +164,9 @@ static_assert(sizeof(local_projectile_group_definition) == 128 && offsetof(local
     offsetof(local_projectile_group_definition, physics) == 126);
 
 extern definition_group_of<local_physics_definition> local_physics_definitions;
+const local_physics_definition &get_default_local_physics_definition();
 extern definition_group_of<local_projectile_group_definition> local_projectile_group_definitions;
-extern const local_projectile_group_definition default_local_projectile_group_definition;
+const local_projectile_group_definition &get_default_local_projectile_group_definition();
 
 void byte_swap_local_physics_parameters(local_physics_definition &definition); // by its kind; the group's own codes leave them
 

@@ -19,9 +19,9 @@ namespace {
 constexpr int16_t definition_codes[] = {_begin_bs_array, 1, _4byte, _begin_bs_array, 6, _2byte, _end_bs_array, _4byte,
     _begin_bs_array, 4, _2byte, _end_bs_array, 8, _end_bs_array};
 
-void list_dependencies(const mesh_effect_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_dependencies(const mesh_effect_definition &definition, dependency_report report)
 {
-    report("core"_tag, definition.collection_reference_tag);
+    report("core"_tag, definition.collection_reference_tag, &definition.collection_reference);
 }
 
 bool postprocess_definition(int16_t, mesh_effect_definition &it)
@@ -148,14 +148,19 @@ definition_group_of<mesh_effect_definition> mesh_effect_definitions{{.name = "me
     .version = 1,
     .maximum = 32,
     .codes = definition_codes,
+    .get_default = get_default_mesh_effect_definition,
     .list_dependencies = list_dependencies,
     .postprocess = postprocess_definition}};
 
 // clang-format off
-const mesh_effect_definition default_mesh_effect_definition = {
-    .amplitude = 409, .cutoff_radius = 2048, .dissipation = 256, .velocity = 102, .camera_shake = NONE,
-    .collection_reference_tag = no_tag, .sequence = NONE, .point_count = 32, .thickness = 512, .height_offset = 512,
-};
+const mesh_effect_definition &get_default_mesh_effect_definition()
+{
+    static constexpr mesh_effect_definition definition = {
+        .amplitude = 409, .cutoff_radius = 2048, .dissipation = 256, .velocity = 102, .camera_shake = NONE,
+        .collection_reference_tag = no_tag, .sequence = NONE, .point_count = 32, .thickness = 512, .height_offset = 512,
+    };
+    return definition;
+}
 // clang-format on
 
 void initialize_mesh_effects()

@@ -39,7 +39,7 @@ struct mesh_effect_definition { // distances in world units
 static_assert(sizeof(mesh_effect_definition) == 36 && offsetof(mesh_effect_definition, collection_reference_tag) == 16);
 
 extern definition_group_of<mesh_effect_definition> mesh_effect_definitions;
-extern const mesh_effect_definition default_mesh_effect_definition;
+const mesh_effect_definition &get_default_mesh_effect_definition();
 
 struct mesh_effect {
     uint16_t identifier;

@@ -28,9 +28,9 @@ struct {
     uint16_t multiplier;                    // 256 is 1.0
 } weather;
 
-void list_dependencies(const particle_system_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_dependencies(const particle_system_definition &definition, dependency_report report)
 {
-    report("core"_tag, definition.collection_reference_tag);
+    report("core"_tag, definition.collection_reference_tag, &definition.collection_reference);
 }
 
 bool postprocess_definition(int16_t, particle_system_definition &it)
@@ -81,30 +81,35 @@ definition_group_of<particle_system_definition> particle_system_definitions{{.na
     .version = 1,
     .maximum = 1,
     .codes = definition_codes,
+    .get_default = get_default_particle_system_definition,
     .list_dependencies = list_dependencies,
     .postprocess = postprocess_definition}};
 
-const particle_system_definition default_particle_system_definition = {
-    .collection_reference_tag = no_tag,
-    .minimum_distance = 1024,
-    .fading_distance = 3584,
-    .greatest_distance = 4096,
-    .sequence = NONE,
-    .maximum_particles = 1000,
-    .unused_24 = 3,
-    .scale = 64,
-    .density_at_low_x = 128,
-    .density_at_high_x = 256,
-    .density_at_low_y = 128,
-    .density_at_high_y = 256,
-    .states = {{{150, 0}, {6553, 0}, {1000, 0}}, {{200, 0}, {65535, 0}, {500, 0}}},
-    .ambient_sound_tag = no_tag,
-    .splash_tag = no_tag,
-    .grid_width = 4,
-    .respawn_height = 1536,
-    .splashes_per_cell = 4,
-    .ticks_between_splashes = 3,
-};
+const particle_system_definition &get_default_particle_system_definition()
+{
+    static constexpr particle_system_definition definition = {
+        .collection_reference_tag = no_tag,
+        .minimum_distance = 1024,
+        .fading_distance = 3584,
+        .greatest_distance = 4096,
+        .sequence = NONE,
+        .maximum_particles = 1000,
+        .unused_24 = 3,
+        .scale = 64,
+        .density_at_low_x = 128,
+        .density_at_high_x = 256,
+        .density_at_low_y = 128,
+        .density_at_high_y = 256,
+        .states = {{{150, 0}, {6553, 0}, {1000, 0}}, {{200, 0}, {65535, 0}, {500, 0}}},
+        .ambient_sound_tag = no_tag,
+        .splash_tag = no_tag,
+        .grid_width = 4,
+        .respawn_height = 1536,
+        .splashes_per_cell = 4,
+        .ticks_between_splashes = 3,
+    };
+    return definition;
+}
 
 void initialize_particle_systems()
 {

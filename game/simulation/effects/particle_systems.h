@@ -59,7 +59,7 @@ static_assert(sizeof(particle_system_definition) == 128 && offsetof(particle_sys
     offsetof(particle_system_definition, collection_reference) == 118);
 
 extern definition_group_of<particle_system_definition> particle_system_definitions;
-extern const particle_system_definition default_particle_system_definition;
+const particle_system_definition &get_default_particle_system_definition();
 
 void initialize_particle_systems();
 bool initialize_particle_systems_for_new_map(tag subgroup); // false: no weather

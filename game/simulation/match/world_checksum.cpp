@@ -35,7 +35,7 @@ void forget_local_object(void *record)
 {
     object &it = *static_cast<object *>(record);
     it.flags &=
-        ~(object_is_selected | object_is_translucent | object_is_not_drawn | object_shows_vitality | object_is_under_cursor);
+        ~(object_is_selected | object_is_translucent | object_is_not_drawn | object_is_targeted | object_is_under_cursor);
     it.camera_interest = 0;
     it.collection = 0; // counts what was loaded before the map, too
 }

@@ -68,6 +68,7 @@ struct {
         .version = 1,
         .maximum = 1,
         .codes = formation_definition_codes,
+        .get_default = get_default_formation_definition,
         .postprocess = postprocess_formation_definition}};
     int16_t map_definition = NONE;
     formation_definition players[maximum_players];

@@ -81,20 +81,20 @@ monster_definition make_default_definition()
     return it;
 }
 
-void list_monster_dependencies(const monster_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_monster_dependencies(const monster_definition &definition, dependency_report report)
 {
-    report(".256"_tag, definition.collection_tag);
-    report("obje"_tag, definition.object_tag);
+    report(".256"_tag, definition.collection_tag, &definition.collection);
+    report("obje"_tag, definition.object_tag, &definition.object_definition);
 
     for (int32_t i = 0; i < std::min<int32_t>(definition.attack_count, maximum_monster_attacks); ++i)
-        report("proj"_tag, definition.attacks[i].projectile_tag);
+        report("proj"_tag, definition.attacks[i].projectile_tag, &definition.attacks[i].projectile);
 
-    report("prgr"_tag, definition.exploding_tag);
-    report("prgr"_tag, definition.dying_tag);
-    report("prgr"_tag, definition.melee_impact_tag);
-    report("stli"_tag, definition.spelling_tag);
-    report("stli"_tag, definition.names_tag);
-    report("stli"_tag, definition.flavor_tag);
+    report("prgr"_tag, definition.exploding_tag, &definition.exploding_group);
+    report("prgr"_tag, definition.dying_tag, &definition.dying_group);
+    report("prgr"_tag, definition.melee_impact_tag, &definition.melee_impact_group);
+    report("stli"_tag, definition.spelling_tag, &definition.spelling_list);
+    report("stli"_tag, definition.names_tag, &definition.names_list);
+    report("stli"_tag, definition.flavor_tag, &definition.flavor_list);
 }
 
 void forget_run_time_indexes(monster_definition &definition)
@@ -191,6 +191,7 @@ definition_group_of<monster_definition> monster_definitions{{.name = "monster",
     .version = 1,
     .maximum = 32,
     .codes = monster_definition_codes,
+    .get_default = get_default_monster_definition,
     .list_dependencies = list_monster_dependencies,
     .postprocess = postprocess_monster_definition}};
 
@@ -205,6 +206,18 @@ const monster_definition &get_default_monster_definition()
 void byte_swap_monster_attacks(monster_attack *attacks, int32_t count)
 {
     byte_swap_data(monster_attack_byte_order, attacks, count);
+}
+
+const monster_attack &get_default_monster_attack() { return default_attack; }
+
+void preload_monster_sequences()
+{
+    for (int16_t index = 0; index < monster_definitions.count; ++index)
+        if (const monster_definition *it = monster_definitions.get_usable(index))
+            for (int32_t shown : {sequence_primary_idle, sequence_moving, sequence_turning, sequence_transition_to_secondary,
+                     sequence_secondary_idle})
+                if (it->sequences[shown] != NONE)
+                    preload_sequence_bitmaps(it->collection, it->sequences[shown]);
 }
 
 } // namespace vask

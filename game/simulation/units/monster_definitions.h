@@ -237,7 +237,9 @@ inline monster_definition *get_monster_definition(int32_t index) // null when th
 }
 int16_t load_monster_definition(tag subgroup);
 
+void preload_monster_sequences(); // of all loaded kinds, what they show first
 const monster_definition &get_default_monster_definition();
+const monster_attack &get_default_monster_attack();
 
 // From the file's byte order to ours and back.
 void byte_swap_monster_attacks(monster_attack *attacks, int32_t count);

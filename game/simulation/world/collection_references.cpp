@@ -18,10 +18,9 @@ struct {
     uint16_t fraction;
 } global_tint;
 
-void list_collection_reference_dependencies(
-    const collection_reference_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_collection_reference_dependencies(const collection_reference_definition &definition, dependency_report report)
 {
-    report(collection_group, definition.collection_tag);
+    report(collection_group, definition.collection_tag, &definition.collection);
 }
 
 bool postprocess_collection_reference(int16_t index, collection_reference_definition &definition)
@@ -58,10 +57,15 @@ definition_group_of<collection_reference_definition> collection_reference_defini
     .version = 1,
     .maximum = 320,
     .codes = collection_reference_codes,
+    .get_default = get_default_collection_reference,
     .list_dependencies = list_collection_reference_dependencies,
     .postprocess = postprocess_collection_reference}};
 
-const collection_reference_definition default_collection_reference = {.collection_tag = no_tag};
+const collection_reference_definition &get_default_collection_reference()
+{
+    static constexpr collection_reference_definition definition = {.collection_tag = no_tag};
+    return definition;
+}
 
 void initialize_collection_references() { allocate_definition_group(collection_reference_definitions); }
 

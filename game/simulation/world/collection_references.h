@@ -27,7 +27,7 @@ static_assert(sizeof(collection_reference_definition) == 384 && offsetof(collect
     offsetof(collection_reference_definition, collection) == 372);
 
 extern definition_group_of<collection_reference_definition> collection_reference_definitions;
-extern const collection_reference_definition default_collection_reference;
+const collection_reference_definition &get_default_collection_reference();
 
 void initialize_collection_references();
 void initialize_collection_references_for_new_map();

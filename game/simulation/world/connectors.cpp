@@ -14,10 +14,14 @@ namespace vask {
 data_array_of<connector> connectors{"connectors", 32};
 
 // clang-format off
-const connector_definition default_connector_definition = {
-    .flags = 0, .collection_reference_tag = no_tag, .normal_sequence = NONE, .height_fraction = 256, .piece_length = 512,
-    .damaged_sequence = NONE, .collection_reference = 0, .collection = 0, .shading_table = 0, .unused_22 = {},
-};
+const connector_definition &get_default_connector_definition()
+{
+    static constexpr connector_definition definition = {
+        .flags = 0, .collection_reference_tag = no_tag, .normal_sequence = NONE, .height_fraction = 256, .piece_length = 512,
+        .damaged_sequence = NONE, .collection_reference = 0, .collection = 0, .shading_table = 0, .unused_22 = {},
+    };
+    return definition;
+}
 // clang-format on
 
 namespace {
@@ -28,9 +32,9 @@ const int16_t connector_definition_codes[] = {
 };
 // clang-format on
 
-void list_connector_dependencies(const connector_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_connector_dependencies(const connector_definition &definition, dependency_report report)
 {
-    report("core"_tag, definition.collection_reference_tag);
+    report("core"_tag, definition.collection_reference_tag, &definition.collection_reference);
 }
 
 bool postprocess_connector_definition(int16_t, connector_definition &definition)
@@ -93,6 +97,7 @@ definition_group_of<connector_definition> connector_definitions{{
     .version = 1,
     .maximum = 4,
     .codes = connector_definition_codes,
+    .get_default = get_default_connector_definition,
     .list_dependencies = list_connector_dependencies,
     .postprocess = postprocess_connector_definition,
 }};

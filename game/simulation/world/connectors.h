@@ -25,7 +25,7 @@ struct connector_definition {
 static_assert(sizeof(connector_definition) == 32);
 
 extern definition_group_of<connector_definition> connector_definitions;
-extern const connector_definition default_connector_definition;
+const connector_definition &get_default_connector_definition();
 
 constexpr int16_t maximum_connector_points = 31;
 

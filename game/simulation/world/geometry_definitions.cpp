@@ -79,9 +79,16 @@ template <class record> void swap_records(const byte_swap_definition &swapping, 
     byte_swap_data(swapping, records.data(), static_cast<int32_t>(records.size()));
 }
 
-void list_geometry_dependencies(const geometry_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_geometry_dependencies(const geometry_definition &definition, dependency_report report)
 {
-    report("core"_tag, definition.collection_reference_tag);
+    report("core"_tag, definition.collection_reference_tag, &definition.collection_reference);
+}
+
+bool read_geometry_data(
+    tag_identifier source, const geometry_definition &definition, bool reads_ahead, std::vector<uint8_t> &data)
+{
+    return read_tag_data(source, definition.data.offset, definition.data.size, data, reads_ahead) ||
+        report_error(error_file_read, __FILE__, __LINE__, "couldn't read data from geometry %s.", get_tag_name(source));
 }
 
 bool postprocess_geometry_definition(int16_t index, geometry_definition &definition)
@@ -89,8 +96,8 @@ bool postprocess_geometry_definition(int16_t index, geometry_definition &definit
     definition.collection_reference = NONE;
     const char *name = get_definition_tag_name(geometry_definitions, index);
     std::vector<uint8_t> data;
-    if (!read_definition_data(get_definition_tag(geometry_definitions, index), definition.data, data))
-        return report_error(error_file_read, __FILE__, __LINE__, "couldn't read data from geometry %s.", name);
+    if (!take_definition_data(geometry_definitions, index, data))
+        return false;
 
     definition.collection_reference = load_collection_reference(definition.collection_reference_tag);
     if (definition.collection_reference == NONE)
@@ -124,6 +131,7 @@ definition_group_of<geometry_definition, geometry_data> geometry_definitions{{
     .version = 1,
     .maximum = 128,
     .codes = geometry_codes,
+    .read_data = read_geometry_data,
     .list_dependencies = list_geometry_dependencies,
     .postprocess = postprocess_geometry_definition,
 }};
@@ -155,16 +163,6 @@ std::vector<uint8_t> encode_geometry(geometry_definition definition, geometry_da
     definition.dependencies = writer.write(geometry.dependencies);
     definition.data = writer.get_whole();
     return writer.finish(definition, geometry_codes);
-}
-
-bool read_definition_data(tag_identifier definition_tag, const data_block &block, std::vector<uint8_t> &data)
-{
-    const int64_t end = int64_t{block.offset} + block.size;
-    if (block.offset < 0 || block.size < 0 || end > get_tag_size(definition_tag))
-        return false;
-    data.resize(static_cast<size_t>(block.size));
-    return data.empty() ||
-        tag_file_read(definition_tag, static_cast<uint32_t>(block.offset), static_cast<uint32_t>(block.size), data.data());
 }
 
 void initialize_geometry_definitions() { allocate_definition_group(geometry_definitions); }

@@ -87,7 +87,7 @@ int16_t get_geometry_definition_count();
 std::vector<uint8_t> encode_geometry(geometry_definition definition, geometry_data geometry);
 
 // The part of a tag behind its definition. False when it isn't there.
-bool read_definition_data(tag_identifier definition_tag, const data_block &block, std::vector<uint8_t> &data);
+
 void get_geometry_extent_in_cells(const geometry_definition &geometry, int16_t *x, int16_t *y);
 
 struct model_matrix {

@@ -73,16 +73,21 @@ definition_group_of<media_definition> media_definitions{{.name = "media",
     .version = 1,
     .maximum = 2,
     .codes = media_definition_codes,
+    .get_default = get_default_media_definition,
     .postprocess = postprocess_media_definition}};
 
-const media_definition default_media_definition = [] {
-    media_definition definition{};
-    std::ranges::fill(definition.splash_tags, no_tag);
-    definition.effect_tag = no_tag;
-    definition.effects_per_cell = 1;
-    definition.ticks_between_effects = 30;
+const media_definition &get_default_media_definition()
+{
+    static const media_definition definition = [] {
+        media_definition definition{};
+        std::ranges::fill(definition.splash_tags, no_tag);
+        definition.effect_tag = no_tag;
+        definition.effects_per_cell = 1;
+        definition.ticks_between_effects = 30;
+        return definition;
+    }();
     return definition;
-}();
+}
 
 void initialize_media() { allocate_definition_group(media_definitions); }
 

@@ -52,7 +52,7 @@ static_assert(sizeof(media_definition) == 256 && offsetof(media_definition, effe
     offsetof(media_definition, effect_group) == 218);
 
 extern definition_group_of<media_definition> media_definitions;
-extern const media_definition default_media_definition;
+const media_definition &get_default_media_definition();
 
 void initialize_media();
 void initialize_media_for_new_map();

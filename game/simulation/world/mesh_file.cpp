@@ -8,6 +8,7 @@
 #include "simulation/world/collection_references.h"
 #include "simulation/world/media.h"
 #include "simulation/world/media_coverage.h"
+#include "tag_files/entry_points.h"
 #include "tag_files/local_tags.h"
 
 #include <algorithm>
@@ -376,10 +377,19 @@ bool write_mesh_tag()
 
 namespace {
 
-void list_mesh_dependencies(const mesh_header &header, void (*report)(tag group_tag, tag subgroup_tag))
+// With the header: the blocks are found from the tag's start.
+bool read_mesh_data(tag_identifier source, const mesh_header &, bool reads_ahead, std::vector<uint8_t> &data)
 {
-    report(".256"_tag, header.landscape_collection_tag);
-    report("medi"_tag, header.media_tag);
+    return read_tag_data(source, 0, get_tag_size(source), data, reads_ahead) ||
+        report_error(error_file_read, __FILE__, __LINE__, "couldn't read mesh data from %s.", get_tag_name(source));
+}
+
+static_assert(offsetof(mesh_header, description_tag) == mesh_description_offset);
+
+void list_mesh_dependencies(const mesh_header &header, dependency_report report)
+{
+    report(".256"_tag, header.landscape_collection_tag, &header.landscape_collection);
+    report("medi"_tag, header.media_tag, &header.media);
 }
 
 // Texts stay loaded until the map ends, whoever else loads their tag.
@@ -472,6 +482,7 @@ definition_group_of<mesh_header> mesh_definitions{{
     .version = mesh_version,
     .maximum = 1,
     .codes = mesh_header_codes,
+    .read_data = read_mesh_data,
     .list_dependencies = list_mesh_dependencies,
     .postprocess = postprocess_mesh_definition,
     .convert = convert_mesh_definition,
@@ -521,9 +532,9 @@ bool load_mesh_file(tag mesh_subgroup, mesh_file &mesh)
     mesh.header = *mesh_definitions.get(index);
 
     const tag_identifier mesh_tag = get_definition_tag(mesh_definitions, index);
-    std::vector<uint8_t> data(static_cast<size_t>(std::max(get_tag_size(mesh_tag), 0)));
-    if (!tag_file_read(mesh_tag, 0, static_cast<uint32_t>(data.size()), data.data()))
-        return report_error(error_file_read, __FILE__, __LINE__, "couldn't read mesh data from %s.", get_tag_name(mesh_tag));
+    std::vector<uint8_t> data;
+    if (!take_definition_data(mesh_definitions, index, data))
+        return false;
     std::string fault;
     if (!decode_data_blocks(data, mesh, fault))
         return report_error(

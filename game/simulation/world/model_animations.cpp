@@ -28,11 +28,10 @@ const int16_t model_animation_codes[] = {
 // What the landscape's shadows were under each animation.
 std::vector<uint8_t> original_shadows[32];
 
-void list_model_animation_dependencies(
-    const model_animation_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_model_animation_dependencies(const model_animation_definition &definition, dependency_report report)
 {
     for (int16_t frame = 0; frame < std::min(definition.frame_count, maximum_model_animation_frames); ++frame)
-        report("mode"_tag, definition.frames[frame].model_tag);
+        report("mode"_tag, definition.frames[frame].model_tag, &definition.frames[frame].model);
 }
 
 bool shadows_are_valid(const model_animation_definition &definition)
@@ -63,9 +62,8 @@ bool postprocess_model_animation_definition(int16_t index, model_animation_defin
     if (definition.shadows_size != 0) {
         if (!shadows_are_valid(definition))
             return report_error(error_data_corrupted, __FILE__, __LINE__, "model animation %s is damaged: shadow maps.", name);
-        const data_block block = {definition.shadows_offset, definition.shadows_size, 0};
-        if (!read_definition_data(get_definition_tag(model_animation_definitions, index), block,
-                model_animation_definitions.get_run_time(index)->texels))
+        if (!read_tag_data(get_definition_tag(model_animation_definitions, index), definition.shadows_offset,
+                definition.shadows_size, model_animation_definitions.get_run_time(index)->texels))
             return report_error(
                 error_file_read, __FILE__, __LINE__, "couldn't read shadow maps from model animation %s.", name);
     }
@@ -88,6 +86,7 @@ definition_group_of<model_animation_definition, model_animation_shadows> model_a
     .version = 1,
     .maximum = 8,
     .codes = model_animation_codes,
+    .get_default = get_default_model_animation_definition,
     .list_dependencies = list_model_animation_dependencies,
     .postprocess = postprocess_model_animation_definition,
 }};
@@ -380,6 +379,19 @@ void render_model_animation_shadows(const visible_cell_rows &rows)
                     *texel = std::min(saved[at], shadows[at]);
                 }
     }
+}
+
+const model_animation_frame &get_default_model_animation_frame()
+{
+    static constexpr model_animation_frame definition = {.unused = 11, .model_tag = no_tag, .model = NONE};
+    return definition;
+}
+
+const model_animation_definition &get_default_model_animation_definition()
+{
+    static constexpr model_animation_definition definition = {
+        .ticks_per_frame = 1, .first_frame_sound_tag = no_tag, .last_frame_sound_tag = no_tag};
+    return definition;
 }
 
 } // namespace vask

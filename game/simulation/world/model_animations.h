@@ -56,6 +56,8 @@ struct model_animation_shadows {
 };
 
 extern definition_group_of<model_animation_definition, model_animation_shadows> model_animation_definitions;
+const model_animation_definition &get_default_model_animation_definition();
+const model_animation_frame &get_default_model_animation_frame();
 
 enum model_animation_flags : uint16_t {
     model_animation_is_forward = 0x1,

@@ -45,13 +45,19 @@ void find_permutation_collections(model_definition_data &model, int16_t geometry
     }
 }
 
+bool read_model_data(tag_identifier source, const model_definition &definition, bool reads_ahead, std::vector<uint8_t> &data)
+{
+    return read_tag_data(source, definition.data.offset, definition.data.size, data, reads_ahead) ||
+        report_error(error_file_read, __FILE__, __LINE__, "couldn't read data from model %s.", get_tag_name(source));
+}
+
 bool postprocess_model_definition(int16_t index, model_definition &definition)
 {
     definition.geometry = NONE;
     const char *name = get_definition_tag_name(model_definitions, index);
     std::vector<uint8_t> data;
-    if (!read_definition_data(get_definition_tag(model_definitions, index), definition.data, data))
-        return report_error(error_file_read, __FILE__, __LINE__, "couldn't read data from model %s.", name);
+    if (!take_definition_data(model_definitions, index, data))
+        return false;
 
     const int16_t geometry = load_definition(geometry_definitions, definition.geometry_tag);
     if (!geometry_definitions.is_usable(geometry))
@@ -87,6 +93,7 @@ definition_group_of<model_definition, model_definition_data> model_definitions{{
     .version = 4,
     .maximum = 128,
     .codes = model_codes,
+    .read_data = read_model_data,
     .postprocess = postprocess_model_definition,
 }};
 

@@ -17,12 +17,16 @@
 namespace vask {
 
 // clang-format off
-constexpr object_definition default_object_definition = {
-    .flags = 0, .gravity = -2, .elasticity = 128, .terminal_velocity = 0,
-    .vitality = 256, .vitality_range = 0, .scale = 256, .scale_range = 0,
-    .effect_modifiers = {256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256},
-    .minimum_damage = 0, .unused_50 = {},
-};
+const object_definition &get_default_object_definition()
+{
+    static constexpr object_definition definition = {
+        .flags = 0, .gravity = -2, .elasticity = 128, .terminal_velocity = 0,
+        .vitality = 256, .vitality_range = 0, .scale = 256, .scale_range = 0,
+        .effect_modifiers = {256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256, 256},
+        .minimum_damage = 0, .unused_50 = {},
+    };
+    return definition;
+}
 // clang-format on
 
 namespace {
@@ -36,7 +40,7 @@ const int16_t object_definition_codes[] = {
 const object_definition &get_definition_of(const object &it)
 {
     const object_definition *definition = object_definitions.get(it.definition);
-    return definition ? *definition : default_object_definition;
+    return definition ? *definition : get_default_object_definition();
 }
 
 } // namespace
@@ -49,6 +53,7 @@ definition_group_of<object_definition> object_definitions{{
     .version = 1,
     .maximum = 64,
     .codes = object_definition_codes,
+    .get_default = get_default_object_definition,
 }};
 
 void initialize_objects()
@@ -186,7 +191,7 @@ int16_t duplicate_object(int16_t index)
     object &source = objects[index];
     objects[copy] = source;
     objects[copy].attached_object = NONE;
-    objects[copy].flags &= ~(object_is_selected | object_shows_vitality | object_is_under_cursor);
+    objects[copy].flags &= ~(object_is_selected | object_is_targeted | object_is_under_cursor);
     source.next_object = copy;
     return copy;
 }

@@ -47,7 +47,7 @@ enum object_flags : uint32_t {
     object_is_not_on_overhead_map = 0x8000000,
     object_is_translucent = 0x10000000,
     object_is_not_drawn = 0x20000000,
-    object_shows_vitality = 0x40000000,
+    object_is_targeted = 0x40000000,
     object_is_under_cursor = 0x80000000,
 };
 
@@ -170,7 +170,7 @@ struct object_definition {
 static_assert(sizeof(object_definition) == 64 && offsetof(object_definition, minimum_damage) == 48);
 
 extern definition_group_of<object_definition> object_definitions;
-extern const object_definition default_object_definition;
+const object_definition &get_default_object_definition();
 
 struct object_placement {
     bool at_rest = false;

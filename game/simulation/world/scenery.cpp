@@ -22,14 +22,18 @@ namespace vask {
 data_array_of<animated_scenery> animated_sceneries{"anim. scenery", 128};
 
 // clang-format off
-const scenery_definition default_scenery_definition = {
-    .flags = 0, .collection_reference_tag = no_tag, .object_tag = no_tag, .projectile_tag = no_tag,
-    .scoring_type = NONE, .flag_number = 0, .unused_20 = 0,
-    .damaged_group_tag = no_tag, .destroyed_group_tag = no_tag, .unused_tags = {no_tag, no_tag},
-    .undamaged_sequence = NONE, .ruined_sequence = NONE, .unused_44 = {NONE, NONE, NONE, NONE},
-    .model_permutation_delta = 0, .unused_54 = {}, .damaged_group = 0, .destroyed_group = 0, .unused_116 = 0,
-    .collection_reference = 0, .unused_122 = 0, .object_definition = 0, .projectile = 0,
-};
+const scenery_definition &get_default_scenery_definition()
+{
+    static constexpr scenery_definition definition = {
+        .flags = 0, .collection_reference_tag = no_tag, .object_tag = no_tag, .projectile_tag = no_tag,
+        .scoring_type = NONE, .flag_number = 0, .unused_20 = 0,
+        .damaged_group_tag = no_tag, .destroyed_group_tag = no_tag, .unused_tags = {no_tag, no_tag},
+        .undamaged_sequence = NONE, .ruined_sequence = NONE, .unused_44 = {NONE, NONE, NONE, NONE},
+        .model_permutation_delta = 0, .unused_54 = {}, .damaged_group = 0, .destroyed_group = 0, .unused_116 = 0,
+        .collection_reference = 0, .unused_122 = 0, .object_definition = 0, .projectile = 0,
+    };
+    return definition;
+}
 // clang-format on
 
 namespace {
@@ -43,9 +47,9 @@ const int16_t scenery_codes[] = {
 
 constexpr int32_t plumb_line_height = 4096;
 
-void list_scenery_dependencies(const scenery_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_scenery_dependencies(const scenery_definition &definition, dependency_report report)
 {
-    report("obje"_tag, definition.object_tag);
+    report("obje"_tag, definition.object_tag, &definition.object_definition);
 }
 
 int16_t load_object_definition(tag subgroup)
@@ -90,6 +94,7 @@ definition_group_of<scenery_definition> scenery_definitions{{
     .version = 2,
     .maximum = 32,
     .codes = scenery_codes,
+    .get_default = get_default_scenery_definition,
     .list_dependencies = list_scenery_dependencies,
     .postprocess = postprocess_scenery_definition,
 }};

@@ -54,7 +54,7 @@ static_assert(sizeof(scenery_definition) == 128 && offsetof(scenery_definition, 
     offsetof(scenery_definition, projectile) == 126);
 
 extern definition_group_of<scenery_definition> scenery_definitions;
-extern const scenery_definition default_scenery_definition;
+const scenery_definition &get_default_scenery_definition();
 
 struct animated_scenery {
     uint16_t identifier;

@@ -10,10 +10,10 @@ namespace {
 
 constexpr int16_t unit_definition_codes[] = {_begin_bs_array, 1, _4byte, _4byte, 120, _end_bs_array};
 
-void list_unit_dependencies(const unit_definition &definition, void (*report)(tag group_tag, tag subgroup_tag))
+void list_unit_dependencies(const unit_definition &definition, dependency_report report)
 {
-    report("core"_tag, definition.collection_reference_tag);
-    report("mons"_tag, definition.monster_tag);
+    report("core"_tag, definition.collection_reference_tag, &definition.collection_reference);
+    report("mons"_tag, definition.monster_tag, &definition.monster);
 }
 
 bool postprocess_unit_definition(int16_t index, unit_definition &definition)
@@ -42,10 +42,15 @@ definition_group_of<unit_definition> unit_definitions{{.name = "unit",
     .version = 1,
     .maximum = 512,
     .codes = unit_definition_codes,
+    .get_default = get_default_unit_definition,
     .list_dependencies = list_unit_dependencies,
     .postprocess = postprocess_unit_definition}};
 
-const unit_definition default_unit_definition = {.monster_tag = no_tag, .collection_reference_tag = no_tag};
+const unit_definition &get_default_unit_definition()
+{
+    static constexpr unit_definition definition = {.monster_tag = no_tag, .collection_reference_tag = no_tag};
+    return definition;
+}
 
 int16_t new_unit_definition_variant(tag unit_tag, const rgb_color *primary, const rgb_color *secondary)
 {

@@ -24,7 +24,7 @@ struct unit_definition {
 static_assert(sizeof(unit_definition) == 128 && offsetof(unit_definition, unit_tag) == 120);
 
 extern definition_group_of<unit_definition> unit_definitions;
-extern const unit_definition default_unit_definition;
+const unit_definition &get_default_unit_definition();
 
 // The same unit for one player, in its colours when given. NONE when there is no such unit.
 int16_t new_unit_definition_variant(tag unit_tag, const rgb_color *primary, const rgb_color *secondary);

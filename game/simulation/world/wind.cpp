@@ -37,16 +37,24 @@ void approach(fixed &current, fixed target, fixed maximum)
 
 } // namespace
 
-definition_group_of<wind_definition> wind_definitions{
-    {.name = "wind", .group_tag = "wind"_tag, .version = 1, .maximum = 1, .codes = wind_definition_codes}};
+definition_group_of<wind_definition> wind_definitions{{.name = "wind",
+    .group_tag = "wind"_tag,
+    .version = 1,
+    .maximum = 1,
+    .codes = wind_definition_codes,
+    .get_default = get_default_wind_definition}};
 
-const wind_definition default_wind_definition = {
-    .adjustment_ticks = 60,
-    .adjustment_ticks_range = 150,
-    .maximum_adjustment = fixed_one / 8,
-    .velocity = {-10 * fixed_one, -10 * fixed_one, 0},
-    .velocity_range = {20 * fixed_one, 20 * fixed_one, 0},
-};
+const wind_definition &get_default_wind_definition()
+{
+    static constexpr wind_definition definition = {
+        .adjustment_ticks = 60,
+        .adjustment_ticks_range = 150,
+        .maximum_adjustment = fixed_one / 8,
+        .velocity = {-10 * fixed_one, -10 * fixed_one, 0},
+        .velocity_range = {20 * fixed_one, 20 * fixed_one, 0},
+    };
+    return definition;
+}
 
 void initialize_wind()
 {

@@ -23,7 +23,7 @@ struct wind_definition {
 static_assert(sizeof(wind_definition) == 128);
 
 extern definition_group_of<wind_definition> wind_definitions;
-extern const wind_definition default_wind_definition;
+const wind_definition &get_default_wind_definition();
 
 void initialize_wind();                         // at start-up
 bool initialize_wind_for_new_map(tag wind_tag); // false: no wind

@@ -22,7 +22,7 @@ struct burning_battle : battlefield {
     {
         if (find_tag("lpgr"_tag, "fire"_tag) != no_tag_identifier)
             return;
-        local_projectile_group_definition cloud = default_local_projectile_group_definition;
+        local_projectile_group_definition cloud = get_default_local_projectile_group_definition();
         cloud.flags = projectiles_end_after_animation | projectiles_are_reflected;
         cloud.collection_reference_tag = "sold"_tag;
         cloud.flight_sequence = cloud.stain_sequence = 0;
@@ -30,20 +30,20 @@ struct burning_battle : battlefield {
         for (tag code : {"fire"_tag, "ffms"_tag, "drop"_tag})
             make_definition_tag(local_projectile_group_definitions, code, cloud);
 
-        mesh_effect_definition wave = default_mesh_effect_definition;
+        mesh_effect_definition wave = get_default_mesh_effect_definition();
         wave.flags = mesh_effect_has_shockwave;
         wave.collection_reference_tag = "sold"_tag;
         wave.sequence = 0;
         make_definition_tag(mesh_effect_definitions, "wave"_tag, wave);
 
-        lightning_definition bolt = default_lightning_definition;
+        lightning_definition bolt = get_default_lightning_definition();
         bolt.flags = lightning_moves_objects | lightning_scars_ground;
         bolt.collection_reference_tag = "sold"_tag;
         bolt.main_sequence = bolt.fork_sequence = bolt.stain_sequence = 0;
         bolt.damage = {damage_explosive_electricity, damage_is_instantaneous, 20, 20, 300, 0, 0, 20};
         make_definition_tag(lightning_definitions, "bolt"_tag, bolt);
 
-        particle_system_definition rain = default_particle_system_definition;
+        particle_system_definition rain = get_default_particle_system_definition();
         rain.collection_reference_tag = "sold"_tag;
         rain.sequence = 0;
         rain.splash_tag = "drop"_tag;
@@ -51,7 +51,7 @@ struct burning_battle : battlefield {
         rain.states[0].duration = rain.states[1].duration = {30, 30};
         rain.states[0].transition = rain.states[1].transition = {40, 60};
         make_definition_tag(particle_system_definitions, "rain"_tag, rain);
-        make_definition_tag(wind_definitions, "wind"_tag, default_wind_definition);
+        make_definition_tag(wind_definitions, "wind"_tag, get_default_wind_definition());
     }
 
     static void let_it_burn(mesh_file &mesh)
@@ -139,7 +139,7 @@ TEST_F(burning_battle, burning_projectiles_go_out_only_where_it_rains)
     projectile_definition torch = get_default_projectile_definition();
     torch.flags = projectile_is_on_fire;
     torch.object_tag = "torc"_tag;
-    object_definition weightless = default_object_definition;
+    object_definition weightless = get_default_object_definition();
     weightless.gravity = 0;
     make_definition_tag(object_definitions, "torc"_tag, weightless);
     make_definition_tag(projectile_definitions, "torc"_tag, torch);

@@ -52,7 +52,7 @@ struct effect_map : small_map {
 
     static vask::local_projectile_group_definition make_cloud(uint32_t flags, int16_t count)
     {
-        vask::local_projectile_group_definition cloud = vask::default_local_projectile_group_definition;
+        vask::local_projectile_group_definition cloud = vask::get_default_local_projectile_group_definition();
         cloud.collection_reference_tag = vask::operator""_tag("post", 4);
         cloud.flight_sequence = 0;
         cloud.flags = flags;

@@ -38,7 +38,7 @@ struct effects : effect_map {
 TEST_F(effects, a_wave_passes_and_leaves_the_ground_as_it_was)
 {
     ASSERT_TRUE(start_map());
-    mesh_effect_definition wave = default_mesh_effect_definition;
+    mesh_effect_definition wave = get_default_mesh_effect_definition();
     wave.dissipation = 400;
     const int16_t definition = add_wave("wave"_tag, wave), stone = add_body({34 * 512 + 100, 32 * 512 + 100, 0});
     get_mesh_cell(30, 30)->model = 0;
@@ -62,7 +62,7 @@ TEST_F(effects, a_wave_passes_and_leaves_the_ground_as_it_was)
 TEST_F(effects, lightning_follows_its_target_and_fades_with_it)
 {
     ASSERT_TRUE(start_map());
-    const int16_t definition = add_lightning("bolt"_tag, default_lightning_definition), target = add_body(middle);
+    const int16_t definition = add_lightning("bolt"_tag, get_default_lightning_definition()), target = add_body(middle);
     new_lightning_request request = {
         .definition = definition, .target_object = target, .origin = {middle.x - 2000, middle.y, 0}};
     const int16_t index = new_lightning(request);
@@ -99,7 +99,7 @@ TEST_F(effects, lightning_bends_by_the_games_dice_and_strikes_every_128_units)
         int32_t least_stains, most_stains;
     } cases[] = {{"slow"_tag, 40, 0, 0}, {"fast"_tag, 1000, 28, 40}};
     for (const auto &it : cases) {
-        lightning_definition definition = default_lightning_definition;
+        lightning_definition definition = get_default_lightning_definition();
         definition.flags = lightning_scars_ground;
         definition.velocity = it.velocity;
         const new_lightning_request request = {
@@ -124,7 +124,7 @@ TEST_F(effects, lightning_bends_by_the_games_dice_and_strikes_every_128_units)
 
 TEST_F(effects, weather_changes_smoothly_and_thins_out_toward_the_edges)
 {
-    particle_system_definition rain = default_particle_system_definition;
+    particle_system_definition rain = get_default_particle_system_definition();
     rain.states[0] = {{30, 0}, {0, 0}, {100, 0}};
     rain.states[1] = {{50, 0}, {60000, 0}, {10, 0}};
     rain.density_at_low_x = 0;
@@ -235,12 +235,12 @@ TEST_F(effects, broken_definitions_do_no_harm)
             advance_local_projectile_groups(3);
         }
     }
-    lightning_definition still = default_lightning_definition;
+    lightning_definition still = get_default_lightning_definition();
     still.velocity = 0;
     dispose_lightning();
     initialize_lightning_for_new_map();
     EXPECT_EQ(new_lightning({.definition = add_lightning("stil"_tag, still), .origin = middle, .end = {}}), NONE);
-    mesh_effect_definition standing = default_mesh_effect_definition;
+    mesh_effect_definition standing = get_default_mesh_effect_definition();
     standing.velocity = 0;
     EXPECT_EQ(new_mesh_effect({add_wave("stan"_tag, standing), {middle.x, middle.y}}), NONE);
 }

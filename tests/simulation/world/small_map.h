@@ -58,8 +58,8 @@ struct small_map : map_modules {
     void add_scenery_definition(vask::tag code, uint32_t flags, int16_t ruined_sequence = vask::NONE)
     {
         using namespace vask;
-        make_definition_tag(object_definitions, code, default_object_definition);
-        scenery_definition scenery = default_scenery_definition;
+        make_definition_tag(object_definitions, code, get_default_object_definition());
+        scenery_definition scenery = get_default_scenery_definition();
         scenery.flags = flags;
         scenery.collection_reference_tag = "post"_tag;
         scenery.object_tag = code;
@@ -138,7 +138,7 @@ private:
 
     static vask::media_definition media_with(vask::tag collection_reference)
     {
-        vask::media_definition media = vask::default_media_definition;
+        vask::media_definition media = vask::get_default_media_definition();
         media.collection_reference_tag = collection_reference;
         return media;
     }

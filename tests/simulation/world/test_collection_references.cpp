@@ -117,7 +117,7 @@ TEST_F(map_colourings, belong_to_usable_media)
     initialize_media();
     initialize_media_for_new_map();
     add_reference("army"_tag, "army"_tag, 1);
-    media_definition media = default_media_definition;
+    media_definition media = get_default_media_definition();
     for (tag reference : {"army"_tag, "none"_tag}) {
         media.collection_reference_tag = reference;
         make_definition_tag(media_definitions, reference, media);

@@ -12,7 +12,7 @@ struct objects_on_a_map : small_map {
     void SetUp() override
     {
         ASSERT_TRUE(start_map());
-        add_definition(object_definitions, "fall"_tag, &default_object_definition);
+        add_definition(object_definitions, "fall"_tag, &get_default_object_definition());
         object_definitions.flags[0] = definition_version_is_accepted;
     }
 

@@ -112,7 +112,7 @@ TEST_F(small_map, strings_connectors_between_standing_posts)
     fence.count = 6;
     mesh.connectors.push_back(fence);
     mesh.header.connector_tag = "fenc"_tag;
-    connector_definition definition = default_connector_definition;
+    connector_definition definition = get_default_connector_definition();
     definition.collection_reference_tag = "post"_tag;
     definition.normal_sequence = 0;
     make_definition_tag(connector_definitions, "fenc"_tag, definition);

@@ -26,7 +26,7 @@ struct wind_of_a_map : tag_store_test {
 
 TEST_F(wind_of_a_map, drifts_within_its_range_toward_new_targets)
 {
-    ASSERT_TRUE(start(default_wind_definition));
+    ASSERT_TRUE(start(get_default_wind_definition()));
     fixed_vector3d last = *get_wind_velocity();
     int32_t new_targets = 0;
     fixed target = wind_definitions.get(0)->target_velocity.i;
@@ -48,7 +48,7 @@ TEST_F(wind_of_a_map, drifts_within_its_range_toward_new_targets)
 
 TEST_F(wind_of_a_map, draws_random_numbers_only_for_ranges)
 {
-    wind_definition steady = default_wind_definition;
+    wind_definition steady = get_default_wind_definition();
     steady.velocity_range = {};
     steady.adjustment_ticks_range = 0;
     steady.velocity.i = 5 * fixed_one + 7; // the last 8 bits don't count

@@ -1,4 +1,4 @@
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 
 #include "cseries/byte_swapping.h"
 #include "cseries/text.h"
