@@ -130,9 +130,15 @@ void run_epilogue(tag) {}
 void update_announcements(int16_t) {}
 void close_replay_report_dialog() {}
 
+// networking/: the online service as the carrier of a transport
+int32_t start_ten_transport(network_transport &) { return NONE; }
+int32_t stop_ten_transport() { return 0; }
+void send_ten_packets(network_transport &) {}
+void idle_ten_arena() {}
+void set_ten_accepting(bool) {}
+
 // networking/
 bool get_network_status_text(std::string &) { return false; }
-void initialize_network_modules() {}
 int32_t setup_network_game(bool, game_setup &) { return 0; }
 bool synchronize_network_game_start() { return false; }
 void exchange_network_commands() {}

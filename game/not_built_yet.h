@@ -106,9 +106,16 @@ void run_epilogue(tag map);
 void update_announcements(int16_t ticks);
 void close_replay_report_dialog();
 
+// networking/: the online service as the carrier of a transport
+struct network_transport;
+int32_t start_ten_transport(network_transport &transport); // 0: started
+int32_t stop_ten_transport();
+void send_ten_packets(network_transport &transport);
+void idle_ten_arena();
+void set_ten_accepting(bool is_accepting);
+
 // networking/
-bool get_network_status_text(std::string &text); // true: network play is available
-void initialize_network_modules();
+bool get_network_status_text(std::string &text);                     // true: network play is available
 int32_t setup_network_game(bool through_service, game_setup &setup); // 0: back to the menu, 1: play, 2: quit
 bool synchronize_network_game_start();
 void exchange_network_commands();

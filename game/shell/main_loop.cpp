@@ -17,6 +17,7 @@
 #include "interface/overhead_map.h"
 #include "interface/selected_units.h"
 #include "interface/selection.h"
+#include "networking/modules/network_modules.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"

@@ -7,6 +7,7 @@
 #include "interface/quit_dialog.h"
 #include "platform/display.h"
 #include "platform/input.h"
+#include "platform/sockets.h"
 #include "platform/window.h"
 #include "shell/main_loop.h"
 #include "simulation/match/game_data.h"
@@ -38,6 +39,7 @@ void pump_window_messages()
 {
     platform::take_system_events();
     handle_window_events();
+    platform::dispatch_socket_events();
     run_timer_task();
     platform::keep_input_in_window(player_is_playing());
     platform::show_screen();
