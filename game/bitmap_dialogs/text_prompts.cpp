@@ -5,6 +5,7 @@
 #include "bitmap_dialogs/text_fields.h"
 #include "cseries/resource_strings.h"
 #include "cseries/text.h"
+#include "platform/message_box.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_formats.h"
 
@@ -148,6 +149,21 @@ bool confirm_tag_replacement(tag group, const char *name) { return confirm_repla
 bool confirm_tag_deletion(tag_identifier identifier, tag group)
 {
     return ask("su01"_tag, delete_question, group, get_tag_name(identifier));
+}
+
+void show_notice(const char *text)
+{
+    dialog *prompt = open_prompt("suyw"_tag, "innb"_tag); // a question's layout, with one answer
+    if (find_dialog_item(prompt, accept_item)) {
+        static_text_set_text(prompt, question_item, text);
+        button_set_text(prompt, accept_item, "OK");
+        set_dialog_item_visible(prompt, cancel_item, false);
+        set_dialog_cancel_item(prompt, accept_item);
+        run_prompt(prompt);
+    } else {
+        platform::show_message_box("", text);
+    }
+    dispose_dialog(prompt);
 }
 
 } // namespace vask

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string>
 
 namespace vask {
 
@@ -48,9 +49,16 @@ struct {
 
 tag_identifier find_own_recording() { return find_tag_by_name(recorder.group, recorder.name); }
 
-bool is_recorded(const game_setup &setup)
+// As its tag is named: the text of the list may hold what a file's name can't.
+std::string get_last_recording_name()
 {
-    return setup.game_type == game_type_network || (setup.game_type == game_type_single_player && setup.map != tutorial_map);
+    constexpr tag names = "inrf"_tag;
+    const char *listed =
+        find_tag("stli"_tag, names) == no_tag_identifier ? "" : get_string_from_list(load_string_list(names), 0);
+    char name[sizeof(recorder.name)];
+    copy_text(name, *listed ? listed : "last recording");
+    clean_tag_name(name);
+    return name;
 }
 
 void empty_block()
@@ -89,84 +97,127 @@ bool write_block(tag_identifier &recording, uint32_t flags, const void *commands
     return true;
 }
 
+// A recording with a block missing would be another battle: it ends before the one that can't be written.
 void flush_recording_block(bool is_final)
 {
     if (!recorder.block_size && !is_final)
         return;
     tag_identifier recording = find_own_recording();
-    if (recording == no_tag_identifier)
-        return;
-    const uint32_t flags = is_final * recording_block_is_final;
-    write_block(recording, flags, recorder.block, recorder.block_size, recorder.block_commands);
+    const bool is_written = write_block(
+        recording, is_final * recording_block_is_final, recorder.block, recorder.block_size, recorder.block_commands);
     empty_block();
-    if (!is_final)
-        return;
     recording_header header;
-    if (read_recording_header(recording, header)) {
+    if (!is_written) {
+        recorder.state = recorder_is_idle;
+    } else if (is_final && read_recording_header(recording, header)) {
         header.game_time = static_cast<uint32_t>(game_data->game_time);
         write_recording_header(recording, header);
     }
 }
 
-// Every command lies inside the block, in the order of time.
-bool block_is_sound(const uint8_t *commands, int32_t size, int32_t count, uint32_t last_time)
+struct stored_block {
+    recording_block_header header;
+    uint8_t commands[maximum_block_size];
+};
+
+// The commands fill the block, in the order of time. That of the last one is kept.
+bool block_is_sound(const stored_block &block, uint32_t &last_time)
 {
+    const int32_t size = block.header.size;
     int32_t position = 0;
-    for (int32_t i = 0; i < count; ++i) {
+    uint32_t time_before = last_time;
+    for (int32_t i = 0; i < block.header.command_count; ++i) {
         command_header header;
         if (position + static_cast<int32_t>(sizeof(header)) > size)
             return false;
-        std::memcpy(&header, commands + position, sizeof(header));
+        std::memcpy(&header, block.commands + position, sizeof(header));
         byte_swap_command_header(&header);
         const auto time = static_cast<uint32_t>(header.time);
-        if (!command_is_valid(&header, size - position) || time < last_time || time - last_time > longest_gap)
+        if (!command_is_valid(&header, size - position) || time < time_before || time - time_before > longest_gap)
             return false;
-        last_time = time;
+        time_before = time;
         position += header.size;
     }
-    return true;
+    if (position == size)
+        last_time = time_before;
+    return position == size;
 }
 
-bool read_block(tag_identifier recording, uint32_t &position, recording_block_header &header, uint8_t *commands)
+enum class block_fault { none, header, commands };
+
+// The position and the time of the last command move past a block without fault.
+block_fault read_block(tag_identifier recording, uint32_t &position, uint32_t &last_time, stored_block &block)
 {
-    if (!tag_file_read(recording, position, sizeof(header), &header))
-        return false;
+    const auto read = [&](uint32_t offset, uint32_t size, void *buffer) {
+        return int64_t{offset} + size <= get_tag_size(recording) && tag_file_read(recording, offset, size, buffer);
+    };
+    recording_block_header &header = block.header;
+    if (!read(position, sizeof(header), &header))
+        return block_fault::header;
     byte_swap_block_header(header);
     if (header.size < 0 || header.size > maximum_block_size ||
-        (header.size && !tag_file_read(recording, position + sizeof(header), static_cast<uint32_t>(header.size), commands)))
-        return false;
+        !read(position + sizeof(header), static_cast<uint32_t>(header.size), block.commands) ||
+        !block_is_sound(block, last_time))
+        return block_fault::commands;
     position += static_cast<uint32_t>(sizeof(header) + header.size);
-    return true;
+    return block_fault::none;
+}
+
+bool read_replay_block(tag_identifier recording, uint32_t &position, uint32_t &last_time, stored_block &block)
+{
+    constexpr int header_size = sizeof(recording_block_header);
+    switch (read_block(recording, position, last_time, block)) {
+    case block_fault::header:
+        return report_error(error_file_read, __FILE__, __LINE__,
+            "couldn't read block header from replay '%s' offset: 0x%x size to read: %d size got: %d", get_tag_name(recording),
+            position, header_size, header_size);
+    case block_fault::commands:
+        return report_error(
+            error_file_read, __FILE__, __LINE__, "couldn't read command data from replay '%s'", get_tag_name(recording));
+    default: return true;
+    }
 }
 
 void play_next_block()
 {
-    const tag_identifier recording = find_own_recording();
-    recording_block_header header;
-    if (recording == no_tag_identifier || !read_block(recording, recorder.position, header, recorder.block) ||
-        !block_is_sound(recorder.block, header.size, header.command_count, recorder.last_command_time)) {
-        log_message(__FILE__, __LINE__, "replay '%s' ends at offset 0x%x", recorder.name, recorder.position);
+    stored_block block;
+    if (!read_replay_block(find_own_recording(), recorder.position, recorder.last_command_time, block)) {
         recorder.state = recorder_has_finished;
         return;
     }
-    int32_t position = 0;
-    for (uint16_t i = 0; i < header.command_count; ++i) {
-        command_header *command = reinterpret_cast<command_header *>(recorder.block + position);
+    for (int32_t position = 0; position < block.header.size;) {
+        command_header *command = reinterpret_cast<command_header *>(block.commands + position);
         byte_swap_command_header(command);
-        recorder.last_command_time = static_cast<uint32_t>(command->time);
         position += command->size;
         enqueue_incoming_command(command);
     }
-    if (header.flags & recording_block_is_final) {
+    if (block.header.flags & recording_block_is_final) {
         recorder.end_time = std::min(recorder.end_time, recorder.last_command_time + longest_gap);
         recorder.state = recorder_read_all;
     }
 }
 
-// Up to here all commands of a recording are known.
+// Up to here all commands of a recording are known. A film that was never closed tells no end.
 uint32_t get_time_read()
 {
-    return recorder.state == recorder_read_all ? recorder.end_time : std::min(recorder.last_command_time, recorder.end_time);
+    if (recorder.state == recorder_read_all)
+        return recorder.end_time;
+    return recorder.group == saved_game_group ? std::min(recorder.last_command_time, recorder.end_time)
+                                              : recorder.last_command_time;
+}
+
+bool copy_saved_blocks(tag_identifier saved_game, uint32_t position)
+{
+    tag_identifier recording = find_own_recording();
+    stored_block block{};
+    for (uint32_t last_time = 0; !(block.header.flags & recording_block_is_final);) {
+        if (const block_fault fault = read_block(saved_game, position, last_time, block); fault != block_fault::none)
+            return report_error(error_file_read, __FILE__, __LINE__, "couldn't read %s from last recording",
+                fault == block_fault::header ? "block header" : "commands");
+        if (block.header.size && !write_block(recording, 0, block.commands, block.header.size, block.header.command_count))
+            return false;
+    }
+    return true;
 }
 
 // The saved game's commands open a new recording, which the player's next ones continue.
@@ -175,21 +226,18 @@ void continue_recording_after_restore()
     const tag_identifier saved_game = find_own_recording();
     recording_header saved;
     recorder.state = recorder_is_idle;
-    if (saved_game == no_tag_identifier || !read_recording_header(saved_game, saved)) {
-        log_message(__FILE__, __LINE__, "Unable to duplicate the current recording into last recording!");
-        return;
+    if (saved_game == no_tag_identifier) {
+        report_error(error_file_general, __FILE__, __LINE__, "Unable to duplicate the current recording into last recording!");
+    } else if (!read_recording_header(saved_game, saved)) {
+        const std::string group = tag_to_string(recorder.group);
+        report_error(error_file_general, __FILE__, __LINE__, "Unable to read the current recording header (%s:%s)!",
+            group.c_str(), tag_to_string(get_tag_subgroup(saved_game)));
+    } else {
+        saved.setup.game_type = game_type_single_player;
+        start_recording_for_new_map(&saved.setup);
+        if (recorder.state == recorder_records && !copy_saved_blocks(saved_game, saved.first_block_offset))
+            recorder.state = recorder_is_idle;
     }
-    saved.setup.game_type = game_type_single_player;
-    start_recording_for_new_map(&saved.setup);
-    if (recorder.state != recorder_records)
-        return;
-    tag_identifier recording = find_last_recording();
-    uint32_t position = saved.first_block_offset;
-    recording_block_header header{};
-    uint8_t commands[maximum_block_size];
-    while (!(header.flags & recording_block_is_final) && read_block(saved_game, position, header, commands))
-        if (header.size && !write_block(recording, 0, commands, header.size, header.command_count))
-            break;
 }
 
 // As when the game was saved, commands are gathered some ticks ahead. Those that were not yet executed
@@ -225,9 +273,9 @@ void initialize_recording()
 
 void start_recording_for_new_map(game_setup *setup)
 {
-    if (!setup || !is_recorded(*setup))
+    if (!setup || !game_is_to_be_recorded(*setup))
         return;
-    tag_identifier recording = create_local_tag(film_group, get_last_recording_name(), recording_version);
+    tag_identifier recording = create_local_tag(film_group, get_last_recording_name().c_str(), recording_version);
     if (recording == no_tag_identifier) {
         report_error(error_file_create, __FILE__, __LINE__, "couldn't create new recording");
         return;
@@ -236,7 +284,7 @@ void start_recording_for_new_map(game_setup *setup)
     get_monster_initializers_for_recording(nullptr, &veterans_size);
     const recording_header header = build_recording_header(0, *setup, 0, static_cast<uint32_t>(veterans_size), 0);
     if (write_recording_header(recording, header) && write_initializers(recording, header))
-        use_recording(recorder_records, film_group, get_last_recording_name(), header.first_block_offset);
+        use_recording(recorder_records, film_group, get_tag_name(recording), header.first_block_offset);
 }
 
 void dispose_recording_for_map()
@@ -252,6 +300,7 @@ void stop_recording()
     if (recorder.state != recorder_records)
         return;
     flush_recording_block(true);
+    flush_tag_files();
     recorder.state = recorder_is_idle;
 }
 
@@ -292,11 +341,27 @@ void read_recording_blocks(int16_t ticks)
         recorder.state = recorder_has_finished;
 }
 
+bool saved_commands_are_whole(tag_identifier saved_game, const recording_header &header)
+{
+    uint32_t position = header.first_block_offset, last_time = 0;
+    stored_block block{};
+    while (!(block.header.flags & recording_block_is_final))
+        if (!read_replay_block(saved_game, position, last_time, block))
+            return false;
+    const bool fits_header =
+        header.first_block_offset == header.initializer_offset + header.initializer_size + header.command_size &&
+        std::max(last_time, header.game_time) - std::min(last_time, header.game_time) <= longest_gap;
+    return (fits_header && position == static_cast<uint32_t>(get_tag_size(saved_game))) ||
+        report_error(error_data_corrupted, __FILE__, __LINE__, "the commands of '%s' are not those that were saved",
+            get_tag_name(saved_game));
+}
+
 bool open_recording_for_playback(tag_identifier recording, game_setup &setup)
 {
     recording_header header;
     if (!read_recording_header(recording, header) || !load_veterans(recording, header))
         return false;
+    stop_recording();
     setup = header.setup;
     prepare_playback_setup(setup);
     use_recording(recorder_is_opened, get_tag_group(recording), get_tag_name(recording), header.first_block_offset);
@@ -318,25 +383,32 @@ void prepare_playback_setup(game_setup &setup)
 bool recorder_is_not_playing() { return recorder.state <= recorder_records || recorder.state == recorder_has_finished; }
 const char *get_recording_name() { return recorder.name; }
 
-const char *get_last_recording_name()
+bool recorder_is_recording() { return recorder.state == recorder_records; }
+
+bool game_is_to_be_recorded(const game_setup &setup)
 {
-    constexpr tag names = "inrf"_tag;
-    const char *name = find_tag("stli"_tag, names) == no_tag_identifier ? "" : get_string_from_list(load_string_list(names), 0);
-    return *name ? name : "last recording";
+    return setup.game_type == game_type_network || (setup.game_type == game_type_single_player && setup.map != tutorial_map);
 }
 
-tag_identifier find_last_recording() { return find_tag_by_name(film_group, get_last_recording_name()); }
+tag_identifier find_last_recording() { return find_tag_by_name(film_group, get_last_recording_name().c_str()); }
 int16_t count_replays() { return get_nth_tag_of_group(film_group, 0) != no_tag_identifier; }
 int16_t count_saved_games() { return get_nth_tag_of_group(saved_game_group, 0) != no_tag_identifier; }
 
-std::vector<uint8_t> get_unwritten_commands()
+bool read_recording_so_far(recording_header &header, std::vector<uint8_t> &data)
 {
-    recording_block_header header{recording_block_is_final, static_cast<int16_t>(recorder.block_size), recorder.block_commands};
-    byte_swap_block_header(header);
-    std::vector<uint8_t> block(sizeof(header) + static_cast<size_t>(recorder.block_size));
-    std::memcpy(block.data(), &header, sizeof(header));
-    std::memcpy(block.data() + sizeof(header), recorder.block, static_cast<size_t>(recorder.block_size));
-    return block;
+    const tag_identifier recording = recorder.state == recorder_records ? find_own_recording() : no_tag_identifier;
+    if (recording == no_tag_identifier)
+        return report_error(error_file_read, __FILE__, __LINE__, "Unable to read the current recording tag");
+    if (!read_recording_header(recording, header) ||
+        !read_tag_data(recording, header.initializer_offset, int64_t{recorder.position} - header.initializer_offset, data))
+        return report_error(error_file_read, __FILE__, __LINE__, "Unable to read the current recording for the save");
+
+    recording_block_header last{recording_block_is_final, static_cast<int16_t>(recorder.block_size), recorder.block_commands};
+    byte_swap_block_header(last);
+    const auto *bytes = reinterpret_cast<const uint8_t *>(&last);
+    data.insert(data.end(), bytes, bytes + sizeof(last));
+    data.insert(data.end(), recorder.block, recorder.block + recorder.block_size);
+    return true;
 }
 
 } // namespace vask

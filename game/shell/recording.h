@@ -12,6 +12,7 @@
 namespace vask {
 
 struct command_header;
+struct recording_header;
 
 void initialize_recording();
 void start_recording_for_new_map(game_setup *setup); // before the map's own tags are opened
@@ -21,18 +22,25 @@ void stop_recording();
 void record_command(const command_header &command); // as it is queued, before it is read
 void read_recording_blocks(int16_t ticks);
 
-// The recording plays with the next map, after exactly one map has been disposed.
+// All blocks of a saved game are there and sound; else it is reported.
+bool saved_commands_are_whole(tag_identifier saved_game, const recording_header &header);
+
+// The recording plays with the next map, after exactly one map has been disposed. The game under way is
+// recorded no further, unless this fails.
 bool open_recording_for_playback(tag_identifier recording, game_setup &setup);
 void prepare_playback_setup(game_setup &setup);
 bool recorder_is_not_playing();
+bool recorder_is_recording();
+bool game_is_to_be_recorded(const game_setup &setup);
 
 const char *get_recording_name(); // of the tag in use
-const char *get_last_recording_name();
+
 tag_identifier find_last_recording();
 int16_t count_replays(); // 0 or 1: whether there are any
 int16_t count_saved_games();
 
-// The commands not yet written, as the final block of a saved game.
-std::vector<uint8_t> get_unwritten_commands();
+// The running game as a saved game holds it: the veterans and all blocks, the last of them with the
+// commands not yet written. False, and reported, when the game is not being recorded.
+bool read_recording_so_far(recording_header &header, std::vector<uint8_t> &data);
 
 } // namespace vask

@@ -1,5 +1,6 @@
 #include "shell/saved_games.h"
 
+#include "bitmap_dialogs/text_prompts.h"
 #include "cseries/errors.h"
 #include "cseries/text.h"
 #include "images/bitmaps.h"
@@ -9,6 +10,7 @@
 #include "shell/recording.h"
 #include "shell/shell.h"
 #include "tag_files/local_tags.h"
+#include "tag_files/plugins.h"
 #include "tag_files/tag_groups.h"
 
 #include <algorithm>
@@ -19,7 +21,6 @@ namespace vask {
 namespace {
 
 constexpr int16_t snapshot_width = 160, snapshot_height = 120;
-constexpr const char *unfinished_name = "unfinished"; // until all is written
 
 char last_saved_game[32] = ""; // its name; the tag is found by it
 
@@ -27,30 +28,6 @@ char last_saved_game[32] = ""; // its name; the tag is found by it
 tag_identifier find_last_saved_game()
 {
     return last_saved_game[0] ? find_tag_by_name(saved_game_group, last_saved_game) : no_tag_identifier;
-}
-
-bool read_tag_rest(tag_identifier identifier, uint32_t offset, std::vector<uint8_t> &data)
-{
-    const int32_t size = get_tag_size(identifier) - static_cast<int32_t>(offset);
-    if (size < 0)
-        return false;
-    data.resize(static_cast<size_t>(size));
-    return tag_file_read(identifier, offset, static_cast<uint32_t>(size), data.data());
-}
-
-// Writes a tag that takes the place of the one with its name only when it is whole.
-tag_identifier write_new_recording(tag group, const char *name, const std::vector<uint8_t> &data)
-{
-    tag_identifier written = create_local_tag(group, unfinished_name, recording_version);
-    if (written == no_tag_identifier)
-        return no_tag_identifier;
-    if (!tag_file_write(written, 0, static_cast<uint32_t>(data.size()), data.data())) {
-        delete_local_tag(written);
-        return no_tag_identifier;
-    }
-    if (const tag_identifier old = find_tag_by_name(group, name); old != no_tag_identifier)
-        delete_local_tag(old);
-    return set_tag_name(written, name) ? written : no_tag_identifier;
 }
 
 saved_game_header describe_view(const game_snapshot &snapshot)
@@ -79,12 +56,10 @@ template <class record> void append(std::vector<uint8_t> &data, const record *re
 // All of the saved game's tag: what was recorded so far, behind a header of its own.
 bool build_saved_game(const game_snapshot &snapshot, std::vector<uint8_t> &data)
 {
-    const tag_identifier recording = find_last_recording();
     recording_header recorded;
     std::vector<uint8_t> commands;
-    if (recording == no_tag_identifier || !read_recording_header(recording, recorded) ||
-        !read_tag_rest(recording, recorded.initializer_offset, commands))
-        return report_error(error_file_read, __FILE__, __LINE__, "Unable to read the current recording for the save");
+    if (!read_recording_so_far(recorded, commands))
+        return false;
 
     saved_game_header view = describe_view(snapshot);
     game_snapshot picture = snapshot;
@@ -98,9 +73,22 @@ bool build_saved_game(const game_snapshot &snapshot, std::vector<uint8_t> &data)
     append(data, &view, 1);
     append(data, picture.pixels.data(), picture.pixels.size());
     append(data, commands.data(), commands.size());
-    const std::vector<uint8_t> unwritten = get_unwritten_commands();
-    append(data, unwritten.data(), unwritten.size());
     return true;
+}
+
+// What it needs is here: a map of a plug-in is seen only once that is open.
+bool game_can_be_set_up(const game_setup &setup)
+{
+    std::vector<int16_t> plugins;
+    if (!decode_plugin_list(plugins, setup.plugins, sizeof(setup.plugins)))
+        return false;
+    return !plugins.empty() || find_tag("mesh"_tag, setup.map) != no_tag_identifier;
+}
+
+bool refuse(const char *reason, tag_identifier saved_game)
+{
+    show_notice(fill_text(reason, {get_tag_name(saved_game)}).c_str());
+    return false;
 }
 
 } // namespace
@@ -112,11 +100,11 @@ tag_identifier write_saved_game(const char *name, const game_snapshot &snapshot)
     std::vector<uint8_t> data;
     if (!build_saved_game(snapshot, data))
         return no_tag_identifier;
-    const tag_identifier saved_game = write_new_recording(saved_game_group, name, data);
+    const tag_identifier saved_game = write_whole_local_tag(saved_game_group, name, recording_version, data);
     if (saved_game == no_tag_identifier)
         report_error(error_file_write, __FILE__, __LINE__, "Unable to write the recording up to this point");
     else
-        copy_text(last_saved_game, name);
+        copy_text(last_saved_game, get_tag_name(saved_game));
     return saved_game;
 }
 
@@ -135,8 +123,12 @@ bool load_saved_game_data(tag_identifier saved_game, game_setup &setup, restored
     recording_header header;
     saved_game_header view;
     if (!read_recording_header(saved_game, header) || !read_saved_game_header(saved_game, view) ||
-        !open_recording_for_playback(saved_game, setup))
-        return false;
+        !saved_commands_are_whole(saved_game, header))
+        return refuse("The saved game \"%s\" is damaged and can't be restored.", saved_game);
+    if (!game_can_be_set_up(header.setup))
+        return refuse("The saved game \"%s\" needs a map or a plug-in that is not installed.", saved_game);
+    if (!open_recording_for_playback(saved_game, setup))
+        return refuse("The saved game \"%s\" can't be read.", saved_game);
     copy_text(last_saved_game, get_tag_name(saved_game));
     restored.game_time = static_cast<int32_t>(header.game_time);
     restored.location = {static_cast<int32_t>(view.observer_x), static_cast<int32_t>(view.observer_y), view.observer_facing};
@@ -149,10 +141,7 @@ bool load_saved_game_data(tag_identifier saved_game, game_setup &setup, restored
 bool load_saved_game(game_setup &setup, restored_game &restored)
 {
     const tag_identifier saved_game = run_saved_game_list_dialog();
-    if (saved_game == no_tag_identifier)
-        return false;
-    stop_recording();
-    return load_saved_game_data(saved_game, setup, restored);
+    return saved_game != no_tag_identifier && load_saved_game_data(saved_game, setup, restored);
 }
 
 bool reload_last_saved_game(game_setup &setup, restored_game &restored)
@@ -162,7 +151,6 @@ bool reload_last_saved_game(game_setup &setup, restored_game &restored)
         start_single_player_map(first_map, false);
         return false;
     }
-    stop_recording();
     return load_saved_game_data(saved_game, setup, restored);
 }
 
@@ -189,8 +177,8 @@ bool copy_last_recording_to_replay(const char *name)
 {
     const tag_identifier recording = find_last_recording();
     std::vector<uint8_t> data;
-    return recording != no_tag_identifier && read_tag_rest(recording, 0, data) &&
-        write_new_recording(film_group, name, data) != no_tag_identifier;
+    return read_tag_data(recording, 0, get_tag_size(recording), data) &&
+        write_whole_local_tag(film_group, name, recording_version, data) != no_tag_identifier;
 }
 
 } // namespace vask

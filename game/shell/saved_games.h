@@ -21,6 +21,7 @@ struct restored_game {
 bool can_save_game();
 bool save_game(); // asks for a name; true also when the player cancels
 
+// One that can't be restored is refused with a word to the player, and the battle under way goes on.
 bool load_saved_game(game_setup &setup, restored_game &restored);        // lets the player choose
 bool reload_last_saved_game(game_setup &setup, restored_game &restored); // without one, the first map starts
 bool load_saved_game_data(tag_identifier saved_game, game_setup &setup, restored_game &restored);

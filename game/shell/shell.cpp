@@ -1,5 +1,6 @@
 #include "shell/shell.h"
 
+#include "bitmap_dialogs/text_prompts.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
@@ -36,7 +37,9 @@
 #include "simulation/world/mesh_file.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
+#include <utility>
 
 namespace vask {
 
@@ -45,14 +48,19 @@ namespace {
 constexpr int32_t restored_ticks_per_step = 1800;
 constexpr int16_t caption_ticks = 15;
 constexpr int16_t cd_fade_ticks = 60;
+constexpr const char *cannot_record = "The battle can't begin: its film can't be written to the folder \"recordings\". Is the "
+                                      "disk full, or the folder protected?";
+constexpr const char *cannot_restore = "The saved game could not be restored. vask_log.txt says more.";
 
 struct {
     int32_t pending_state = NONE;
     game_setup setup;
     bool is_restoring;
     restored_game restored;
-    bool map_was_named, network_was_asked_for; // on the command line
+    uint16_t startup_flags;
+    uint16_t service_identifier = 0xFFFF;
     tag start_map;
+    const char *notice; // why the main menu is back
 } shell;
 
 // Short names are codes filled up with blanks.
@@ -72,15 +80,17 @@ void parse_command_line(const char *text)
     while ((text = std::strchr(text, '-'))) {
         ++text;
         if (!std::strncmp(text, "ten ", 4)) {
-            shell.network_was_asked_for = true;
+            shell.startup_flags |= startup_through_service;
+            shell.service_identifier = static_cast<uint16_t>(std::strtol(text + 4, nullptr, 10));
         } else if (!std::strncmp(text, "mesh ", 5)) {
             text += 5;
             size_t length = std::strcspn(text, " ");
-            shell.map_was_named = true;
+            shell.startup_flags |= startup_in_map;
             shell.start_map = find_map_code(text, length);
             text += length;
         }
     }
+    shell.startup_flags |= startup_is_parsed;
 }
 
 struct side {
@@ -179,6 +189,15 @@ void enter_main_menu()
     leave_world();
     forget_input();
     open_main_menu();
+    if (shell.notice)
+        show_notice(std::exchange(shell.notice, nullptr));
+}
+
+void give_up_game(const char *notice)
+{
+    shell.notice = notice;
+    shell.is_restoring = false;
+    set_next_game_state(game_state_main_menu);
 }
 
 void restore_saved_game()
@@ -197,6 +216,8 @@ void restore_saved_game()
     }
     set_sound_suspended(false);
     end_saved_game_progress();
+    if (!recorder_is_recording()) // played on, it would be another battle, or one that can't be saved
+        return give_up_game(game_data->game_time < saved.game_time ? cannot_restore : cannot_record);
 
     shell.setup.game_type = game_data->type = game_type_single_player; // it was a replay until now
     set_catch_up_limit(NONE);
@@ -222,11 +243,10 @@ bool synchronize_start()
 void enter_game()
 {
     if (!initialize_vask_for_new_map(&shell.setup)) {
+        const bool lacks_film = game_is_to_be_recorded(shell.setup) && !recorder_is_recording();
         if (shell.setup.game_type == game_type_network)
             end_network_game(shell.setup, game_data->end_state, true);
-        shell.is_restoring = false;
-        set_next_game_state(game_state_main_menu);
-        return;
+        return give_up_game(lacks_film ? cannot_record : shell.is_restoring ? cannot_restore : nullptr);
     }
     forget_input();
     if (shell.is_restoring) {
@@ -253,7 +273,7 @@ void enter_network_setup()
 {
     leave_world();
     constexpr int32_t next_states[] = {game_state_main_menu, game_state_playing, game_state_quit};
-    set_next_game_state(next_states[setup_network_game(shell.network_was_asked_for, shell.setup)]);
+    set_next_game_state(next_states[setup_network_game(shell.startup_flags & startup_through_service, shell.setup)]);
 }
 
 void enter_after_network_game()
@@ -501,9 +521,9 @@ void initialize_shell(const char *command_line)
 {
     shell = {};
     parse_command_line(command_line);
-    if (shell.map_was_named)
+    if (shell.startup_flags & startup_in_map)
         start_single_player_map(shell.start_map, false);
-    else if (shell.network_was_asked_for)
+    else if (shell.startup_flags & startup_through_service)
         set_next_game_state(game_state_network_setup);
     else if (game_preferences->launch_count == 1)
         set_next_game_state(game_state_prologue);
@@ -524,8 +544,10 @@ void run_state_transitions()
 
 game_setup *get_game_setup() { return &shell.setup; }
 bool is_restoring_saved_game() { return shell.is_restoring; }
-bool was_launched_from_command_line() { return shell.map_was_named || shell.network_was_asked_for; }
-bool was_map_named_on_command_line() { return shell.map_was_named; }
+uint16_t get_startup_flags() { return shell.startup_flags; }
+uint16_t get_service_identifier() { return shell.service_identifier; }
+bool was_launched_from_command_line() { return shell.startup_flags & (startup_in_map | startup_through_service); }
+bool was_map_named_on_command_line() { return shell.startup_flags & startup_in_map; }
 
 bool start_single_player_map(tag map, bool restart)
 {

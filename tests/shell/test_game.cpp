@@ -1,4 +1,4 @@
-#include "tests/support/running_game.h"
+#include "tests/support/soldiers.h"
 
 #include "cseries/world_math.h"
 #include "input/action_queue.h"
@@ -9,13 +9,14 @@
 
 #include <cstring>
 #include <optional>
-#include <tuple>
 
 using namespace vask;
 
 namespace {
 
-struct Game : running_game {
+struct Game : battlefield {
+    Game() { make_map_tags(first_map); }
+
     static void play()
     {
         ASSERT_TRUE(start_single_player_map(first_map, false));
@@ -51,20 +52,29 @@ TEST_F(Game, StartsAndLeavesMapsAgainAndAgain)
 
 TEST_F(Game, EndsTheSameWithDrawingAndWithoutAtEverySpeed)
 {
-    std::optional<std::tuple<uint32_t, uint32_t, uint32_t>> first;
+    std::vector<placed_soldier> soldiers;
+    for (int32_t i = 0; i < 8; ++i) {
+        soldiers.push_back({i & 1 ? bowman : swordsman, 0, 62 + i / 4, 62 + i % 4});
+        soldiers.push_back({i & 1 ? bowman : swordsman, 1, 66 + i / 4, 62 + i % 4, 32768});
+    }
+    std::optional<std::pair<uint32_t, uint32_t>> first;
     constexpr struct {
         bool draws;
         int16_t speed;
     } runs[] = {{false, 5}, {false, 4}, {true, 7}};
     for (const auto &run : runs) {
-        play();
+        start_battle(soldiers, 7);
         set_drawing_enabled(run.draws);
         game_data->speed_index = run.speed;
-        run_to(1100);
-        const auto result = std::make_tuple(game_data->sync_random_seed, get_game_random_seed(), checksum_world());
-        if (!first)
-            first = result;
-        EXPECT_EQ(result, *first) << "drawing " << run.draws << ", speed " << run.speed;
+        run_to(400);
+        game_data->speed_index = 4; // no tick is passed over
+        set_catch_up_limit(1);
+        run_to(440);
+        ASSERT_EQ(game_data->game_time, 440);
+        const auto result = std::pair(get_game_random_seed(), checksum_world());
+        EXPECT_LT(monsters.active_count, 16) << "they have fought";
+        EXPECT_EQ(result, first.value_or(result)) << "drawing " << run.draws << ", speed " << run.speed;
+        first = result;
         leave();
     }
 }

@@ -6,6 +6,7 @@
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 
+#include <filesystem>
 #include <map>
 
 using namespace vask;
@@ -62,6 +63,30 @@ struct recording : battlefield {
             ASSERT_EQ(then->second, state) << "at " << time;
         }
         EXPECT_GT(compared, 8);
+    }
+
+    static void give_orders(int32_t count) // one a pass
+    {
+        for (int32_t i = 0; i < count; ++i) {
+            give_order(i * 10 % 2000);
+            run_passes(1);
+        }
+    }
+
+    static tag_identifier save(const char *name) { return write_saved_game(name, make_snapshot(160, 120)); }
+
+    static void put(tag group, const char *name, const std::string &data)
+    {
+        tag_identifier made = create_local_tag(group, name, recording_version);
+        EXPECT_TRUE(tag_file_write(made, 0, static_cast<uint32_t>(data.size()), data.data()));
+    }
+
+    // Without dialog layouts, notices go to standard error.
+    template <class procedure> static std::string what_the_player_is_told(procedure run)
+    {
+        testing::internal::CaptureStderr();
+        run();
+        return testing::internal::GetCapturedStderr();
     }
 
     static void leave()
@@ -144,12 +169,6 @@ TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
 TEST_F(recording, many_orders_at_once_come_back_in_time)
 {
     start_fight();
-    const auto give_orders = [](int32_t count) {
-        for (int32_t i = 0; i < count; ++i) {
-            give_order(i * 10);
-            run_passes(1);
-        }
-    };
     run_to(50);
     set_game_halted_by_dialog(true);
     give_orders(220); // all for the same tick
@@ -215,4 +234,136 @@ TEST_F(recording, damaged_films_are_refused_or_end)
         run_to(60);
         leave();
     }
+}
+
+TEST_F(recording, a_damaged_save_is_refused_and_the_battle_goes_on)
+{
+    start_fight();
+    give_orders(150);
+    const std::string whole = read_tag(save("spoilt"));
+    constexpr size_t blocks = 2600 + 2608 + 160 * 120 * 2;
+    const size_t second_block = blocks + 8 + read_big_endian_16(&whole[blocks + 4]);
+    ASSERT_LT(second_block + 2048, whole.size());
+
+    std::vector<std::string> damaged;
+    for (size_t size :
+        {size_t{0}, size_t{100}, size_t{2600}, size_t{4000}, size_t{20000}, second_block, whole.size() - 10, whole.size() - 1})
+        damaged.push_back(whole.substr(0, size));
+    for (size_t size = blocks; size < whole.size(); size += 211)
+        damaged.push_back(whole.substr(0, size));
+    const std::pair<size_t, char> changes[] = {
+        {1, 4},                   // a later version
+        {9, 0x7F},                // saved after days
+        {48, 'x'},                // a map that isn't here
+        {2600, 0x7F},             // the snapshot's width
+        {blocks + 3, 1},          // final too early
+        {blocks + 4, 0x7F},       // a block's size
+        {second_block + 7, 1},    // its number of commands
+        {second_block + 8, 0x7F}, // a command's size
+        {second_block + 12, 1},   // its time
+    };
+    for (const auto &[offset, value] : changes)
+        damaged.emplace_back(whole)[offset] = value;
+
+    for (const std::string &data : damaged) {
+        SCOPED_TRACE(&data - damaged.data());
+        put(saved_game_group, "spoilt", data);
+        const int32_t before = game_data->game_time;
+        EXPECT_NE(what_the_player_is_told(reload_game).find("spoilt"), std::string::npos);
+        give_orders(1);
+        ASSERT_TRUE(recorder_is_recording());
+        ASSERT_GT(game_data->game_time, before);
+    }
+
+    story played, restored;
+    ASSERT_NE(save("good"), no_tag_identifier);
+    watch(played, 1000, false);
+    reload_game();
+    run_passes(1);
+    watch(restored, 1000, false);
+    expect_same(played, restored);
+    leave();
+}
+
+TEST_F(recording, a_save_that_is_cut_while_it_is_restored_is_not_played_on)
+{
+    start_fight();
+    give_orders(150);
+    const std::string whole = read_tag(save("spoilt"));
+    reload_game();
+    put(saved_game_group, "spoilt", whole.substr(0, whole.size() - 10));
+    EXPECT_NE(what_the_player_is_told([] { run_passes(1); }).find("could not be restored"), std::string::npos);
+    EXPECT_EQ(game_data->state, game_state_main_menu);
+}
+
+TEST_F(recording, no_save_destroys_another)
+{
+    start_fight();
+    give_orders(20);
+    const auto read_save = [](const char *name) { return read_tag(find_tag_by_name(saved_game_group, name)); };
+    const std::string first = read_tag(save("unfinished"));
+    give_orders(20);
+    ASSERT_NE(save("Second"), no_tag_identifier);
+    ASSERT_NE(save("second."), no_tag_identifier);
+    const std::string third = read_tag(save("SECOND"));
+    EXPECT_EQ(read_save("unfinished"), first);
+    EXPECT_EQ(read_save("second"), third);
+
+    // The film goes, and with it what a save is made of.
+    delete_local_tag(find_last_recording());
+    give_orders(150);
+    put(film_group, "last recording", first);
+    EXPECT_EQ(save("unfinished"), no_tag_identifier);
+    leave();
+    open_tag_files();
+    EXPECT_EQ(read_save("unfinished"), first);
+    EXPECT_STREQ(get_tag_name(find_tag_by_name(saved_game_group, "second")), "SECOND");
+}
+
+TEST_F(recording, the_last_recording_may_have_a_name_that_no_file_can)
+{
+    make_tag("stli"_tag, "inrf"_tag, "file names", "Last: game...\r");
+    start_fight();
+    give_orders(150);
+    EXPECT_NE(find_last_recording(), no_tag_identifier);
+    EXPECT_NE(save("named"), no_tag_identifier);
+    leave();
+    delete_local_tag(find_tag("stli"_tag, "inrf"_tag));
+}
+
+TEST_F(recording, a_long_film_that_was_never_closed_plays_to_its_last_whole_block)
+{
+    start_fight();
+    story played, seen;
+    for (int32_t time = 64; time <= 768; time += 64) {
+        give_orders(time - 4 - game_data->game_time - game_data->reserve_ticks);
+        watch(played, time, false);
+    }
+    give_orders(150); // so that all that was watched is written
+    const std::string killed = read_tag(find_last_recording());
+    ASSERT_GT(killed.size(), 25000u);
+    leave();
+
+    put(film_group, "killed", killed.substr(0, killed.size() - 10));
+    ASSERT_TRUE(play(find_tag_by_name(film_group, "killed")));
+    watch(seen, 768, false);
+    expect_same(played, seen);
+    EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
+    leave();
+}
+
+TEST_F(recording, the_player_hears_when_no_film_can_be_written)
+{
+    start_fight();
+    leave();
+    flush_tag_files();
+    const std::string folder = platform::get_system_path("recordings");
+    std::filesystem::rename(folder, folder + " aside");
+    platform::create_new_file("recordings");
+    start_single_player_map(map, false);
+    EXPECT_NE(what_the_player_is_told([] { run_passes(1); }).find("recordings"), std::string::npos);
+    EXPECT_EQ(game_data->state, game_state_main_menu);
+    platform::delete_file("recordings");
+    std::filesystem::rename(folder + " aside", folder);
+    open_tag_files();
 }

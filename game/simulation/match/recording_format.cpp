@@ -23,10 +23,12 @@ const registered_byte_swap_definition saved_game_byte_order{"saved game header",
 
 constexpr uint32_t maximum_initializer_size = maximum_monster_initializers * sizeof(monster_initializer);
 
+constexpr char unreadable[] = "it can't be read", later_version[] = "it is of a later version";
+
 const char *find_fault(const recording_header &header, uint64_t size)
 {
     if (header.version > recording_version)
-        return "it is of a later version";
+        return later_version;
     if (header.header_size != sizeof(recording_header) || header.first_block_offset < header.header_size ||
         header.first_block_offset > size)
         return "its commands lie outside";
@@ -40,12 +42,18 @@ const char *find_fault(const recording_header &header, uint64_t size)
     return game_setup_is_valid(header.setup) ? nullptr : "its game can't be set up";
 }
 
+bool report_unreadable_snapshot()
+{
+    return report_error(error_file_read, __FILE__, __LINE__, "unable to read the snapshot from the save game file");
+}
+
 } // namespace
 
 bool check_recording_header(tag_identifier recording, recording_header &header, const char *&fault)
 {
-    if (!tag_file_read(recording, 0, sizeof(header), &header)) {
-        fault = "it can't be read";
+    if (get_tag_size(recording) < static_cast<int32_t>(sizeof(header)) ||
+        !tag_file_read(recording, 0, sizeof(header), &header)) {
+        fault = unreadable;
         return false;
     }
     byte_swap_recording_header(header);
@@ -55,9 +63,15 @@ bool check_recording_header(tag_identifier recording, recording_header &header, 
 
 bool read_recording_header(tag_identifier recording, recording_header &header)
 {
-    const char *fault = nullptr;
-    return check_recording_header(recording, header, fault) ||
-        report_error(error_file_read, __FILE__, __LINE__, "couldn't read recording '%s': %s.", get_tag_name(recording), fault);
+    const char *fault = nullptr, *name = get_tag_name(recording);
+    if (check_recording_header(recording, header, fault))
+        return true;
+    if (fault == unreadable)
+        return report_error(error_file_read, __FILE__, __LINE__, "couldn't new game data from recording '%s'", name);
+    if (fault == later_version)
+        return report_error(error_file_read, __FILE__, __LINE__, "recording '%s' is not the latest version. (%d != %d)", name,
+            header.version, recording_version);
+    return report_error(error_file_read, __FILE__, __LINE__, "couldn't read recording '%s': %s.", name, fault);
 }
 
 bool recording_tag_is_readable(tag_identifier recording)
@@ -110,30 +124,33 @@ void byte_swap_snapshot_pixels(uint16_t *pixels, int32_t width, int32_t height)
 bool read_saved_game_header(tag_identifier saved_game, saved_game_header &header)
 {
     recording_header recording;
-    const char *fault;
-    if (!check_recording_header(saved_game, recording, fault) || !(recording.flags & recording_is_saved_game) ||
-        !tag_file_read(saved_game, recording.header_size, sizeof(header), &header))
+    if (!read_recording_header(saved_game, recording))
         return false;
+    if (!(recording.flags & recording_is_saved_game) ||
+        !tag_file_read(saved_game, recording.header_size, sizeof(header), &header))
+        return report_error(error_file_read, __FILE__, __LINE__, "couldn't read save game header");
     byte_swap_saved_game_header(header);
     header.message_count = std::min<uint16_t>(header.message_count, message_history_length);
     for (message_history_entry &entry : header.messages)
         entry.text[sizeof(entry.text) - 1] = 0;
     const uint64_t picture_size = uint64_t{header.snapshot_width} * header.snapshot_height * 2;
-    return picture_size + sizeof(header) <= recording.extra_size;
+    return picture_size + sizeof(header) <= recording.extra_size || report_unreadable_snapshot();
 }
 
 game_snapshot read_saved_game_snapshot(tag_identifier saved_game)
 {
     saved_game_header header;
-    if (!read_saved_game_header(saved_game, header) || !header.snapshot_width || !header.snapshot_height ||
-        header.snapshot_width > 4096 || header.snapshot_height > 4096)
+    if (saved_game == no_tag_identifier || !read_saved_game_header(saved_game, header) || !header.snapshot_width ||
+        !header.snapshot_height || header.snapshot_width > 4096 || header.snapshot_height > 4096)
         return {};
     game_snapshot snapshot{static_cast<int16_t>(header.snapshot_width), static_cast<int16_t>(header.snapshot_height),
         static_cast<int16_t>(header.pixel_format), {}};
     snapshot.pixels.resize(static_cast<size_t>(snapshot.width) * snapshot.height);
     if (!tag_file_read(saved_game, sizeof(recording_header) + sizeof(header), static_cast<uint32_t>(snapshot.pixels.size() * 2),
-            snapshot.pixels.data()))
+            snapshot.pixels.data())) {
+        report_unreadable_snapshot();
         return {};
+    }
     byte_swap_snapshot_pixels(snapshot.pixels.data(), snapshot.width, snapshot.height);
     return snapshot;
 }
