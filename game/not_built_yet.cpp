@@ -73,26 +73,6 @@ bool hardware_device_supports_gamma(const screen_device &) { return false; }
 void sniff_input_sample(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }
 
-// sound/: any number, so that maps with sounds load.
-int16_t load_sound_definition(tag) { return 0; }
-int16_t load_ambient_sound_definition(tag) { return 0; }
-bool get_ambient_sound_reach(int16_t, ambient_sound_reach &) { return false; }
-void play_sound(int16_t, int16_t, const world_point3d *, int32_t) {}
-void detach_object_sounds(int16_t) {}
-void prepare_sound_source_palette_entry(marker_palette_entry *) {}
-int16_t new_sound_source_from_marker(marker_data *) { return NONE; }
-bool sound_is_available() { return false; }
-void set_sound_suspended(bool) {}
-void update_sound(int16_t) {}
-void adjust_sound_volume(int16_t) {}
-int32_t get_sound_volume() { return 256; }
-void stop_cd_audio(int16_t, bool) {}
-sound_preferences *get_sound_preferences() { return nullptr; }
-void reapply_sound_parameters() {}
-bool sound_is_playing(int16_t) { return false; }
-void play_exclusive_sound(int16_t) {}
-void fade_out_sounds(int16_t) {}
-
 // shell/
 void flag_came_to_rest(int16_t) {}
 void damage_movable_flag(const damage_definition &, damage_context &, int16_t) {}

@@ -62,32 +62,6 @@ void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_f
 void sniff_input_sample(const input_sample &sample);
 bool tutorial_allows_command(const command_header &command);
 
-// sound/
-int16_t load_sound_definition(tag subgroup);
-int16_t load_ambient_sound_definition(tag subgroup);
-struct ambient_sound_reach {
-    int16_t inner_radius, outer_radius, volume, volume_range;
-}; // full volume; silence; of its sound
-bool get_ambient_sound_reach(int16_t ambient_sound, ambient_sound_reach &reach);
-void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
-void detach_object_sounds(int16_t object);
-void prepare_sound_source_palette_entry(marker_palette_entry *entry);
-int16_t new_sound_source_from_marker(marker_data *marker);
-bool sound_is_available();
-void set_sound_suspended(bool is_suspended);
-void update_sound(int16_t ticks);
-void adjust_sound_volume(int16_t mode); // 0 louder, 1 softer, 2 silent, 3 loudest
-int32_t get_sound_volume();             // of the player's settings, 0 to 256
-void stop_cd_audio(int16_t fade_ticks, bool at_once);
-struct sound_preferences {
-    uint16_t flags, reserved, volume, pitch_scale;
-};                                          // 1 3D sound, 2 ambient sounds; 256 is full
-sound_preferences *get_sound_preferences(); // null: no sound
-void reapply_sound_parameters();
-bool sound_is_playing(int16_t sound); // NONE: any
-void play_exclusive_sound(int16_t sound);
-void fade_out_sounds(int16_t ticks); // returns when all are silent
-
 // shell/
 void update_statistics();
 void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t vitality_delta);

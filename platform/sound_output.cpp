@@ -1,14 +1,16 @@
 #include "platform/sound_output.h"
 
+#include "platform/clock.h"
 #include "platform/run_options.h"
 
 #include <AL/al.h>
 #include <AL/alc.h>
 #define AL_ALEXT_PROTOTYPES
+#include <AL/alext.h>
 #include <AL/efx.h>
 #include <algorithm>
 #include <cmath>
-#include <vector>
+#include <utility>
 
 namespace platform {
 
@@ -24,10 +26,42 @@ struct {
     ALCcontext *context;
     std::vector<voice_state> voices;
     ALuint reverb_effect, reverb_slot; // 0: the system has none
+
+    // On a stepped clock.
+    bool is_loopback, keeps_mix;
+    uint32_t mixed_until;
+    int32_t frame_thousandths; // left over from the last step
+    std::vector<int16_t> mix;
 } output;
 
+void mix_until_now()
+{
+    if (!output.is_loopback || output.mixed_until == milliseconds())
+        return;
+    const auto elapsed = int32_t(milliseconds() - std::exchange(output.mixed_until, milliseconds()));
+    const int64_t due = int64_t{std::max(elapsed, 0)} * sound_rate + output.frame_thousandths;
+    output.frame_thousandths = int32_t(due % 1000);
+    const size_t kept = output.keeps_mix ? output.mix.size() : 0;
+    output.mix.resize(kept + size_t(due / 1000 * 2));
+    if (due >= 1000)
+        alcRenderSamplesSOFT(output.device, &output.mix[kept], ALCsizei(due / 1000));
+}
+
+void open_device()
+{
+    constexpr ALCint loopback_format[] = {
+        ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_SHORT_SOFT, ALC_FREQUENCY, sound_rate, 0};
+    const bool is_stepped = clock_is_stepped();
+    output.device = is_stepped ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
+    output.context = output.device ? alcCreateContext(output.device, is_stepped ? loopback_format : nullptr) : nullptr;
+    output.is_loopback = is_stepped && output.context;
+    output.mixed_until = milliseconds();
+}
+
+// Whatever is done to a voice happens after all that was due before.
 voice_state *find_voice(int16_t voice)
 {
+    mix_until_now();
     return voice >= 0 && size_t(voice) < output.voices.size() ? &output.voices[size_t(voice)] : nullptr;
 }
 
@@ -54,8 +88,6 @@ void open_reverb()
     alGenAuxiliaryEffectSlots(1, &output.reverb_slot);
     alGenEffects(1, &output.reverb_effect);
     alEffecti(output.reverb_effect, AL_EFFECT_TYPE, AL_EFFECT_REVERB);
-    for (const voice_state &voice : output.voices)
-        alSource3i(voice.source, AL_AUXILIARY_SEND_FILTER, ALint(output.reverb_slot), 0, AL_FILTER_NULL);
 }
 
 // The blocks of one queue all have the same number of channels.
@@ -79,8 +111,7 @@ bool open_sound_output(int16_t voice_count)
     close_sound_output();
     if (!get_run_options().has_sound)
         return false;
-    output.device = alcOpenDevice(nullptr);
-    output.context = output.device ? alcCreateContext(output.device, nullptr) : nullptr;
+    open_device();
     if (!output.context || !alcMakeContextCurrent(output.context)) {
         close_sound_output();
         return false;
@@ -93,6 +124,9 @@ bool open_sound_output(int16_t voice_count)
             close_sound_output();
             return false;
         }
+        alSourcei(source, AL_SOURCE_RELATIVE, AL_TRUE);
+        if (alIsExtensionPresent("AL_SOFT_direct_channels")) // stereo is heard as it was made
+            alSourcei(source, AL_DIRECT_CHANNELS_SOFT, AL_TRUE);
         output.voices.push_back({source, false});
     }
     open_reverb();
@@ -140,6 +174,11 @@ void queue_samples(int16_t voice, const int16_t *samples, int32_t count, bool is
     alSourceQueueBuffers(state->source, 1, &buffer);
     if (get_source_value(state->source, AL_SOURCE_STATE) != AL_PLAYING)
         alSourcePlay(state->source);
+}
+
+void queue_samples_as_mono(int16_t voice, const int16_t *stereo_samples, int32_t count)
+{
+    queue_samples(voice, convert_channels(stereo_samples, count / 2, false).data(), count / 2, false);
 }
 
 int16_t count_queued_blocks(int16_t voice)
@@ -193,9 +232,16 @@ void set_listener(float x, float y, float z, float front_x, float front_z)
 {
     if (!output.context)
         return;
+    mix_until_now();
     const ALfloat orientation[] = {front_x, 0, front_z, 0, 1, 0};
     alListener3f(AL_POSITION, x, y, z);
     alListenerfv(AL_ORIENTATION, orientation);
+}
+
+void send_voice_to_reverb(int16_t voice)
+{
+    if (const voice_state *const state = find_voice(voice); state && output.reverb_slot)
+        alSource3i(state->source, AL_AUXILIARY_SEND_FILTER, ALint(output.reverb_slot), 0, AL_FILTER_NULL);
 }
 
 void set_reverb(float volume, float decay_seconds, float damping)
@@ -212,6 +258,14 @@ void set_reverb(float volume, float decay_seconds, float damping)
     alEffectf(output.reverb_effect, AL_REVERB_DECAY_HFRATIO,
         std::clamp(damping, AL_REVERB_MIN_DECAY_HFRATIO, AL_REVERB_MAX_DECAY_HFRATIO));
     alAuxiliaryEffectSloti(output.reverb_slot, AL_EFFECTSLOT_EFFECT, ALint(output.reverb_effect));
+}
+
+std::vector<int16_t> take_sound_mix()
+{
+    mix_until_now();
+    if (!std::exchange(output.keeps_mix, true))
+        output.mix.clear();
+    return std::exchange(output.mix, {});
 }
 
 } // namespace platform

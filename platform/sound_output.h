@@ -2,10 +2,12 @@
 //
 // Samples are 16 bits, 22050 a second. A block is copied when it is queued, and the system plays one
 // after the other without a gap: no thread and nothing to refill. Without a sound card, or when the
-// run has no sound, opening fails and all other calls do nothing.
+// run has no sound, opening fails and all other calls do nothing. On a stepped clock no device is
+// used: the voices are mixed in memory as the clock moves.
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 namespace platform {
 
@@ -15,8 +17,9 @@ bool open_sound_output(int16_t voice_count);
 void close_sound_output();
 
 void queue_samples(int16_t voice, const int16_t *samples, int32_t count, bool is_stereo); // stereo: left, right, ...
-int16_t count_queued_blocks(int16_t voice);                                               // that have not played to their end
-void stop_voice(int16_t voice);                                                           // and empties its queue
+void queue_samples_as_mono(int16_t voice, const int16_t *stereo_samples, int32_t count);
+int16_t count_queued_blocks(int16_t voice); // that have not played to their end
+void stop_voice(int16_t voice);             // and empties its queue
 
 void set_voice_volume(int16_t voice, float gain);  // 1 is full
 void set_voice_speed(int16_t voice, float factor); // 1 is the samples' own rate
@@ -29,5 +32,9 @@ void set_listener(float x, float y, float z, float front_x, float front_z); // y
 
 // The sound of the room around the listener, where the system can do it. No decay time: none.
 void set_reverb(float volume, float decay_seconds, float damping);
+void send_voice_to_reverb(int16_t voice); // the others stay dry
+
+// On a stepped clock: the stereo mix since the last call. The first call starts keeping it.
+std::vector<int16_t> take_sound_mix();
 
 } // namespace platform

@@ -3,6 +3,7 @@
 #include "cseries/errors.h"
 #include "cseries/text.h"
 #include "definitions/definition_groups.h"
+#include "images/sequence_sounds.h"
 #include "not_built_yet.h"
 #include "tag_files/local_tags.h"
 

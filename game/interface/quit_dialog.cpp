@@ -12,6 +12,7 @@
 #include "shell/shell.h"
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
+#include "sound/cd_audio.h"
 
 namespace vask {
 
@@ -83,7 +84,7 @@ void choose(dialog *, int16_t item)
         close_quit_dialog();
         toggle_status_bar_quit_button();
         if (it.leaves_battle)
-            stop_cd_audio(music_fade_ticks, true);
+            stop_cd_audio(music_fade_ticks);
         return it.run();
     }
 }

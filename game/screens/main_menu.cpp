@@ -16,6 +16,8 @@
 #include "shell/shell.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/world/mesh_file.h"
+#include "sound/sound_definitions.h"
+#include "sound/sound_manager.h"
 #include "tag_files/plugins.h"
 
 #include <algorithm>

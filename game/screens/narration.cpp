@@ -16,6 +16,8 @@
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/world/mesh_file.h"
+#include "sound/sound_definitions.h"
+#include "sound/sound_manager.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -56,7 +58,7 @@ struct narration {
 
     template <class step_procedure> // step(number, part done of 256); false ends the phase. The result: the player goes on
                                     // listening
-                                    bool run_phase(int32_t last_step, uint32_t ticks, bool can_be_skipped, step_procedure step);
+    bool run_phase(int32_t last_step, uint32_t ticks, bool can_be_skipped, step_procedure step);
     void show_story(bool show);
     void show_cover(bool show);
     void show_narrator();

@@ -13,6 +13,7 @@
 #include "screens/keyboard_dialog.h"
 #include "screens/lock_dialogs.h"
 #include "simulation/match/game_preferences.h"
+#include "sound/sound_manager.h"
 
 #include <algorithm>
 

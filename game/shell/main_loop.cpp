@@ -26,6 +26,8 @@
 #include "shell/shell.h"
 #include "shell/vask.h"
 #include "shell/world_update.h"
+#include "sound/cd_audio.h"
+#include "sound/sound_manager.h"
 
 #include <chrono>
 #include <utility>
@@ -129,6 +131,7 @@ void advance_game(int16_t ticks)
 {
     run_game_frame(ticks, false);
     update_sound(ticks);
+    update_cd_audio(ticks);
     handle_error();
 }
 

@@ -35,6 +35,8 @@
 #include "simulation/match/game_preferences.h"
 #include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
+#include "sound/cd_audio.h"
+#include "sound/sound_manager.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -263,6 +265,7 @@ void enter_game()
 // One of its dialogs may have opened since the game was told to end.
 void leave_game()
 {
+    stop_cd_audio(cd_fade_ticks);
     close_replay_report_dialog();
     close_quit_dialog();
     close_tabbed_info_dialog();
@@ -400,7 +403,8 @@ bool change_speed(const input_sample &sample)
 bool change_volume(const input_sample &sample)
 {
     bool louder = sample.typed_key == key_f4, to_the_limit = test_action_flag(sample, action_shift_key);
-    adjust_sound_volume(louder ? (to_the_limit ? 3 : 0) : (to_the_limit ? 2 : 1));
+    adjust_sound_volume(
+        louder ? (to_the_limit ? volume_loudest : volume_louder) : (to_the_limit ? volume_silent : volume_softer));
     return false;
 }
 
@@ -597,7 +601,6 @@ void quit_game()
         {"Quitting demo...", game_state_main_menu},
     };
     const row &it = rows[game_data->type];
-    stop_cd_audio(cd_fade_ticks, false);
     log_message(nullptr, NONE, "%s", it.message);
     set_next_game_state(it.next_state);
 }

@@ -60,6 +60,8 @@
 #include "simulation/world/objects.h"
 #include "simulation/world/scenery.h"
 #include "simulation/world/wind.h"
+#include "sound/cd_audio.h"
+#include "sound/sound_manager.h"
 #include "tag_files/plugins.h"
 #include "tag_files/tag_files.h"
 
@@ -142,7 +144,7 @@ constexpr void (*start_up[])() = {
     initialize_local_projectiles,
     initialize_model_animations,
     install_key_help_overlay,
-    not_built_yet, // initialize_cd_audio
+    initialize_cd_audio,
     initialize_screen,
     initialize_game_preferences,
     [] { register_atexit_function(__FILE__, __LINE__, save_game_preferences); },
@@ -150,8 +152,7 @@ constexpr void (*start_up[])() = {
     initialize_action_queue,
     initialize_observer,
     initialize_formations,
-    not_built_yet, // initialize_sound
-    not_built_yet, // the "sound list" definition group
+    initialize_sound,
     not_built_yet, // initialize_announcements
     initialize_model_effects,
     kill_screen_saver,
@@ -235,7 +236,7 @@ constexpr map_start_step first_steps[] = {
     initialize_shapes_for_new_map,
     initialize_collection_references_for_new_map,
     initialize_bitmap_text_for_new_map,
-    not_built_yet, // initialize_sound_for_new_map
+    initialize_sound_for_new_map,
     initialize_action_queue_for_new_map,
     [] { return initialize_interface_for_new_map("stin"_tag); },
     reset_command_queues,
@@ -283,8 +284,7 @@ constexpr map_start_step world_steps[] = {
     open_progress_dialog,
     copy_from_disc,
     step_loading_progress,
-    not_built_yet, // set_sound_suspended(true)
-    not_built_yet, // the "sound list" definition group
+    [] { set_sound_suspended(true); },
     not_built_yet, // start_announcements_for_map
     initialize_local_projectiles_for_new_map,
     initialize_models_for_new_map,
@@ -304,7 +304,7 @@ constexpr map_start_step world_steps[] = {
     initialize_lightning_for_new_map,
     step_loading_progress,
     [](game_setup *setup) { return initialize_mesh_for_new_map(setup->map); },
-    not_built_yet, // prepare_sound_driver_for_new_map
+    prepare_sound_driver_for_new_map,
     not_built_yet, // initialize_hardware_renderer_for_new_map
     reset_map_markers,
     set_up_players,
@@ -354,7 +354,7 @@ bool run_steps(std::span<const map_start_step> steps, game_setup *setup)
 constexpr void (*map_end[])() = {
     [] { set_error_manager_map_loaded(false); },
     dispose_preload_data,
-    not_built_yet, // dispose_sound_map
+    dispose_sound_map,
     close_unit_trading_dialog,
     dispose_observer_for_map,
     dispose_selection_for_map,
@@ -386,7 +386,6 @@ constexpr void (*map_end[])() = {
     dispose_recording_for_map,
     dispose_overhead_map_for_map,
     not_built_yet, // stop_announcements_for_map
-    not_built_yet, // the "sound list" definition group
     dispose_string_definitions,
     dispose_fonts,
     dispose_collection_references,

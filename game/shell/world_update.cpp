@@ -31,6 +31,7 @@
 #include "simulation/world/model_animations.h"
 #include "simulation/world/scenery.h"
 #include "simulation/world/wind.h"
+#include "sound/sound_manager.h"
 
 #include <algorithm>
 

@@ -33,6 +33,15 @@ constexpr int16_t shake_swells = 0, shake_fades = 1;
 void shake_observer(int16_t kind, int32_t magnitude = NONE, int32_t duration = NONE);
 void auto_camera_consider_object(int16_t object);
 
+// Sound. Loading gives the index, or NONE after a report, and is the same with and without a sound device.
+struct world_point3d;
+int16_t load_sound_definition(tag subgroup);
+int16_t load_ambient_sound_definition(tag subgroup);
+void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
+void detach_object_sounds(int16_t object);
+void play_cd_track(int16_t track, bool loops, bool fades_in, int16_t fade_ticks);
+void stop_cd_audio(int16_t fade_ticks);
+
 // The ground and the weather.
 struct mesh_stain_request { // a trace that stays
     int16_t collection, sequence;

@@ -1,29 +1,14 @@
-#include "not_built_yet.h"
 #include "render/observer.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/mirror_groups.h"
 #include "simulation/world/mesh.h"
+#include "sound/ambient_sound.h"
+#include "sound/sound_definitions.h"
 #include "tag_files/tag_files.h"
 
 #include <cstdlib>
 
 namespace vask {
-
-namespace {
-
-constexpr int32_t hearing_range = 24576;
-constexpr uint16_t maximum_ambient_sounds = 7;
-
-int32_t get_volume_at(int32_t distance, const ambient_sound_reach &reach, int32_t volume)
-{
-    if (distance >= reach.outer_radius)
-        return 0;
-    if (distance < reach.inner_radius || reach.outer_radius <= reach.inner_radius)
-        return volume;
-    return volume * (reach.outer_radius - distance) / (reach.outer_radius - reach.inner_radius);
-}
-
-} // namespace
 
 int16_t load_fire_ambient_sound()
 {
@@ -33,14 +18,16 @@ int16_t load_fire_ambient_sound()
 void add_fire_ambient_sound(void *context, uint16_t &source_count, add_ambient_sound_procedure add)
 {
     const sound_listener *listener = get_sound_listener_location();
-    ambient_sound_reach reach;
-    if (!listener || fire_cells.active_count == 0 || source_count >= maximum_ambient_sounds)
+    if (!listener || fire_cells.active_count == 0 || source_count >= maximum_ambient_contributions)
         return;
     const int16_t ambient_sound = load_fire_ambient_sound();
-    if (ambient_sound == NONE || !get_ambient_sound_reach(ambient_sound, reach))
+    const ambient_sound_definition *definition = ambient_sound_definitions.get(ambient_sound);
+    const sound_definition *background = definition ? sound_definitions.get(definition->background_sound) : nullptr;
+    if (!background)
         return;
 
-    const int32_t full_volume = reach.volume + local_random_below(reach.volume_range);
+    const int32_t full_volume =
+        std::min(background->volume_lower_bound + local_random_below(background->volume_range), full_sound_volume);
     int32_t loudest = 0;
     world_point3d place{};
     for (int16_t index = 0; index < fire_cells.high_water_count; ++index) {
@@ -48,11 +35,11 @@ void add_fire_ambient_sound(void *context, uint16_t &source_count, add_ambient_s
         if (!it)
             continue;
         const world_point3d center = {it->x * world_one + world_one / 2, it->y * world_one + world_one / 2, 0};
-        if (std::abs(center.x - listener->position.x) > hearing_range ||
-            std::abs(center.y - listener->position.y) > hearing_range)
+        if (std::abs(center.x - listener->position.x) > ambient_hearing_range ||
+            std::abs(center.y - listener->position.y) > ambient_hearing_range)
             continue;
-        const int32_t volume =
-            get_volume_at(distance2d(listener->position, center), reach, full_volume) * get_mirror_group_loudness(it->flames) >>
+        const int32_t volume = get_ambient_volume_at(*definition, distance2d(listener->position, center), full_volume) *
+                get_mirror_group_loudness(it->flames) >>
             8;
         if (volume > loudest) {
             loudest = volume;

@@ -8,6 +8,7 @@
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mesh_effects.h"
+#include "simulation/presentation.h"
 #include "simulation/world/objects.h"
 
 #include <algorithm>

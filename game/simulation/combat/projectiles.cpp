@@ -484,7 +484,7 @@ void finish_tick(int16_t index, const projectile_definition &definition, const p
 {
     const projectile &it = projectiles[index];
     if (tick.rebounds && tick.result != outcome::detonates && definition.rebound_sound != NONE)
-        play_sound(definition.rebound_sound, it.object, nullptr, 256);
+        play_object_sound(it.object, definition.rebound_sound);
     switch (tick.result) {
     case outcome::none: break;
     case outcome::detonates:
@@ -650,7 +650,7 @@ int16_t new_projectile(const new_projectile_request &given)
     }
     new_local_projectile_group_around(definition->local_projectile_group, it.object);
     if (definition->flight_sound != NONE)
-        play_sound(definition->flight_sound, it.object, nullptr, 256);
+        play_object_sound(it.object, definition->flight_sound);
 
     if (definition->flags & (projectile_detonates_immediately | projectile_is_melee_attack)) {
         const uint16_t identifier = it.identifier;
@@ -673,7 +673,7 @@ void new_projectile_group(const projectile_group_request &request)
         if (group->mesh_effect != NONE)
             new_mesh_effect({group->mesh_effect, without_height(origin->location)});
         if (group->sound != NONE)
-            play_sound(group->sound, request.origin_object, nullptr, 256);
+            play_object_sound(request.origin_object, group->sound);
     }
     if (group->local_projectile_group != NONE) {
         new_local_projectile_group_request cloud;

@@ -4,6 +4,7 @@
 #include "not_built_yet.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/mirror_groups.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/markers.h"

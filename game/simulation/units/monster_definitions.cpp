@@ -7,6 +7,7 @@
 #include "not_built_yet.h"
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
+#include "simulation/presentation.h"
 #include "simulation/world/objects.h"
 
 #include <algorithm>

@@ -12,6 +12,7 @@
 #include "simulation/world/models.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/scenery.h"
+#include "simulation/world/sound_sources.h"
 
 #include <algorithm>
 

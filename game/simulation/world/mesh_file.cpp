@@ -5,6 +5,7 @@
 #include "images/collections.h"
 #include "not_built_yet.h"
 #include "simulation/match/players.h"
+#include "simulation/presentation.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/media.h"
 #include "simulation/world/media_coverage.h"

@@ -2,6 +2,7 @@
 
 #include "cseries/errors.h"
 #include "not_built_yet.h"
+#include "simulation/presentation.h"
 #include "simulation/world/markers.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/model_definitions.h"
