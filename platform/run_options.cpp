@@ -3,8 +3,10 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/settings.h"
+#include "platform/system.h"
+#include "platform/system_files.h"
 
-#include <cstdlib>
+#include <filesystem>
 
 namespace platform {
 
@@ -18,10 +20,12 @@ bool is_switched_on(const char *setting)
     return !value.empty() && value != "0";
 }
 
+// An installed game has its data beside the program.
 std::string get_default_game_folder()
 {
-    const char *data = getenv("XDG_DATA_HOME"), *home = getenv("HOME");
-    return (data && *data ? data : std::string(home && *home ? home : ".") + "/.local/share") + "/vask2";
+    const std::filesystem::path own_folder = std::filesystem::path(get_program_path()).parent_path();
+    std::error_code error;
+    return std::filesystem::is_directory(own_folder / "tags", error) ? own_folder.string() : get_user_data_folder() + "/vask2";
 }
 
 } // namespace

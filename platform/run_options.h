@@ -11,7 +11,7 @@ struct run_options {
     bool full_screen = false;   // the monitor's mode never changes
     bool always_active = false; // losing the focus pauses nothing
     bool stepped_clock = false; // time moves only when a test steps it
-    std::string game_folder;    // "": vask2 in the user's data folder
+    std::string game_folder;    // "": that of an installed program, else vask2 in the user's data folder
     std::string disc_folder;    // stands for the game's disc; "": there is none
 };
 

@@ -1,0 +1,137 @@
+#include "platform/system_files.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
+
+namespace platform {
+
+namespace {
+
+int create_exclusively(const std::string &path) { return open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666); }
+
+bool copy_content(const std::string &source, unfinished_file &copy)
+{
+    std::ifstream file(source, std::ios::binary);
+    char buffer[1 << 16];
+    while (file.read(buffer, sizeof(buffer)) || file.gcount() > 0)
+        if (!copy.write({buffer, static_cast<size_t>(file.gcount())}))
+            return false;
+    return file.eof() && !file.bad();
+}
+
+// Whoever may read it may run it.
+bool make_executable(const std::string &path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && chmod(path.c_str(), (status.st_mode & 0777) | (status.st_mode & 0444) >> 2) == 0;
+}
+
+} // namespace
+
+std::optional<system_file_info> get_system_file_info(const std::string &path)
+{
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || access(path.c_str(), R_OK) != 0)
+        return {};
+    return {{status.st_size, status.st_mtime}};
+}
+
+bool read_system_file(const std::string &path, int64_t position, size_t size, std::string &content)
+{
+    const std::optional<system_file_info> info = get_system_file_info(path);
+    if (!info || position < 0 || position > info->size || size > static_cast<uint64_t>(info->size - position))
+        return false;
+    content.resize(size);
+    std::ifstream file(path, std::ios::binary);
+    return !file.seekg(position).read(content.data(), static_cast<std::streamsize>(size)).fail();
+}
+
+unfinished_file::unfinished_file(std::string path, int descriptor)
+    : path(descriptor >= 0 ? std::move(path) : ""), descriptor(descriptor)
+{
+}
+
+unfinished_file unfinished_file::create(const std::string &path) { return {path, create_exclusively(path)}; }
+
+unfinished_file unfinished_file::create_beside(const std::string &target)
+{
+    for (int number = 0;; ++number) {
+        const std::string path = std::filesystem::path(target).replace_filename(".unfinished " + std::to_string(number));
+        if (const int descriptor = create_exclusively(path); descriptor >= 0 || errno != EEXIST)
+            return {path, descriptor};
+    }
+}
+
+unfinished_file::~unfinished_file()
+{
+    if (is_open())
+        ::close(descriptor);
+    if (!path.empty())
+        unlink(path.c_str());
+}
+
+bool unfinished_file::write(std::string_view bytes)
+{
+    while (!bytes.empty()) {
+        const ssize_t count = ::write(descriptor, bytes.data(), bytes.size());
+        if (count < 0 && errno != EINTR)
+            return false;
+        bytes.remove_prefix(count < 0 ? 0 : static_cast<size_t>(count));
+    }
+    return is_open();
+}
+
+bool unfinished_file::close()
+{
+    const bool is_on_disk = fsync(descriptor) == 0;
+    return ::close(std::exchange(descriptor, -1)) == 0 && is_on_disk;
+}
+
+bool unfinished_file::move_to(const std::string &target)
+{
+    if ((is_open() && !close()) || rename(path.c_str(), target.c_str()) != 0)
+        return false;
+    path.clear();
+    return true;
+}
+
+bool write_system_file(const std::string &path, std::string_view content)
+{
+    unfinished_file file = unfinished_file::create_beside(path);
+    if (struct stat old; stat(path.c_str(), &old) == 0)
+        chmod(file.get_path().c_str(), old.st_mode & 0777);
+    return file.write(content) && file.move_to(path);
+}
+
+bool copy_system_file(const std::string &source, const std::string &target, bool is_program)
+{
+    const std::optional<system_file_info> info = get_system_file_info(source);
+    unfinished_file copy = unfinished_file::create_beside(target);
+    if (!info || !copy_content(source, copy) || !copy.close() || (is_program && !make_executable(copy.get_path())))
+        return false;
+    const timespec times[] = {{info->time, 0}, {info->time, 0}};
+    return utimensat(AT_FDCWD, copy.get_path().c_str(), times, 0) == 0 && copy.move_to(target);
+}
+
+bool rename_system_file(const std::string &path, const std::string &new_path)
+{
+    if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, new_path.c_str(), RENAME_NOREPLACE) == 0)
+        return true;
+    struct stat status; // some file systems know only the plain way
+    return errno == EINVAL && lstat(new_path.c_str(), &status) != 0 && rename(path.c_str(), new_path.c_str()) == 0;
+}
+
+std::string get_user_data_folder()
+{
+    const char *data = getenv("XDG_DATA_HOME"), *home = getenv("HOME");
+    return data && *data ? data : std::string(home && *home ? home : ".") + "/.local/share";
+}
+
+} // namespace platform
