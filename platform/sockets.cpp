@@ -5,7 +5,6 @@
 #include <cerrno>
 #include <cstring>
 #include <ifaddrs.h>
-#include <memory>
 #include <net/if.h>
 #include <netdb.h>
 #include <netinet/in.h>
@@ -43,11 +42,10 @@ struct {
     uint64_t dispatch_count;
 } sockets;
 
-std::span<watch> get_watches() { return {sockets.watches, sockets.watch_count}; }
-
 void forget_watch(int descriptor)
 {
-    sockets.watch_count -= std::ranges::remove(get_watches(), descriptor, &watch::descriptor).size();
+    const auto is_this = [&](const watch &entry) { return entry.descriptor == descriptor; };
+    sockets.watch_count = size_t(std::remove_if(sockets.watches, sockets.watches + sockets.watch_count, is_this) - sockets.watches);
 }
 
 sockaddr_in to_system(socket_address from)
@@ -373,7 +371,7 @@ void dispatch_socket_events(uint32_t timeout_milliseconds)
     for (size_t i = 0; i < count && sockets.dispatch_count == this_dispatch; ++i) {
         if (states[i].revents == 0)
             continue;
-        const std::span<watch> watches = get_watches();
+        const std::span<watch> watches(sockets.watches, sockets.watch_count);
         if (const auto found = std::ranges::find(watches, serials[i], &watch::serial); found != watches.end())
             found->procedure(found->context);
     }

@@ -11,7 +11,7 @@ struct module_config {};
 struct module_endpoint {
     protocol_endpoint owner;
 
-    // Set once the user knows the endpoint. Until then the module leaves what happens unreported, for later.
+    // Clear until the user knows the endpoint, and while he handles an event: the module then leaves what happens for later.
     bool reports_events = false;
 };
 

@@ -58,6 +58,12 @@ void call_event_procedure(protocol_endpoint endpoint, protocol_event event, int3
         entry->procedure(endpoint, entry->context, event, value, other);
 }
 
+void allow_events(protocol_endpoint endpoint, bool are_allowed)
+{
+    if (const endpoint_entry *const entry = find_open_entry(endpoint))
+        entry->state->reports_events = are_allowed;
+}
+
 // For a config or an endpoint's entry.
 int32_t call_module(const auto *user, auto network_module::*procedure, auto &&...arguments)
 {
@@ -90,7 +96,10 @@ const network_module *ProtocolGetModuleFunctions(tag module_type)
 
 void report_endpoint_event(protocol_endpoint endpoint, protocol_event event, int32_t value)
 {
+    // A procedure that pumps before it has taken what waits must not be called again from within.
+    allow_events(endpoint, false);
     call_event_procedure(endpoint, event, value, {});
+    allow_events(endpoint, true);
     if (event == event_closed)
         std::erase_if(manager.endpoints, [&](const endpoint_entry &entry) { return entry.handle == endpoint; });
 }
@@ -226,7 +235,7 @@ int32_t ProtocolOpenEndpoint(
     if (const int32_t error = call_module(config, &network_module::open_endpoint, is_active, state))
         return error;
     endpoint = add_endpoint(module, state, procedure, context);
-    state->reports_events = true;
+    allow_events(endpoint, true);
     return protocol_no_error;
 }
 
@@ -247,10 +256,8 @@ int32_t ProtocolAcceptConnection(protocol_endpoint listener, protocol_event_proc
     const protocol_endpoint endpoint = add_endpoint(listening->module, state, procedure, context);
 
     call_event_procedure(listener, event_accepted_connection, 0, endpoint);
-    if (find_open_entry(endpoint)) {
-        state->reports_events = true;
-        call_event_procedure(endpoint, event_was_accepted, 0, listener);
-    }
+    call_event_procedure(endpoint, event_was_accepted, 0, listener);
+    allow_events(endpoint, true);
     return protocol_no_error;
 }
 
