@@ -45,7 +45,8 @@ struct {
 void forget_watch(int descriptor)
 {
     const auto is_this = [&](const watch &entry) { return entry.descriptor == descriptor; };
-    sockets.watch_count = size_t(std::remove_if(sockets.watches, sockets.watches + sockets.watch_count, is_this) - sockets.watches);
+    sockets.watch_count =
+        size_t(std::remove_if(sockets.watches, sockets.watches + sockets.watch_count, is_this) - sockets.watches);
 }
 
 sockaddr_in to_system(socket_address from)
