@@ -9,8 +9,8 @@
 #include "interface/screen_overlays.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/fire.h"
-#include "simulation/match/flags.h"
 #include "simulation/match/game_data.h"
+#include "simulation/match/statistics.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/markers.h"
@@ -50,6 +50,26 @@ std::vector<uint8_t> pack_map_actions(int32_t *count)
     return stored_map_actions;
 }
 void dispose_map_actions() {}
+void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count) { mask = 0, count = 0; }
+// Scripted maps say when their battle is over; without a script it is when one of the two sides is gone.
+void update_map_actions()
+{
+    static bool is_contested;
+    bool lives[2] = {};
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *it = monsters.get(index); it && is_in_play(*it) && (it->team == 0 || it->team == 1))
+            lives[it->team] = true;
+    if (game_data->game_time == 0)
+        is_contested = lives[0] && lives[1];
+    if (!is_contested || lives[0] == lives[1] || game_data->flags & game_has_ended || !game_has_option(option_campaign))
+        return;
+    evaluate_game_end_now();
+    game_data->winning_team = lives[1];
+    end_game();
+    game_data->end_state = lives[0] ? end_state_success : end_state_over;
+    show_caption(lives[0] ? "Victory" : "Defeat", lives[0] ? "The field is yours." : "None of your men are left.",
+        game_data->phase_countdown);
+}
 
 // hardware/: software drawing keeps the screen's format.
 void get_hardware_shading_pixel_format(int16_t *, int16_t *) {}
@@ -72,43 +92,6 @@ bool hardware_device_supports_gamma(const screen_device &) { return false; }
 // interface/
 void sniff_input_sample(const input_sample &) {}
 bool tutorial_allows_command(const command_header &) { return true; }
-
-// shell/
-void flag_came_to_rest(int16_t) {}
-void damage_movable_flag(const damage_definition &, damage_context &, int16_t) {}
-data_array_of<flag> flags{"flag", 32};
-void queue_announcement(int16_t) {}
-// Scripted maps say when their battle is over; without a script it is when one of the two sides is gone.
-void update_statistics()
-{
-    static bool is_contested;
-    bool lives[2] = {};
-    for (int16_t index = 0; index < monsters.high_water_count; ++index)
-        if (const monster *it = monsters.get(index); it && is_in_play(*it) && (it->team == 0 || it->team == 1))
-            lives[it->team] = true;
-    if (game_data->game_time == 0)
-        is_contested = lives[0] && lives[1];
-    if (!is_contested || lives[0] == lives[1] || game_data->flags & game_has_ended)
-        return;
-    game_data->winning_team = lives[1];
-    end_game();
-    game_data->end_state = lives[0] ? end_state_success : end_state_failure;
-    show_caption(lives[0] ? "Victory" : "Defeat", lives[0] ? "The field is yours." : "None of your men are left.",
-        game_data->phase_countdown);
-}
-void record_unit_statistics(int16_t, int32_t, int32_t) {}
-void record_damage_statistics(int16_t, int16_t, int16_t, bool, bool, bool, int16_t) {}
-void eliminate_team(int16_t) {}
-bool push_movable_flag(int16_t, int16_t, int16_t) { return false; }
-bool new_flag(marker_data *, int16_t) { return false; }
-void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count) { mask = 0, count = 0; }
-void build_game_result(uint16_t) {}
-void choose_winning_team() {}
-void build_post_game_report() {}
-void set_epilogue_end_state(int16_t) {}
-void run_epilogue(tag) {}
-void update_announcements(int16_t) {}
-void close_replay_report_dialog() {}
 
 // networking/: the online service as the carrier of a transport
 int32_t start_ten_transport(network_transport &) { return NONE; }

@@ -16,8 +16,6 @@ struct command_header;
 struct game_setup;
 struct input_sample;
 struct marker_data;
-struct damage_context;
-struct damage_definition;
 struct marker_palette_entry;
 struct screen_device;
 
@@ -52,6 +50,7 @@ void initialize_peas_ambient_state(int16_t monster);
 void initialize_soar_ambient_state(int16_t monster);
 std::vector<uint8_t> pack_map_actions(int32_t *count);
 void dispose_map_actions();
+void update_map_actions();
 
 // hardware/
 bool hardware_device_supports_fog(const screen_device &device);
@@ -61,24 +60,6 @@ void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_f
 // interface/
 void sniff_input_sample(const input_sample &sample);
 bool tutorial_allows_command(const command_header &command);
-
-// shell/
-void update_statistics();
-void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t vitality_delta);
-void record_damage_statistics(int16_t attacker_unit_definition, int16_t victim_unit_definition, int16_t damage, bool is_killed,
-    bool victim_is_key_unit, bool victim_is_unscored, int16_t victim_player);
-void eliminate_team(int16_t team);
-void flag_came_to_rest(int16_t object);
-void damage_movable_flag(const damage_definition &definition, damage_context &context, int16_t flag);
-bool push_movable_flag(int16_t monster, int16_t object, int16_t distance); // false: it is fixed
-bool new_flag(marker_data *marker, int16_t owner_team);
-void build_game_result(uint16_t end_reason);
-void choose_winning_team();
-void build_post_game_report();
-void set_epilogue_end_state(int16_t end_state);
-void run_epilogue(tag map);
-void update_announcements(int16_t ticks);
-void close_replay_report_dialog();
 
 // networking/: the online service as the carrier of a transport
 struct network_transport;

@@ -11,6 +11,7 @@
 #include "shell/saved_games.h"
 #include "shell/shell.h"
 #include "simulation/match/game_data.h"
+#include "simulation/match/game_result.h"
 #include "simulation/presentation.h"
 #include "sound/cd_audio.h"
 

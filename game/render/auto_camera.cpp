@@ -1,7 +1,9 @@
 #include "render/auto_camera.h"
 
+#include "definitions/string_definitions.h"
 #include "render/observer.h"
 #include "simulation/match/game_data.h"
+#include "simulation/match/game_preferences.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "simulation/units/monsters.h"
@@ -256,6 +258,16 @@ world_point3d move_point_toward(const world_point3d &from, int32_t distance, con
         return to;
     const angle direction = get_direction(from, to);
     return {from.x + cosine_of(direction) * distance / trig_one, from.y + sine_of(direction) * distance / trig_one, to.z};
+}
+
+void let_camera_follow_the_others()
+{
+    constexpr int16_t caption_ticks = 15;
+    if (!game_preference_is_set(preference_automatic_camera))
+        return;
+    set_camera_mode(camera_is_automatic);
+    const int16_t texts = load_string_list("inct"_tag);
+    show_caption(get_string_from_list(texts, 0), get_string_from_list(texts, 1), caption_ticks);
 }
 
 } // namespace vask

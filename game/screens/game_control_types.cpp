@@ -17,6 +17,9 @@
 #include "screens/map_lists.h"
 #include "screens/player_list.h"
 #include "screens/plugin_lists.h"
+#include "screens/post_game_graph.h"
+#include "screens/post_game_report.h"
+#include "screens/post_game_table.h"
 #include "screens/snapshots.h"
 
 #include <algorithm>
@@ -62,6 +65,10 @@ constexpr control_type_row game_types[] = {
     {"lstm"_tag, map_list_handler},
     {"snap"_tag, snapshot_control_handler},
     {"plli"_tag, player_list_handler},
+    {"repo"_tag, report_control_handler},
+    {"cstt"_tag, postgame_table_handler},
+    {"ched"_tag, postgame_header_handler},
+    {"cgrf"_tag, postgame_graph_handler},
     {"STAT"_tag, statistics_panel_handler},
 };
 

@@ -13,6 +13,7 @@
 #include "input/window_services.h"
 #include "not_built_yet.h"
 #include "screens/cutscenes.h"
+#include "screens/story_phases.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/world/mesh_file.h"
@@ -40,7 +41,7 @@ enum narration_item : uint16_t {
 enum narration_sequence : int16_t { background_sequence = 0, narrator_sequence = 2, color_sequence, opening_sequence };
 enum narration_color : int16_t { title_color, text_color };
 
-constexpr int32_t fade_steps = 6, closing_steps = 8, opening_steps = 150, endless = -1;
+constexpr int32_t fade_steps = 6, closing_steps = 8, opening_steps = 150;
 constexpr uint32_t ticks_per_line = 3;
 constexpr size_t most_pictures = 19;
 constexpr int16_t sound_fade_ticks = 30;
@@ -56,9 +57,8 @@ struct narration {
     void tell();
     void close();
 
-    template <class step_procedure> // step(number, part done of 256); false ends the phase. The result: the player goes on
-                                    // listening
-    bool run_phase(int32_t last_step, uint32_t ticks, bool can_be_skipped, step_procedure step);
+    // The result: the player goes on listening.
+    template <class step_procedure> bool run_phase(int32_t last_step, uint32_t ticks, bool can_be_skipped, step_procedure step);
     void show_story(bool show);
     void show_cover(bool show);
     void show_narrator();
@@ -85,11 +85,6 @@ bool take_click(dialog *, uint16_t)
     was_clicked = true;
     return false;
 }
-
-uint16_t get_fading_out(int32_t part) { return static_cast<uint16_t>(part * 256); }
-uint16_t get_fading_in(int32_t part) { return static_cast<uint16_t>(65536 - 256 * (part + 1)); }
-
-bool is_named(tag it) { return it != no_tag && it != 0; }
 
 void narration::show_story(bool show)
 {
@@ -119,17 +114,8 @@ void narration::show_narrator()
 template <class step_procedure>
 bool narration::run_phase(int32_t last_step, uint32_t ticks, bool can_be_skipped, step_procedure step)
 {
-    for (int32_t i = 0; last_step == endless || i <= last_step; ++i) {
-        if (!step(i, last_step == endless ? 0 : std::min(i * 256 / last_step, 255)))
-            break;
-        const uint32_t start = game_data->real_time_ticks;
-        do {
-            run_modal_dialog();
-            if (can_be_skipped && (was_clicked || scrolling_text_was_clicked(owner, text_item)))
-                return false;
-        } while (game_data->real_time_ticks - start < ticks);
-    }
-    return true;
+    return run_story_phase(last_step, ticks, step,
+        [&](uint16_t) { return can_be_skipped && (was_clicked || scrolling_text_was_clicked(owner, text_item)); });
 }
 
 void narration::set_up(const mesh_header &header, int16_t text)
@@ -185,7 +171,7 @@ void narration::tell()
     invalidate_dialog(owner);
 
     start_time = machine_tick_count();
-    run_phase(endless, ticks_per_line, true, [this](int32_t, int32_t) {
+    run_phase(endless_phase, ticks_per_line, true, [this](int32_t, int32_t) {
         show_narrator();
         scrolling_text_advance(owner, text_item);
         return !scrolling_text_is_finished(owner, text_item) || sound_is_playing(NONE);

@@ -20,10 +20,12 @@
 #include "input/key_codes.h"
 #include "input/key_sets.h"
 #include "input/window_services.h"
+#include "interface/announcements.h"
 #include "interface/control_panel.h"
 #include "interface/drag_display.h"
 #include "interface/key_help.h"
 #include "interface/overhead_map.h"
+#include "interface/scoreboard.h"
 #include "interface/screen_overlays.h"
 #include "interface/selection.h"
 #include "interface/status_bar.h"
@@ -46,7 +48,10 @@
 #include "simulation/effects/model_effects.h"
 #include "simulation/effects/particle_systems.h"
 #include "simulation/match/commands.h"
+#include "simulation/match/flags.h"
 #include "simulation/match/game_preferences.h"
+#include "simulation/match/game_result.h"
+#include "simulation/match/statistics.h"
 #include "simulation/units/formations.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/monsters.h"
@@ -128,8 +133,9 @@ constexpr void (*start_up[])() = {
     initialize_monsters,
     initialize_damage,
     initialize_players,
-    not_built_yet, // initialize_statistics
-    not_built_yet, // initialize_flags
+    initialize_statistics,
+    initialize_scoreboard,
+    initialize_flags,
     initialize_mesh_effects,
     not_built_yet, // initialize_map_actions
     initialize_particle_systems,
@@ -153,7 +159,7 @@ constexpr void (*start_up[])() = {
     initialize_observer,
     initialize_formations,
     initialize_sound,
-    not_built_yet, // initialize_announcements
+    initialize_announcements,
     initialize_model_effects,
     kill_screen_saver,
     show_cursor,
@@ -216,8 +222,10 @@ bool start_game(game_setup *setup)
     std::vector<int16_t> plugins;
     if (!decode_plugin_list(plugins, setup->plugins, sizeof(setup->plugins)) || !open_tag_files(false, plugins))
         return false;
-    if (!(setup->options & option_series_goes_on))
+    if (!(setup->options & option_series_goes_on)) {
         clear_monster_initializers();
+        clear_post_game_standings();
+    }
     set_game_random_seed(setup->random_seed);
     set_game_from_parameters(*setup);
     return true;
@@ -285,7 +293,7 @@ constexpr map_start_step world_steps[] = {
     copy_from_disc,
     step_loading_progress,
     [] { set_sound_suspended(true); },
-    not_built_yet, // start_announcements_for_map
+    start_announcements_for_map,
     initialize_local_projectiles_for_new_map,
     initialize_models_for_new_map,
     initialize_model_animations_for_new_map,
@@ -308,8 +316,8 @@ constexpr map_start_step world_steps[] = {
     not_built_yet, // initialize_hardware_renderer_for_new_map
     reset_map_markers,
     set_up_players,
-    not_built_yet, // initialize_statistics_for_new_map
-    not_built_yet, // initialize_flags_for_new_map
+    initialize_statistics_for_new_map,
+    initialize_flags_for_new_map,
     initialize_fire_for_new_map,
     step_loading_progress,
     [] { set_error_manager_map_loaded(true); },
@@ -322,7 +330,6 @@ constexpr map_start_step world_steps[] = {
     keep_or_restore_veterans,
     place_map_markers,
     no_error_is_pending,
-    not_built_yet, // initialize_interface_tables_for_new_map
     update_all_monster_visibility,
     initialize_camera_for_new_map,
     not_built_yet, // initialize_tutorial_watcher_for_new_map
@@ -333,7 +340,7 @@ constexpr map_start_step world_steps[] = {
     preload_monster_sequences,
     step_loading_progress,
     update_statistics,
-    not_built_yet, // update_map_actions
+    update_map_actions,
     [] { initialize_formations_for_new_map("info"_tag); },
     [] { create_status_bar(game_data->type != game_type_demo); },
     [] { create_control_panel(!game_is_replay() && get_local_team_index() != NONE); },
@@ -372,9 +379,9 @@ constexpr void (*map_end[])() = {
     dispose_connectors,
     dispose_mesh_effects,
     not_built_yet, // dispose_map_actions
-    not_built_yet, // invalidate_statistics
+    invalidate_statistics,
     not_built_yet, // dispose_tutorial_watcher_map
-    not_built_yet, // dispose_flags_map
+    dispose_flags_map,
     dispose_players_for_map,
     dispose_monsters_map,
     dispose_damage,
@@ -385,7 +392,7 @@ constexpr void (*map_end[])() = {
     dispose_objects,
     dispose_recording_for_map,
     dispose_overhead_map_for_map,
-    not_built_yet, // stop_announcements_for_map
+    stop_announcements_for_map,
     dispose_string_definitions,
     dispose_fonts,
     dispose_collection_references,

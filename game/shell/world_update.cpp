@@ -1,6 +1,7 @@
 #include "shell/world_update.h"
 
 #include "cseries/world_math.h"
+#include "interface/announcements.h"
 #include "interface/control_panel.h"
 #include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
@@ -9,6 +10,8 @@
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
 #include "render/effects/particles.h"
+#include "screens/epilogue.h"
+#include "screens/post_game_report.h"
 #include "shell/recording.h"
 #include "shell/shell.h"
 #include "simulation/combat/damage.h"
@@ -22,6 +25,7 @@
 #include "simulation/match/commands.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
+#include "simulation/match/statistics.h"
 #include "simulation/presentation.h"
 #include "simulation/units/formations.h"
 #include "simulation/units/monster_initializers.h"
@@ -53,7 +57,7 @@ constexpr void (*tick_updates[])() = {
     update_projectiles,
     update_monsters,
     update_mesh_effects,
-    not_built_yet, // update_map_actions
+    update_map_actions,
     update_explosions,
     update_particle_system_state,
     update_statistics,

@@ -17,6 +17,7 @@ void show_caption(const char *title, const char *subtitle, int16_t ticks); // nu
 void queue_announcement(int16_t number);
 constexpr int16_t halt_out_of_sync = 0, halt_network_start_failed = 1;
 void show_halt_message(int16_t message); // the game can't go on; only the first reason counts
+void open_replay_report_dialog();        // a film's game has ended
 
 // The selection.
 void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers); // a film's
@@ -32,6 +33,7 @@ void clear_overhead_map_drawing(bool tells_others);
 constexpr int16_t shake_swells = 0, shake_fades = 1;
 void shake_observer(int16_t kind, int32_t magnitude = NONE, int32_t duration = NONE);
 void auto_camera_consider_object(int16_t object);
+void let_camera_follow_the_others(); // the local team is out; if the player likes that
 
 // Sound. Loading gives the index, or NONE after a report, and is the same with and without a sound device.
 struct world_point3d;

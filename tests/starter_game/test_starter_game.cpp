@@ -107,10 +107,7 @@ TEST_F(starter_game, can_be_won_over_the_bridge)
 
 TEST_F(starter_game, opens_each_of_its_dialogs)
 {
-    constexpr tag shows_statistics[] = {"epdi"_tag, "pocr"_tag}; // no control does that yet
     for (tag_identifier layout : list_tags_of_group("bina"_tag)) {
-        if (std::ranges::find(shows_statistics, get_tag_subgroup(layout)) != std::end(shows_statistics))
-            continue;
         SCOPED_TRACE(get_tag_name(layout));
         dialog *opened = new_dialog(get_tag_subgroup(layout), nullptr, nullptr, no_idle_period, dialog_is_centered);
         ASSERT_NE(opened, nullptr);

@@ -24,6 +24,13 @@ inline void make_interface_tags()
     make_tag("stli"_tag, "in#1"_tag, "language", "0\r...\r ,\r -\r|\r!\r1\r");
     make_tag("stli"_tag, "in05"_tag, "progress", "Loading\rRestoring\rCopying\r");
     make_tag("stli"_tag, "ince"_tag, "connection errors", "Out of step\rLost\r");
+    make_tag("stli"_tag, "innn"_tag, "game types", "Type\r");
+    make_tag("stli"_tag, "innr"_tag, "game rules", "Rule\r");
+    make_tag("stli"_tag, "inne"_tag, "game phases", " \r \rSudden Death\rGame Over\rPlanning\r");
+    make_tag("stli"_tag, "ings"_tag, "announcements", "0\r1\r2\r3\r \r5\r6\r7\r8\r9\r10\r");
+    make_tag("stli"_tag, "in03"_tag, "report",
+        "1 lives\r%d live\r \rDamage\rKills\rLost\r%d slain\rUnit\rSlain\rVeterans\rName\rMaps\rSkill\rdamage %.1f\r"
+        "kills %.1f\r \r%s, %s\r%.0f%%\r%s\r%d\r%d of %d\runhurt\rno losses\r");
     make_tag("stli"_tag, "infn"_tag, "formations", "Line\r");
     make_tag("stli"_tag, "insm"_tag, "command modes", "Group\r...\r");
     make_tag("stli"_tag, "insp"_tag, "stored groups", "Stored\r");

@@ -1,8 +1,8 @@
 #include "simulation/combat/damage.h"
 
-#include "not_built_yet.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectiles.h"
+#include "simulation/match/flags.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"

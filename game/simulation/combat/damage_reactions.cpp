@@ -1,6 +1,5 @@
 #include "simulation/combat/damage_reactions.h"
 
-#include "not_built_yet.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/monster_sounds.h"
@@ -8,6 +7,7 @@
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
+#include "simulation/match/statistics.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/path.h"
 #include "simulation/units/unit_commands.h"

@@ -6,6 +6,7 @@
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/effects/particle_systems.h"
+#include "simulation/match/flags.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/units/cell_squares.h"

@@ -5,6 +5,8 @@
 #include "cseries/memory.h"
 #include "definitions/string_definitions.h"
 #include "not_built_yet.h"
+#include "simulation/match/game_result.h"
+#include "simulation/match/scoring.h"
 #include "simulation/presentation.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh_file.h"
@@ -103,7 +105,7 @@ void initialize_new_game_parameters(new_game_parameters &parameters, int16_t typ
 bool game_setup_is_valid(const game_setup &setup)
 {
     return setup.game_type >= game_type_replay && setup.game_type <= game_type_demo && setup.difficulty <= highest_difficulty &&
-        setup.player_count <= maximum_players && setup.local_player >= NONE &&
+        setup.net_game_type < number_of_scoring_types && setup.player_count <= maximum_players && setup.local_player >= NONE &&
         setup.local_player < std::max<int32_t>(setup.player_count, 1);
 }
 

@@ -310,6 +310,7 @@ void set_up_players_and_teams(int32_t count, player_information *list, int32_t l
         if (i >= playing)
             it.flags |= player_is_spectator;
         it.identifier = list[i].identifier;
+        it.lobby_word = list[i].lobby_player;
         captains[i] = find_captain(list, playing, list[i]);
     }
     std::span<int16_t> playing_captains{captains.data(), static_cast<size_t>(playing)};
@@ -333,7 +334,7 @@ void set_up_players_and_teams(int32_t count, player_information *list, int32_t l
         players[i].starting_team = players[i].team;
     }
     for (int16_t i = 0; i < team_count; ++i) {
-        teams[i].player_count = teams[i].players_assigned;
+        teams[i].player_count = teams[i].starting_player_count = teams[i].players_assigned;
         state.teams_with_players += teams[i].player_count > 0;
     }
 

@@ -57,6 +57,7 @@ struct player {
     uint16_t is_computer_controlled;
     int32_t identifier; // as in the player information
     uint32_t result_word;
+    uint32_t lobby_word; // of the player information, for the game's result
     player_appearance appearance;
 };
 

@@ -7,6 +7,7 @@
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/effects/model_effects.h"
+#include "simulation/match/flags.h"
 #include "simulation/match/players.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh.h"
@@ -42,12 +43,15 @@ void forget_local_object(void *record)
 
 void forget_local_scenery(void *record) { static_cast<animated_scenery *>(record)->collection = 0; }
 
+void forget_marker(void *record) { static_cast<flag *>(record)->marker = nullptr; }
+
 struct simulated_array {
     const data_array *records;
     void (*forget_local_parts)(void *record);
 };
 const simulated_array simulated_arrays[] = {
     {&teams, nullptr},
+    {&flags, forget_marker},
     {&objects, forget_local_object},
     {&monsters, forget_local_monster},
     {&projectiles, nullptr},

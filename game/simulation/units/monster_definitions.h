@@ -67,6 +67,7 @@ enum monster_class : int16_t {
     class_special,
     class_harmless,
     class_ambient_life,
+    class_observer, // only looks on
 };
 
 enum monster_sound_kind : int8_t {
@@ -234,6 +235,10 @@ extern definition_group_of<monster_definition> monster_definitions;
 inline monster_definition *get_monster_definition(int32_t index) // null when there is no usable one
 {
     return monster_definitions.is_usable(index) ? monster_definitions.get_for_change(index) : nullptr;
+}
+inline bool takes_part_in_battle(const monster_definition &it) // counts for scores and takes flags
+{
+    return it.monster_class != class_ambient_life && it.monster_class != class_observer;
 }
 int16_t load_monster_definition(tag subgroup);
 

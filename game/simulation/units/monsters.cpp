@@ -2,7 +2,6 @@
 
 #include "cseries/errors.h"
 #include "definitions/string_definitions.h"
-#include "not_built_yet.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/damage_reactions.h"
@@ -12,6 +11,7 @@
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/players.h"
+#include "simulation/match/statistics.h"
 #include "simulation/presentation.h"
 #include "simulation/units/ambient_life.h"
 #include "simulation/units/formations.h"

@@ -1,10 +1,10 @@
 #include "simulation/units/movement.h"
 
-#include "not_built_yet.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/match/alliances.h"
+#include "simulation/match/flags.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/path.h"
 #include "simulation/world/media.h"

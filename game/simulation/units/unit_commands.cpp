@@ -2,12 +2,12 @@
 
 #include "cseries/sorting.h"
 #include "cseries/text.h"
-#include "not_built_yet.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
+#include "simulation/match/scoring.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_command_codes.h"

@@ -1,8 +1,8 @@
 #include "simulation/units/unit_trading.h"
 
 #include "cseries/sorting.h"
-#include "not_built_yet.h"
 #include "simulation/match/game_data.h"
+#include "simulation/match/statistics.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_markers.h"

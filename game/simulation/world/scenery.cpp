@@ -1,11 +1,11 @@
 #include "simulation/world/scenery.h"
 
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/combat/damage.h"
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/model_effects.h"
+#include "simulation/match/flags.h"
 #include "simulation/match/game_data.h"
 #include "simulation/units/movement.h"
 #include "simulation/world/collection_references.h"

@@ -1,0 +1,21 @@
+// The clock, and the teams with their scores, over the view.
+//
+// All of it shows at a game's start and end and while F7 is held; the clock alone when time matters.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace vask {
+
+void initialize_scoreboard(); // at start-up
+
+enum class scoreboard_extent { nothing, title, all };
+scoreboard_extent get_scoreboard_extent();
+
+std::string get_game_clock_text();
+
+// The numbers of the flags that a team has captured, and a blank for each other.
+std::string get_captured_flags_text(int16_t team_index);
+
+} // namespace vask

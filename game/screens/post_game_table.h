@@ -1,0 +1,23 @@
+// The table of a finished game, and the header over it or over the graph.
+//
+// They read the statistics, the players and the teams, and nothing else of the map.
+#pragma once
+
+#include "bitmap_dialogs/dialogs.h"
+
+namespace vask {
+
+enum postgame_table_mode : uint16_t {
+    table_of_game,   // teams and their players, by rank
+    table_of_series, // of a network game: each player's sums over all games
+};
+
+int32_t postgame_table_handler(const control_event &event);
+bool postgame_table_mode_is_valid(uint16_t mode);
+void postgame_table_set_mode(dialog *owner, uint16_t item, uint16_t mode); // another than a valid one is refused
+uint16_t postgame_table_get_mode(dialog *owner, uint16_t item);
+
+int32_t postgame_header_handler(const control_event &event);
+void postgame_header_set_mode(dialog *owner, uint16_t item, uint16_t mode, bool is_of_graph);
+
+} // namespace vask
