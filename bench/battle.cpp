@@ -1,11 +1,11 @@
 // Runs a map without a window, through the game's own start-up, main loop and drawing. The armies on it
 // are ordered to attack each other. Its game folder is "battles" beside the program.
 //
-//     battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close] [save] [peace]
+//     battle MAP TICKS [PICTURE.png] [SOUND.wav] [3d] [800x600] [no-drawing] [film] [close] [save] [peace]
 //
 // Each run is recorded; "film" plays the last recording instead of a new game. "save" saves the game
 // half way and goes on from there. "close" looks at the thick of the fight. In "peace" both armies
-// only march to and fro.
+// only march to and fro. With a WAVE file the battle has sound, and the file gets the mix; "3d" is 3D sound.
 //
 // The last line tells how long ticks and frames took (mean/worst), the units alive and placed, and
 // two numbers that change when the simulation does.
@@ -16,6 +16,7 @@
 #include "platform/display.h"
 #include "platform/png.h"
 #include "platform/run_options.h"
+#include "platform/sound_output.h"
 #include "render/observer.h"
 #include "shell/main_loop.h"
 #include "shell/recording.h"
@@ -28,6 +29,7 @@
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/objects.h"
+#include "sound/sound_manager.h"
 #include "tests/support/starter_data.h"
 
 #include <algorithm>
@@ -35,6 +37,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -45,10 +48,11 @@ namespace {
 constexpr uint32_t fixed_seed = 0x5EED;
 
 struct {
-    std::string map, picture;
+    std::string map, picture, sound;
     int32_t ticks = 0;
     int32_t width = 640, height = 480;
     bool draws = true;
+    bool is_3d = false;
     bool is_film = false;
     bool is_close = false;
     bool is_saved = false;
@@ -72,6 +76,10 @@ bool read_words(int count, char **words)
             battle.is_saved = true;
         else if (!std::strcmp(words[i], "peace"))
             battle.is_peaceful = true;
+        else if (!std::strcmp(words[i], "3d"))
+            battle.is_3d = true;
+        else if (std::string_view(words[i]).ends_with(".wav"))
+            battle.sound = words[i];
         else if (std::sscanf(words[i], "%dx%d", &battle.width, &battle.height) != 2)
             battle.picture = words[i];
     }
@@ -210,6 +218,27 @@ bool write_picture()
         platform::write_png(battle.picture.c_str(), image.pixels, image.width, image.height, image.bytes_per_row);
 }
 
+bool write_sound()
+{
+    const std::vector<int16_t> mix = platform::take_sound_mix();
+    const auto size = static_cast<uint32_t>(mix.size() * sizeof(int16_t));
+    const struct {
+        char file[4];
+        uint32_t file_size;
+        char kind_and_format[8];
+        uint32_t format_size;
+        uint16_t encoding, channels;
+        uint32_t rate, bytes_per_second;
+        uint16_t frame_size, bits;
+        char data[4];
+        uint32_t data_size;
+    } header = {{'R', 'I', 'F', 'F'}, size + 36, {'W', 'A', 'V', 'E', 'f', 'm', 't', ' '}, 16, 1, 2, platform::sound_rate,
+        4 * platform::sound_rate, 4, 16, {'d', 'a', 't', 'a'}, size};
+    std::ofstream file(battle.sound, std::ios::binary);
+    file.write(reinterpret_cast<const char *>(&header), sizeof(header));
+    return file.write(reinterpret_cast<const char *>(mix.data()), size).flush().good();
+}
+
 // From close by, at the attacker who has most others about him.
 void look_at_fight()
 {
@@ -241,10 +270,12 @@ void look_at_fight()
 int main(int count, char **words)
 {
     if (!read_words(count, words)) {
-        std::fprintf(stderr, "battle MAP TICKS [PICTURE.png] [800x600] [no-drawing] [film] [close] [save] [peace]\n");
+        std::fprintf(
+            stderr, "battle MAP TICKS [PICTURE.png] [SOUND.wav] [3d] [800x600] [no-drawing] [film] [close] [save] [peace]\n");
         return 2;
     }
     platform::run_options options = platform::make_unattended({});
+    options.has_sound = !battle.sound.empty();
     options.game_folder = build_folder / "battles";
     copy_starter_game(options.game_folder);
     if (!platform::use_run_options(options)) {
@@ -271,6 +302,10 @@ int main(int count, char **words)
     const bool opens_tips = game_preference_is_set(preference_open_information);
     set_game_preference(preference_open_information, false);
 
+    set_3d_sound(battle.is_3d);
+    prepare_sound_driver_for_new_map();
+    platform::take_sound_mix();
+
     const int32_t placed = count_units_in_play();
     timing tick, frame;
     while (game_data->game_time < battle.ticks && !(game_data->flags & game_has_ended)) {
@@ -292,6 +327,8 @@ int main(int count, char **words)
     set_game_preference(preference_open_information, opens_tips);
     if (!battle.picture.empty() && !write_picture())
         std::fprintf(stderr, "couldn't write %s\n", battle.picture.c_str());
+    if (!battle.sound.empty() && !write_sound())
+        std::fprintf(stderr, "couldn't write %s\n", battle.sound.c_str());
     std::printf("ticks=%d tick_ms=%.2f/%.2f frame_ms=%.2f/%.2f units=%d/%d seed=0x%08X state=0x%08X\n", game_data->game_time,
         tick.mean(), tick.worst, frame.mean(), frame.worst, count_units_in_play(), placed, get_game_random_seed(),
         checksum_world());

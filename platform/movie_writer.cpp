@@ -16,7 +16,7 @@ namespace platform {
 
 namespace {
 
-constexpr int picture_quantizer = 2; // 1 to 31; the lower the finer
+constexpr int picture_quantizer = 3; // 1 to 31; the lower the finer
 
 struct encoded_track {
     AVStream *stream = nullptr;

@@ -3,6 +3,7 @@
 #include "simulation/units/monster_definitions.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
+#include "starter_game/sounds/sounds.h"
 #include "starter_game/texts.h"
 #include "starter_game/weapons.h"
 
@@ -135,6 +136,7 @@ bool write_monster(figure_kind kind)
         monster.initial_ammunition_range = 3;
         monster.maximum_ammunition = 6;
     }
+    give_voice(monster, kind);
     byte_swap_monster_attacks(monster.attacks, maximum_monster_attacks);
 
     const std::string title = name;

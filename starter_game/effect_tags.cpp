@@ -6,6 +6,7 @@
 #include "simulation/effects/particle_systems.h"
 #include "simulation/world/wind.h"
 #include "starter_game/art.h"
+#include "starter_game/sounds/sounds.h"
 
 namespace starter_game {
 
@@ -148,6 +149,7 @@ bool write_weather()
     rain.density_at_low_x = rain.density_at_high_x = rain.density_at_low_y = rain.density_at_high_y = 256;
     rain.states[0] = {{900, 600}, {0, 0}, {240, 0}};
     rain.states[1] = {{900, 900}, {52000, 13000}, {300, 0}};
+    rain.ambient_sound_tag = rain_ambience;
     rain.splash_tag = "drop"_tag;
     rain.respawn_height = 2400;
     rain.splashes_per_cell = 1;

@@ -1,5 +1,6 @@
 #include "starter_game/figures.h"
 
+#include "starter_game/sounds/sounds.h"
 #include "starter_game/sprites.h"
 
 #include <algorithm>
@@ -626,6 +627,7 @@ collection_contents make_figure_collection(figure_kind kind)
             make_sequence_header(views, moves.frame_count, moves.ticks_per_frame, 8, kind == bomb_thrower ? 38 : 48);
         header.key_frame = moves.key_frame;
         header.loop_frame = moves.loop_frame;
+        add_frame_sounds(header, kind, sequence);
         add_collection_sequence(contents, moves.name, header, instances);
         if (sequence != figure_portrait)
             for (sequence_frame &frame : contents.sequences.back().frames)

@@ -15,7 +15,9 @@
 #include "starter_game/maps.h"
 #include "starter_game/menu_art.h"
 #include "starter_game/player_art.h"
+#include "starter_game/prologue.h"
 #include "starter_game/rules.h"
+#include "starter_game/sounds/sounds.h"
 #include "starter_game/texts.h"
 #include "starter_game/weapons.h"
 #include "tag_files/data_file_builds.h"
@@ -32,9 +34,11 @@ bool write_all_tags()
     using namespace starter_game;
     art_in_work art = start_drawing_art();
     std::future<panoramas> valley = std::async(std::launch::async, draw_valley);
+    std::future<bool> prologue = std::async(std::launch::async, write_prologue);
     return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_player_art() &&
         write_dialogs() && write_landmark_tags() && write_effect_tags() && write_weapon_tags() && write_army_tags() &&
-        write_map_tags() && write_menu_art(valley.get()) && write_art_tags(art);
+        write_sound_tags() && write_music_tracks() && write_map_tags() && write_menu_art(valley.get()) && write_art_tags(art) &&
+        prologue.get();
 }
 
 bool build_data_files(const std::filesystem::path &workshop)
@@ -65,10 +69,11 @@ int main(int argument_count, char **arguments)
         fprintf(stderr, "couldn't build the starter game; %s says why\n", (workshop / "vask_log.txt").c_str());
         return 1;
     }
-    const files::path installed = folder / vask::installed_tags_folder;
-    files::create_directories(installed);
-    for (const files::directory_entry &file : files::directory_iterator(workshop / vask::installed_tags_folder))
-        files::rename(file.path(), installed / file.path().filename());
+    for (const char *part : {vask::installed_tags_folder, "cutscenes", "music"}) {
+        files::create_directories(folder / part);
+        for (const files::directory_entry &file : files::directory_iterator(workshop / part))
+            files::rename(file.path(), folder / part / file.path().filename());
+    }
     files::remove_all(workshop);
     return 0;
 }

@@ -8,6 +8,7 @@
 #include "starter_game/menu_art.h"
 #include "starter_game/script.h"
 #include "starter_game/solids.h"
+#include "starter_game/sounds/sounds.h"
 #include "starter_game/texts.h"
 #include "tag_files/local_tags.h"
 
@@ -23,6 +24,7 @@ using namespace vask;
 namespace {
 
 constexpr angle facing_east = 0, facing_west = 32768;
+constexpr int32_t forest_reverb = 15;
 
 // River: two armies face each other over the water. A bridge and a ford lead across.
 
@@ -189,6 +191,9 @@ public:
         mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 34;
         mesh.header.narration_tag = mesh.header.picture_captions_tag = no_tag;
         mesh.header.team_count = 2;
+        mesh.header.ambient_sound_tag = wind_ambience;
+        mesh.header.reverb_environment = forest_reverb;
+        mesh.header.reverb_volume = 0.11f;
     }
 
     // In cells. Markers of one team and definition share a palette entry.
@@ -238,6 +243,7 @@ public:
     void set_story(tag story)
     {
         mesh.header.storyline_tags[0] = story;
+        mesh.header.narration_tag = story_sound;
         mesh.header.pre_game_collection_tag = before_battle_art;
         mesh.header.post_game_collection_tag = after_battle_art;
     }
@@ -419,6 +425,17 @@ void add_household(map_maker &map)
     }
 }
 
+// Far enough apart that the seven which can be heard at once are never all of one kind.
+void add_sound_sources(map_maker &map)
+{
+    for (double y = 10; y < 128; y += 12)
+        map.add(marker_sound_source, 0, river_ambience, get_river_x(y), y, 0);
+    for (double y = 14; y < 120; y += 20)
+        for (double x = 14; x < 120; x += 20)
+            if (std::max({get_forest(x, y), get_forest(x + 5, y), get_forest(x, y + 5), get_forest(x - 5, y - 5)}) > 0.3)
+                map.add(marker_sound_source, 0, woods_ambience, x, y, 0);
+}
+
 bool write_landscape(tag code, const char *name, const land &ground, const collection_contents &painted)
 {
     constexpr int32_t overview_size = 160;
@@ -444,6 +461,7 @@ bool write_river(tag code, const char *name, const land &ground, std::span<const
     add_household(map);
     add_woods(map);
     add_plants(map);
+    add_sound_sources(map);
     map.set_story(crossing_story);
     return map.write(texts);
 }
@@ -459,6 +477,7 @@ bool write_training(const land &ground)
     add_household(map);
     add_woods(map);
     add_plants(map);
+    add_sound_sources(map);
     return map.write("Training\nSelect your men: click on one, or drag a box around them.\nLead them over the bridge: click on "
                      "the far bank.\n"
                      "Drive off the three who guard it: click on one of them.");

@@ -43,10 +43,6 @@ bool write_formations()
 
 } // namespace
 
-bool write_rule_tags()
-{
-    return write_camera() && write_formations() &&
-        write_tag("soli"_tag, "inns"_tag, "announcements", 1, std::vector<uint8_t>(256));
-}
+bool write_rule_tags() { return write_camera() && write_formations(); }
 
 } // namespace starter_game

@@ -4,6 +4,7 @@
 #include "simulation/world/objects.h"
 #include "starter_game/art.h"
 #include "starter_game/effect_tags.h"
+#include "starter_game/sounds/sounds.h"
 
 #include <string>
 
@@ -17,8 +18,10 @@ namespace {
 constexpr tag thrown_body = "thro"_tag, floating_body = "floa"_tag, rising_body = "risi"_tag, small_rising_body = "puff"_tag,
               heavy_body = "heav"_tag, touchy_body = "touc"_tag;
 
-bool write_projectile(tag code, const char *name, const projectile_definition &projectile)
+bool write_projectile(tag code, const char *name, projectile_definition projectile)
 {
+    projectile.flight_sound_tag = get_flight_sound(code);
+    projectile.rebound_sound_tag = get_rebound_sound(code);
     return write_tag("proj"_tag, code, name, 1, encode_definition(projectile_definitions, projectile));
 }
 
@@ -33,6 +36,7 @@ bool write_group(tag code, const char *name, std::initializer_list<group_part> p
     projectile_group_definition group = get_default_projectile_group_definition();
     group.local_projectile_group_tag = cloud;
     group.mesh_effect_tag = wave;
+    group.sound_tag = get_group_sound(code);
     for (const group_part &part : parts) {
         projectile_group_element &element = group.elements[group.element_count++];
         element.projectile_tag = part.projectile;
