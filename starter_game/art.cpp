@@ -34,6 +34,20 @@ bool write_reference(tag code, const char *name, tag collection, const army_colo
     return write_tag("core"_tag, code, name, 1, encode_definition(collection_reference_definitions, reference));
 }
 
+collection_contents mark_use(collection_contents contents, collection_flags use)
+{
+    contents.flags |= use;
+    return contents;
+}
+
+// What the editor's lists of tags are filtered by: a reference's collection, the flags of a sound or a collection.
+uint32_t get_user_data(tag group, const std::vector<uint8_t> &data)
+{
+    if (group == collection_group)
+        return read_big_endian_32(&data[offsetof(collection_definition, flags)]);
+    return group == "core"_tag || group == "soun"_tag ? read_big_endian_32(data.data()) : 0;
+}
+
 bool write_figure(figure_kind kind, const collection_contents &drawn)
 {
     const figure_art &art = figure_arts[kind];
@@ -56,7 +70,8 @@ bool write_building(building_kind kind)
 bool write_tag(tag group, tag code, const char *name, int16_t version, const std::vector<uint8_t> &data)
 {
     tag_identifier written = create_local_tag_with_subgroup(group, code, name, version);
-    return written != no_tag_identifier && tag_file_write(written, 0, static_cast<uint32_t>(data.size()), data.data());
+    return written != no_tag_identifier && tag_file_write(written, 0, static_cast<uint32_t>(data.size()), data.data()) &&
+        set_tag_user_data(written, get_user_data(group, data));
 }
 
 bool write_collection(tag code, const char *name, const collection_contents &contents)
@@ -78,13 +93,13 @@ art_in_work start_drawing_art()
 bool write_art_tags(art_in_work &art)
 {
     for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
-        if (!write_figure(static_cast<figure_kind>(kind), art.figures[kind].get()))
+        if (!write_figure(static_cast<figure_kind>(kind), mark_use(art.figures[kind].get(), collection_holds_monsters)))
             return false;
     for (int32_t kind = 0; kind < number_of_building_kinds; ++kind)
         if (!write_building(static_cast<building_kind>(kind)))
             return false;
-    return write_collection(scenery_art, "scenery", art.scenery.get()) &&
-        write_reference(scenery_art, "scenery", scenery_art) && write_collection(effect_art, "effects", art.effects.get()) &&
+    return write_collection(scenery_art, "scenery", mark_use(art.scenery.get(), collection_holds_scenery)) &&
+        write_reference(scenery_art, "scenery", scenery_art) && write_collection(effect_art, "effects", mark_use(art.effects.get(), collection_holds_projectiles)) &&
         write_reference(effect_art, "effects", effect_art) &&
         write_collection(building_surface_art, "buildings", art.buildings.get()) &&
         write_reference(building_surface_art, "buildings", building_surface_art);

@@ -27,6 +27,11 @@ constexpr int32_t collection_name_size = 64; // names inside a collection, with 
 constexpr uint32_t collection_scale_one = 65536;
 
 enum collection_flags : uint32_t {
+    // Where the editor offers it. It looks at the tag's user data, which repeats these flags.
+    collection_holds_monsters = 0x2, // and artifacts
+    collection_holds_projectiles = 0x4,
+    collection_holds_scenery = 0x8,
+
     collection_holds_terrain = 0x100, // two 256 x 256 bitmaps a tile: colours, shadows
 };
 

@@ -18,41 +18,11 @@ namespace vask {
 
 namespace {
 
-struct font_definition { // the start of a 'font' tag
-    uint32_t flags;
-    int16_t ascent, descent, leading;
-    int16_t margin; // made when it is loaded
-    int32_t character_count;
-    int32_t characters_offset, characters_size;
-    tag style_fonts[number_of_text_styles];
-    uint8_t unused_40[8];
-    int16_t style_indexes[number_of_text_styles]; // made when it is loaded
-    uint32_t unused_56, unused_60;
-};
-static_assert(sizeof(font_definition) == 64 && offsetof(font_definition, style_indexes) == 48);
-
-// clang-format off
-constexpr int16_t font_codes[] = {
-    _begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, _2byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte,
-    8, 8, 4, 4, _end_bs_array,
-};
-// clang-format on
-
-struct character_header { // before the pixels of each character
-    uint16_t code;
-    int16_t advance;
-    int16_t bytes_per_row, height;
-    int16_t origin_x, origin_y;
-    uint16_t unused_12, unused_14;
-};
-static_assert(sizeof(character_header) == 16);
-
 // clang-format off
 constexpr int16_t character_codes[] = {
     _begin_bs_array, 1, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, 4, _end_bs_array,
 };
 // clang-format on
-const registered_byte_swap_definition character_byte_order("font character", sizeof(character_header), character_codes);
 
 constexpr uint16_t not_cached = 65535;
 constexpr font_character built_in_space = {' ', 4, 0, 0, 0, 0, not_cached, nullptr};
@@ -100,33 +70,6 @@ definition_group_of<font_definition, loaded_font> fonts{{.name = "font",
 
 int16_t language_list = NONE; // "in#1"
 
-size_t get_font_character_size(const character_header &header)
-{
-    size_t pixels = static_cast<size_t>(header.bytes_per_row) * static_cast<size_t>(header.height);
-    return sizeof(character_header) + ((pixels + 1) & ~size_t{1});
-}
-
-// Lists the records; false when one reaches behind the data.
-bool split_characters(std::span<const uint8_t> data, int32_t count, std::vector<font_character> &characters)
-{
-    for (int32_t i = 0; i < count; ++i) {
-        if (data.size() < sizeof(character_header))
-            return false;
-        character_header header;
-        std::memcpy(&header, data.data(), sizeof header);
-        byte_swap_data(character_byte_order, &header);
-        if (header.bytes_per_row < 0 || header.height < 0)
-            return false;
-        size_t pixels = static_cast<size_t>(header.bytes_per_row) * static_cast<size_t>(header.height);
-        if (sizeof header + pixels > data.size())
-            return false;
-        characters.push_back({header.code, header.advance, header.bytes_per_row, header.height, header.origin_x,
-            header.origin_y, not_cached, data.data() + sizeof header});
-        data = data.subspan(std::min(get_font_character_size(header), data.size()));
-    }
-    return true;
-}
-
 bool postprocess_font(int16_t index, font_definition &font)
 {
     std::fill(std::begin(font.style_indexes), std::end(font.style_indexes), int16_t{NONE});
@@ -150,6 +93,40 @@ bool postprocess_font(int16_t index, font_definition &font)
 }
 
 } // namespace
+
+// clang-format off
+const int16_t font_codes[] = {
+    _begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, _2byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte,
+    8, 8, 4, 4, _end_bs_array,
+};
+// clang-format on
+const registered_byte_swap_definition character_byte_order("font character", sizeof(character_header), character_codes);
+
+size_t get_font_character_size(const character_header &header)
+{
+    size_t pixels = static_cast<size_t>(header.bytes_per_row) * static_cast<size_t>(header.height);
+    return sizeof(character_header) + ((pixels + 1) & ~size_t{1});
+}
+
+bool split_characters(std::span<const uint8_t> data, int32_t count, std::vector<font_character> &characters)
+{
+    for (int32_t i = 0; i < count; ++i) {
+        if (data.size() < sizeof(character_header))
+            return false;
+        character_header header;
+        std::memcpy(&header, data.data(), sizeof header);
+        byte_swap_data(character_byte_order, &header);
+        if (header.bytes_per_row < 0 || header.height < 0)
+            return false;
+        size_t pixels = static_cast<size_t>(header.bytes_per_row) * static_cast<size_t>(header.height);
+        if (sizeof header + pixels > data.size())
+            return false;
+        characters.push_back({header.code, header.advance, header.bytes_per_row, header.height, header.origin_x,
+            header.origin_y, not_cached, data.data() + sizeof header});
+        data = data.subspan(std::min(get_font_character_size(header), data.size()));
+    }
+    return true;
+}
 
 void initialize_bitmap_text() { allocate_definition_group(fonts); }
 

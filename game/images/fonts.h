@@ -6,6 +6,7 @@
 // string list says it.
 #pragma once
 
+#include "cseries/byte_swapping.h"
 #include "cseries/characters.h"
 #include "cseries/codes.h"
 #include "images/bitmaps.h"
@@ -97,6 +98,37 @@ void dispose_glyph_cache();
 bitmap *get_changed_glyph_cache_bitmap(); // null when nothing was added since the last call
 void get_cached_glyph_position(const font_character &character, int16_t &x, int16_t &y);
 void cache_text_glyphs(const char *text);
+
+// Stored fonts.
+
+struct font_definition { // the start of a 'font' tag
+    uint32_t flags;
+    int16_t ascent, descent, leading;
+    int16_t margin; // made when it is loaded
+    int32_t character_count;
+    int32_t characters_offset, characters_size;
+    tag style_fonts[number_of_text_styles];
+    uint8_t unused_40[8];
+    int16_t style_indexes[number_of_text_styles]; // made when it is loaded
+    uint32_t unused_56, unused_60;
+};
+static_assert(sizeof(font_definition) == 64 && offsetof(font_definition, style_indexes) == 48);
+
+struct character_header { // before the pixels of each character
+    uint16_t code;
+    int16_t advance;
+    int16_t bytes_per_row, height;
+    int16_t origin_x, origin_y;
+    uint16_t unused_12, unused_14;
+};
+static_assert(sizeof(character_header) == 16);
+
+extern const int16_t font_codes[];
+extern const registered_byte_swap_definition character_byte_order;
+size_t get_font_character_size(const character_header &header); // with its pixels
+
+// Lists the records, whose pixels stay in the data; false when one reaches behind it.
+bool split_characters(std::span<const uint8_t> data, int32_t count, std::vector<font_character> &characters);
 
 // Making fonts.
 

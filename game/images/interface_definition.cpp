@@ -10,13 +10,13 @@
 
 namespace vask {
 
-namespace {
-
 // clang-format off
-constexpr int16_t interface_codes[] = {
+const int16_t interface_codes[] = {
     _begin_bs_array, 1, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, _4byte, 200, 16, 4, _end_bs_array,
 };
 // clang-format on
+
+namespace {
 
 void list_interface_dependencies(const interface_definition &definition, dependency_report report)
 {

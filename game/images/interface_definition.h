@@ -41,6 +41,7 @@ struct interface_definition { // an 'inte' tag
     int16_t shading_table = NONE;
 };
 static_assert(sizeof(interface_definition) == 256);
+extern const int16_t interface_codes[];
 
 const interface_definition &get_default_interface_definition(); // every tag is no_tag
 

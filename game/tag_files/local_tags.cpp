@@ -362,6 +362,25 @@ bool tag_file_write_byte_swapped(tag_identifier &identifier, uint32_t offset, in
     return tag_file_write(identifier, offset, size, stored.data());
 }
 
+bool replace_tag_data(tag_identifier &identifier, std::span<const uint8_t> data)
+{
+    if (data.size() > INT32_MAX - local_data_offset || !make_tag_local(identifier))
+        return false;
+    tag_header &header = *get_tag_header(identifier);
+    tag_header stored = header;
+    stored.data_size = static_cast<int32_t>(data.size());
+    std::vector<uint8_t> file(local_data_offset + data.size());
+    std::memcpy(file.data(), &stored, sizeof(stored));
+    byte_swap_data(tag_header_byte_swapping, file.data());
+    std::ranges::copy(data, file.begin() + local_data_offset);
+
+    close_local_tag_file();
+    if (platform::write_whole_file(get_local_tag_path(header).c_str(), file.data(), file.size()) != platform::file_ok)
+        return report_error(error_file_write, __FILE__, __LINE__, "couldn't replace the local tag '%s'", header.name);
+    header.data_size = stored.data_size;
+    return true;
+}
+
 bool set_tag_info(tag_identifier &identifier, const tag_info &info)
 {
     if (!make_tag_local(identifier))

@@ -25,6 +25,9 @@ bool tag_file_write(tag_identifier &identifier, uint32_t offset, uint32_t size, 
 bool tag_file_write_byte_swapped(tag_identifier &identifier, uint32_t offset, int32_t record_size, int32_t record_count,
     const void *records, const int16_t *codes); // no codes: as they are
 
+// The tag gets exactly this data, or stays as it was.
+bool replace_tag_data(tag_identifier &identifier, std::span<const uint8_t> data);
+
 // Of the info, name, user data, version and destination are taken.
 bool set_tag_info(tag_identifier &identifier, const tag_info &info);
 bool set_tag_name(tag_identifier &identifier, const char *name);

@@ -1,0 +1,25 @@
+// The game's characters and everybody else's.
+//
+// Tag names and texts are bytes of the game's own character set. The editor's windows take UTF-8.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace vask::editor {
+
+// Between the game's codes and Windows-1252; '?' where the other side has no such character.
+void build_character_table();
+uint8_t game_to_windows_character(uint8_t code);
+uint8_t windows_to_game_character(uint8_t code);
+bool is_game_character(uint8_t code); // printable, and in both sets
+
+// Between the game's codes and Unicode, one to one: a code without a character gets a private one.
+char32_t get_shown_character(uint8_t code);
+uint8_t get_game_character(char32_t character); // '?' when the game lacks it
+
+std::string get_shown_text(std::string_view game_text); // UTF-8
+std::string get_game_text(std::string_view shown_text);
+
+} // namespace vask::editor

@@ -1,0 +1,267 @@
+// The fields of fields.h that are combo boxes.
+
+#include "editor/character_table.h"
+#include "editor/fields.h"
+#include "editor/prompts.h"
+#include "editor/tag_data.h"
+#include "editor/tag_name_cache.h"
+#include "editor/widgets.h"
+
+#include <QAbstractItemView>
+#include <QComboBox>
+
+namespace vask::editor {
+
+namespace {
+
+// Its list opens as wide as its entries, however narrow the box is.
+struct combo_box : QComboBox {
+    void showPopup() override
+    {
+        view()->setMinimumWidth(view()->sizeHintForColumn(0) + get_text_columns_width(this, 4));
+        QComboBox::showPopup();
+    }
+};
+
+struct combo_control : control {
+    QWidget *make_widget() override
+    {
+        combo = new_item<combo_box>(id);
+        combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // measures no entry
+        combo->setMinimumContentsLength(13);
+        combo->setMaxVisibleItems(24);
+        combo->setStyleSheet("QComboBox { combobox-popup: 0; }"); // a list that scrolls, not a menu as high as the screen
+        ignore_wheel_without_focus(combo);
+        QObject::connect(combo, &QComboBox::currentIndexChanged, [this] { report_change(); });
+        return combo;
+    }
+
+protected:
+    void fill(const combo_entries &entries, int64_t selected)
+    {
+        QStringList texts;
+        for (const std::string &entry : entries)
+            texts << to_qt(entry);
+        const QSignalBlocker quiet(combo);
+        combo->clear();
+        combo->addItems(texts);
+        combo->setCurrentIndex(selected < combo->count() ? static_cast<int>(selected) : -1);
+    }
+
+    QComboBox *combo = nullptr;
+};
+
+struct index_combo : combo_control {
+    using lister = std::function<combo_entries(CTagDialog &dialog)>;
+    index_combo(integer_member member, int32_t its_offset, lister its_lister, int its_leader = 0)
+        : value(member), offset(its_offset), list_entries(std::move(its_lister)), leader(its_leader)
+    {
+    }
+
+    void load() override
+    {
+        const int64_t index = as_short.wrap(value.get());
+        fill(list_entries(*dialog), std::max<int64_t>(index + offset, 0));
+        stored_entry = combo->currentIndex();
+        if (stored_entry < 0)
+            combo->setPlaceholderText(QString("#%1").arg(index));
+    }
+    void refill() override
+    {
+        fill(list_entries(*dialog), 0);
+        stored_entry = -1;
+    }
+    void notice_change(int changed_id) override
+    {
+        if (leader && changed_id == leader)
+            refill();
+    }
+    void store() override
+    {
+        if (combo->currentIndex() < 0 || combo->currentIndex() == stored_entry)
+            return;
+        stored_entry = combo->currentIndex();
+        value.set(stored_entry - offset);
+    }
+
+private:
+    const integer_member value;
+    const int32_t offset;
+    const lister list_entries;
+    const int leader; // the combo that the entries depend on
+    int stored_entry = -1;
+};
+
+struct tag_combo : combo_control {
+    using lister = std::function<tag_name_list()>;
+    tag_combo(tag &member, tag its_group, lister its_lister)
+        : value(member), group(its_group), list_tags(std::move(its_lister))
+    {
+    }
+
+    void load() override
+    {
+        tags = list_tags();
+        const tag_identifier stored = find_tag(group, value);
+        if (stored != no_tag_identifier && find_stored() == 0)
+            tags.push_back({value, get_tag_name(stored)});
+        show_tags();
+    }
+    void refill() override
+    {
+        tags = list_tags();
+        show_tags();
+    }
+
+    // The tag may well exist, in a plug-in that the editor doesn't open. 0 is what older tags hold for none.
+    bool check() override
+    {
+        const bool is_lost = !is_on() && value != no_tag && value != 0 && find_tag(group, value) == no_tag_identifier;
+        keeps_value = is_lost &&
+            !ask_yes_or_no(label + "\nThis refers to the tag '" + get_shown_code(value) +
+                    "', which is not there. Do you want to store \"No Tag\" in its place?",
+                "Missing Tag", prompt_icon::warning);
+        return true;
+    }
+    void store() override
+    {
+        if (!keeps_value)
+            value = get_chosen_tag();
+    }
+    bool is_on() const override { return get_chosen_tag() != no_tag; }
+    tag get_chosen_tag() const override
+    {
+        return combo->currentIndex() < 0 ? no_tag : tags[static_cast<size_t>(combo->currentIndex())].subgroup;
+    }
+
+private:
+    int64_t find_stored() const // "No Tag" when it isn't offered
+    {
+        const auto found = std::ranges::find(tags, value, &tag_name_entry::subgroup);
+        return found == tags.end() ? 0 : found - tags.begin();
+    }
+    void show_tags()
+    {
+        combo_entries names;
+        for (const tag_name_entry &entry : tags)
+            names.push_back(get_shown_text(entry.name));
+        fill(names, find_stored());
+    }
+
+    tag &value;
+    const tag group;
+    const lister list_tags;
+    tag_name_list tags;
+    bool keeps_value = false;
+};
+
+tag_name_list fill_tag_combo(tag group, const tag_filter &accepts)
+{
+    tag_name_list tags = {no_tag_entry};
+    for (const tag_identifier identifier : list_all_tags_of_group(group))
+        if (!accepts || accepts(identifier))
+            tags.push_back({get_tag_subgroup(identifier), get_tag_name(identifier)});
+    return tags;
+}
+
+combo_entries fill_collection_sequence_combo(CTagDialog &dialog, tag collection)
+{
+    combo_entries entries = dialog.get_sequence_names(collection);
+    entries.insert(entries.begin(), "No Sequence");
+    return entries;
+}
+
+combo_entries fill_core_sequence_combo(CTagDialog &dialog, tag collection_reference)
+{
+    return fill_collection_sequence_combo(dialog, get_core_collection(collection_reference));
+}
+
+field make_linked_combo(
+    int leader, int id, std::string label, integer_member value, combo_entries (*list)(CTagDialog &, tag))
+{
+    const auto list_entries = [=](CTagDialog &dialog) { return list(dialog, dialog.get_chosen_tag(leader)); };
+    return field(id, std::move(label), std::make_shared<index_combo>(value, 1, list_entries, leader)).enabled_by(leader);
+}
+
+} // namespace
+
+field DDX_ComboIndexOffset(
+    int id, std::string label, integer_member value, int32_t offset, std::function<combo_entries()> list_entries)
+{
+    return {id, std::move(label),
+        std::make_shared<index_combo>(value, offset, [list_entries](CTagDialog &) { return list_entries(); })};
+}
+
+field DDX_ComboIndexOffset(int id, std::string label, integer_member value, int32_t offset, combo_entries entries)
+{
+    return DDX_ComboIndexOffset(id, std::move(label), value, offset, [entries] { return entries; });
+}
+
+field DDX_CharComboIndexOffset(int id, std::string label, member_8 value, int32_t offset, combo_entries entries)
+{
+    return DDX_ComboIndexOffset(id, std::move(label), value, offset, std::move(entries));
+}
+
+field DDX_CachedTagCombo(int id, std::string label, tag &value, tag group)
+{
+    const auto list_tags = [group] {
+        CTagNameCache &cache = get_tag_name_cache();
+        if (!cache.Find(group))
+            cache.Rebuild(group, true);
+        return *cache.Find(group);
+    };
+    return {id, std::move(label), std::make_shared<tag_combo>(value, group, list_tags)};
+}
+
+field DDX_TagCombo(int id, std::string label, tag &value, tag group, tag_filter accepts)
+{
+    return {id, std::move(label),
+        std::make_shared<tag_combo>(value, group, [group, accepts] { return fill_tag_combo(group, accepts); })};
+}
+
+tag_filter tag_user_data_has_bits(uint32_t mask)
+{
+    return [mask](tag_identifier identifier) { return (get_tag_user_data(identifier) & mask) == mask; };
+}
+
+tag_filter tag_user_data_equals(uint32_t value)
+{
+    return [value](tag_identifier identifier) { return get_tag_user_data(identifier) == value; };
+}
+
+tag_filter tag_subgroup_differs(tag subgroup)
+{
+    return [subgroup](tag_identifier identifier) { return get_tag_subgroup(identifier) != subgroup; };
+}
+
+tag_filter core_collection_has_bits(uint32_t mask)
+{
+    return [mask](tag_identifier reference) {
+        const tag code = get_core_collection(get_tag_subgroup(reference));
+        const tag_identifier collection = find_tag(".256"_tag, code);
+        return code != no_tag && collection != no_tag_identifier && tag_user_data_has_bits(mask)(collection);
+    };
+}
+
+field DDX_SequenceCombo(int id, std::string label, member_16 value, tag collection)
+{
+    const auto list = [collection](CTagDialog &dialog) { return fill_collection_sequence_combo(dialog, collection); };
+    return {id, std::move(label), std::make_shared<index_combo>(value, 1, list)};
+}
+
+field DDX_CoreSequenceCombo(int id, std::string label, member_16 value, tag collection_reference)
+{
+    return DDX_SequenceCombo(id, std::move(label), value, get_core_collection(collection_reference));
+}
+
+field DDX_LinkedSequenceCombo(int collection_id, int id, std::string label, member_16 value)
+{
+    return make_linked_combo(collection_id, id, std::move(label), value, fill_collection_sequence_combo);
+}
+
+field DDX_LinkedCoreSequenceCombo(int reference_id, int id, std::string label, member_16 value)
+{
+    return make_linked_combo(reference_id, id, std::move(label), value, fill_core_sequence_combo);
+}
+
+} // namespace vask::editor

@@ -1,0 +1,91 @@
+#include "editor/conversions.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace vask::editor {
+
+namespace {
+
+// Whole numbers are typed as 16-bit integers, whatever they become.
+bool is_whole(const conversion &kind)
+{
+    return kind.decimals == 0;
+}
+
+} // namespace
+
+double round_to_step(double value, double step)
+{
+    return std::round(value / step) * step;
+}
+
+std::string show_decimal(double value, int32_t decimals)
+{
+    const double rounded = round_to_step(value, std::pow(10.0, -decimals));
+    char text[400];
+    return {text, std::to_chars(text, std::end(text), rounded == 0 ? 0 : rounded, std::chars_format::fixed, decimals).ptr};
+}
+
+std::optional<double> read_decimal(const std::string &text)
+{
+    const size_t first = text.find_first_not_of(" \t");
+    if (first == text.npos)
+        return {};
+    const char *start = &text[first + (text[first] == '+')], *end = &text[text.find_last_not_of(" \t") + 1];
+    double value = 0;
+    const std::from_chars_result result = std::from_chars(start, end, value);
+    if (result.ec != std::errc() || result.ptr != end || !std::isfinite(value))
+        return {};
+    return value;
+}
+
+std::string show_number(const conversion &kind, int64_t raw)
+{
+    return show_decimal(static_cast<double>(raw * kind.per * kind.ticks) / kind.steps, kind.decimals);
+}
+
+std::optional<int64_t> read_number(const conversion &kind, const std::string &text)
+{
+    const std::optional<double> typed = read_decimal(text);
+    if (!typed || (is_whole(kind) && (*typed != std::trunc(*typed) || *typed < INT16_MIN || *typed > INT16_MAX)))
+        return {};
+    const double exact = *typed / kind.per * kind.steps;
+    const double raw = kind.rounded == rounding::nearest ? round_to_step(exact, 1) : std::trunc(exact);
+    if (kind.beyond == overflow::wrapped)
+        return kind.wrap(static_cast<int64_t>(raw)) / kind.ticks;
+    const double held = std::clamp(raw, static_cast<double>(kind.lowest()), static_cast<double>(kind.highest()));
+    if (held != raw && kind.beyond == overflow::refused)
+        return {};
+    return static_cast<int64_t>(held);
+}
+
+std::string describe_wanted_number(const conversion &kind)
+{
+    if (is_whole(kind))
+        return "Please enter an integer between -32768 and 32767.";
+    const double step = std::pow(10.0, -kind.decimals);
+    const auto show_limit = [&](int64_t raw) { // toward zero: the limit itself can be typed
+        return show_decimal(std::trunc(static_cast<double>(raw) / kind.steps / step + (raw < 0 ? -1e-6 : 1e-6)) * step,
+            kind.decimals);
+    };
+    return "Please enter a number between " + show_limit(kind.lowest()) + " and " + show_limit(kind.highest()) + ".";
+}
+
+int64_t get_range_end(const conversion &kind, int64_t lower, int64_t delta)
+{
+    return delta == 0 ? lower : kind.wrap(lower + delta - 1);
+}
+
+std::optional<int64_t> get_range_delta(const conversion &kind, int64_t lower, int64_t end)
+{
+    const int64_t delta = end - lower + (end != lower);
+    if (kind.beyond == overflow::clamped)
+        return kind.wrap(std::min(delta, kind.highest()));
+    if (delta != kind.wrap(delta))
+        return {};
+    return delta;
+}
+
+} // namespace vask::editor

@@ -1,0 +1,85 @@
+// A dialog is a table: a list of fields, some of which hold further ones.
+//
+// fields.h makes the fields that show a value; here is how they are arranged and depend on each other.
+#pragma once
+
+#include "cseries/codes.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+class QWidget;
+
+namespace vask::editor {
+
+class CTagDialog;
+using procedure = std::function<void()>;
+
+// What a field does. A new kind of control derives from this and is placed with field(id, label, control).
+struct control {
+    virtual ~control() = default;
+    virtual QWidget *make_widget() = 0;
+    virtual void load() {}
+    virtual bool check() { return true; } // false: it has told the user why, and taken the focus
+    virtual void store() {}               // only what the user changed
+
+    virtual void refill() { load(); }
+    virtual void notice_change(int changed_id) {} // of any control of the dialog
+    virtual bool is_on() const { return true; }   // ticked, or showing a tag
+    virtual tag get_chosen_tag() const { return no_tag; }
+
+    void report_change(); // by the user: the dialog's rules run
+
+    enum class shape {
+        labelled, // a line, its label in the column of labels
+        own_label, // a line: check boxes and buttons
+        area,      // takes what room there is, below its label
+    } placed = shape::labelled;
+
+    // Set before make_widget.
+    CTagDialog *dialog = nullptr;
+    int id = 0;
+    std::string label;
+};
+
+struct field;
+using form = std::vector<field>;
+
+struct field {
+    enum class kind { control, group, column, columns, row, tabs } is = kind::control;
+    int id = 0;
+    std::string label;
+    std::shared_ptr<control> behaviour;
+    form children;
+
+    field(int control_id, std::string text, std::shared_ptr<control> its_control);
+    field(kind arrangement, std::string title, form fields);
+
+    // Rules, also for arrangements. Disabled and hidden edits are neither checked nor stored.
+    field enabled_by(int other_id) &&; // while that box is ticked, or that combo shows a tag
+    field enabled_when(std::function<bool()> holds) &&;
+    field shown_by(int other_id) &&;
+    field shown_when(std::function<bool()> holds) &&;
+    field on_change(procedure run) &&; // by the user: never while loading, nor for the same entry again
+    field on_load(procedure run) &&;   // once all fields are loaded
+
+    using condition = std::function<bool(CTagDialog &dialog)>;
+    std::vector<condition> enabling, showing;
+    std::vector<procedure> changed, loaded;
+    std::vector<QWidget *> widgets; // its label too, once it is laid out
+};
+
+field group(std::string title, form fields); // in a box
+field columns(std::vector<form> sides);      // side by side, each a list downward
+field row(form fields);                      // on one line; the first label stands in the column of labels
+field tab(std::string title, form fields);
+field tabs(int id, form pages); // of tab(...)
+
+// The widget with all of them in it.
+QWidget *lay_out_form(form &fields, CTagDialog &dialog);
+
+void for_each_field(form &fields, const std::function<void(field &)> &visit);
+
+} // namespace vask::editor

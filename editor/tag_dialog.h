@@ -1,0 +1,133 @@
+// The dialogs that edit a tag, and those that edit a part of one.
+//
+// A group's dialog derives from CDefinitionDlg and only describes its fields (see fields.h):
+//
+//     struct CWindDlg : CDefinitionDlg<wind_definition> {
+//         using CDefinitionDlg::CDefinitionDlg;
+//         form describe(wind_definition &it) override { return {DDX_Fixed(1008, "Change:", it.change, 5)}; }
+//     };
+//
+// The tag is read whole and written whole, so what no field shows survives. OK checks all fields, then
+// stores those that were changed; nothing reaches the tag before that.
+#pragma once
+
+#include "editor/dialog_items.h"
+#include "editor/form.h"
+
+#include <cstring>
+#include <map>
+
+namespace vask::editor {
+
+class CTagDialog {
+public:
+    CTagDialog(tag group, tag subgroup, QWidget *parent);
+    virtual ~CTagDialog();
+    CTagDialog(const CTagDialog &) = delete;
+    CTagDialog &operator=(const CTagDialog &) = delete;
+
+    int DoModal(); // IDOK or IDCANCEL
+
+    // Its steps.
+    void Create(); // the window, filled but not shown
+    bool OnOK();   // false: the dialog stays
+
+    // The collection whose sequences the element editors offer.
+    virtual tag GetCollectionTag() { return no_tag; }
+
+    // For rules: what the controls show now. dialog_items.h has more.
+    QWidget *window = nullptr;
+    bool is_on(int id); // a ticked box, or a combo that shows a tag
+    tag get_chosen_tag(int id);
+    void refill(int id); // after a change of what its entries depend on
+    void apply_rules();  // after a change that no control reported
+
+    const tag group_tag, subgroup_tag;
+
+    // For controls.
+    void run_rules(control &changed);
+    const std::vector<std::string> &get_sequence_names(tag collection);
+
+protected:
+    virtual form describe_fields() = 0; // once, after the tag is read
+
+    // Between the tag's data and what the fields edit. False: the data is damaged.
+    virtual bool decode(const std::vector<uint8_t> &data) { return true; }
+    virtual void encode(std::vector<uint8_t> &data) {} // it comes as it was read
+    bool decode_record(const std::vector<uint8_t> &data, void *record, size_t size) const;
+    void encode_record(std::vector<uint8_t> &data, const void *record, size_t size) const;
+
+    virtual bool read_tag_data();
+    virtual bool write_tag_data();
+    virtual void OnInitDialog(); // the fields are loaded: version check and title
+
+private:
+    enum class exchange { load, save };
+    bool DoDataExchange(exchange direction);
+    control *find_control(int id);
+    void close_window();
+
+    QWidget *parent_window;
+    form fields;
+    std::vector<uint8_t> tag_data;
+    std::map<tag, std::vector<std::string>> sequence_names;
+    bool is_loaded = false;
+};
+
+// For a tag that starts with a record. One with more to show behind it extends decode and encode.
+template <class record>
+class CDefinitionDlg : public CTagDialog {
+public:
+    using CTagDialog::CTagDialog;
+
+protected:
+    record definition{}; // in memory order
+    virtual form describe(record &it) = 0;
+
+    form describe_fields() final { return describe(definition); }
+    bool decode(const std::vector<uint8_t> &data) override { return decode_record(data, &definition, sizeof(record)); }
+    void encode(std::vector<uint8_t> &data) override { encode_record(data, &definition, sizeof(record)); }
+};
+
+// Edits a part of its owner's record, and never touches the store.
+class CTagItemDialog : public CTagDialog {
+public:
+    CTagItemDialog(CTagDialog &its_owner, std::string its_title);
+    tag GetCollectionTag() override { return owner.GetCollectionTag(); }
+
+protected:
+    bool read_tag_data() override { return true; }
+    void OnInitDialog() override;
+
+private:
+    CTagDialog &owner;
+    std::string title;
+};
+
+// The element may be an array. The fields edit a copy of it, which OK copies back.
+template <class element_type>
+class CItemDlg : public CTagItemDialog {
+public:
+    using element = element_type;
+    CItemDlg(CTagDialog &its_owner, std::string its_title, element &edited)
+        : CTagItemDialog(its_owner, std::move(its_title)), original(edited)
+    {
+        std::memcpy(static_cast<void *>(&copy), &original, sizeof(element));
+    }
+
+protected:
+    virtual form describe(element &it) = 0;
+
+private:
+    form describe_fields() final { return describe(copy); }
+    bool write_tag_data() final
+    {
+        std::memcpy(static_cast<void *>(&original), &copy, sizeof(element));
+        return true;
+    }
+
+    element &original;
+    element copy;
+};
+
+} // namespace vask::editor

@@ -1,0 +1,94 @@
+#include "editor/widgets.h"
+
+#include "editor/character_table.h"
+#include "editor/dialog_items.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QEvent>
+#include <QGuiApplication>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+
+namespace vask::editor {
+
+namespace {
+
+struct wheel_filter : QObject {
+    using QObject::QObject;
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() != QEvent::Wheel || static_cast<QWidget *>(watched)->hasFocus())
+            return false;
+        event->ignore();
+        return true;
+    }
+};
+
+struct short_list : QListWidget {
+    int rows = 0;
+    QSize sizeHint() const override
+    {
+        return {get_text_columns_width(this, 24), rows * (fontMetrics().height() + 2) + 4 * frameWidth()};
+    }
+};
+
+} // namespace
+
+QString game_text_to_qt(std::string_view game_text)
+{
+    return to_qt(get_shown_text(game_text));
+}
+
+std::string to_game_text(const QString &text)
+{
+    return get_game_text(text.toStdString());
+}
+
+QLabel *new_label(const QString &text, int id)
+{
+    QLabel *label = id ? new_item<QLabel>(id) : new QLabel;
+    label->setTextFormat(Qt::PlainText);
+    label->setText(text);
+    return label;
+}
+
+QListWidget *new_short_list(int id, int rows)
+{
+    auto *list = new_item<short_list>(id);
+    list->rows = rows;
+    return list;
+}
+
+QDialogButtonBox *new_dialog_buttons(QDialog *dialog)
+{
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    buttons->button(QDialogButtonBox::Ok)->setObjectName(QString::number(IDOK));
+    buttons->button(QDialogButtonBox::Cancel)->setObjectName(QString::number(IDCANCEL));
+    QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    return buttons;
+}
+
+void ignore_wheel_without_focus(QWidget *widget)
+{
+    widget->setFocusPolicy(Qt::StrongFocus);
+    widget->installEventFilter(new wheel_filter(widget));
+}
+
+int get_text_columns_width(const QWidget *widget, int columns)
+{
+    return widget->fontMetrics().horizontalAdvance('0') * columns;
+}
+
+wait_cursor::wait_cursor()
+{
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+}
+
+wait_cursor::~wait_cursor()
+{
+    QGuiApplication::restoreOverrideCursor();
+}
+
+} // namespace vask::editor

@@ -1,0 +1,48 @@
+// What the editor's files that work with Qt share. Qt's headers are slow to compile: no header that a
+// dialog's table needs includes this one.
+#pragma once
+
+#include <QString>
+#include <string_view>
+
+class QDialog;
+class QDialogButtonBox;
+class QLabel;
+class QListWidget;
+class QWidget;
+
+namespace vask::editor {
+
+inline QString to_qt(std::string_view text) // of UTF-8
+{
+    return QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size()));
+}
+QString game_text_to_qt(std::string_view game_text);
+std::string to_game_text(const QString &text);
+
+// A new widget that dialog_items.h finds by its number.
+template <class widget, class... argument_types>
+widget *new_item(int id, argument_types &&...arguments)
+{
+    auto *made = new widget(std::forward<argument_types>(arguments)...);
+    made->setObjectName(QString::number(id));
+    return made;
+}
+
+QLabel *new_label(const QString &text, int id = 0); // never read as markup
+QListWidget *new_short_list(int id, int rows = 5); // as high as these, until there is room to spare
+
+// OK (1) and Cancel (2). Cancel closes the dialog; what OK does is the caller's.
+QDialogButtonBox *new_dialog_buttons(QDialog *dialog);
+
+// Scrolling through a long dialog must not change the values that pass under the pointer.
+void ignore_wheel_without_focus(QWidget *widget);
+
+int get_text_columns_width(const QWidget *widget, int columns);
+
+struct wait_cursor {
+    wait_cursor();
+    ~wait_cursor();
+};
+
+} // namespace vask::editor
