@@ -94,8 +94,7 @@ private:
 
 struct tag_combo : combo_control {
     using lister = std::function<tag_name_list()>;
-    tag_combo(tag &member, tag its_group, lister its_lister)
-        : value(member), group(its_group), list_tags(std::move(its_lister))
+    tag_combo(tag &member, tag its_group, lister its_lister) : value(member), group(its_group), list_tags(std::move(its_lister))
     {
     }
 
@@ -176,8 +175,7 @@ combo_entries fill_core_sequence_combo(CTagDialog &dialog, tag collection_refere
     return fill_collection_sequence_combo(dialog, get_core_collection(collection_reference));
 }
 
-field make_linked_combo(
-    int leader, int id, std::string label, integer_member value, combo_entries (*list)(CTagDialog &, tag))
+field make_linked_combo(int leader, int id, std::string label, integer_member value, combo_entries (*list)(CTagDialog &, tag))
 {
     const auto list_entries = [=](CTagDialog &dialog) { return list(dialog, dialog.get_chosen_tag(leader)); };
     return field(id, std::move(label), std::make_shared<index_combo>(value, 1, list_entries, leader)).enabled_by(leader);

@@ -9,17 +9,11 @@ namespace vask::editor {
 namespace {
 
 // Whole numbers are typed as 16-bit integers, whatever they become.
-bool is_whole(const conversion &kind)
-{
-    return kind.decimals == 0;
-}
+bool is_whole(const conversion &kind) { return kind.decimals == 0; }
 
 } // namespace
 
-double round_to_step(double value, double step)
-{
-    return std::round(value / step) * step;
-}
+double round_to_step(double value, double step) { return std::round(value / step) * step; }
 
 std::string show_decimal(double value, int32_t decimals)
 {
@@ -67,8 +61,8 @@ std::string describe_wanted_number(const conversion &kind)
         return "Please enter an integer between -32768 and 32767.";
     const double step = std::pow(10.0, -kind.decimals);
     const auto show_limit = [&](int64_t raw) { // toward zero: the limit itself can be typed
-        return show_decimal(std::trunc(static_cast<double>(raw) / kind.steps / step + (raw < 0 ? -1e-6 : 1e-6)) * step,
-            kind.decimals);
+        return show_decimal(
+            std::trunc(static_cast<double>(raw) / kind.steps / step + (raw < 0 ? -1e-6 : 1e-6)) * step, kind.decimals);
     };
     return "Please enter a number between " + show_limit(kind.lowest()) + " and " + show_limit(kind.highest()) + ".";
 }

@@ -37,10 +37,7 @@ constexpr conversion as_short = {1, 1, 0, rounding::nearest, 16, true};
 constexpr conversion as_char = {1, 1, 0, rounding::nearest, 8, true, overflow::wrapped};
 constexpr conversion as_angle = {65536, 360, 0, rounding::truncated, 16, false, overflow::wrapped, "°"};
 constexpr conversion as_angular_rate = {65536, 360, 0, rounding::truncated, 16, false, overflow::wrapped, "°/s", 30};
-constexpr conversion as_fixed(int32_t decimals)
-{
-    return {65536, 1, decimals, rounding::truncated, 32, true};
-}
+constexpr conversion as_fixed(int32_t decimals) { return {65536, 1, decimals, rounding::truncated, 32, true}; }
 
 double round_to_step(double value, double step); // halves go away from zero
 

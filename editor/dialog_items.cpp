@@ -22,15 +22,13 @@ namespace {
 
 constexpr int longest_item_text = 256;
 
-template <class widget>
-widget *find_item(QWidget *dialog, int item)
+template <class widget> widget *find_item(QWidget *dialog, int item)
 {
     return qobject_cast<widget *>(find_dialog_item(dialog, item));
 }
 
 // The number that the item's text starts with; 0 when there is none.
-template <class number>
-number read_leading_number(QWidget *dialog, int item)
+template <class number> number read_leading_number(QWidget *dialog, int item)
 {
     const std::string text = get_dialog_item_text(dialog, item);
     number value = 0;
@@ -174,15 +172,9 @@ void select_dialog_item_text(QWidget *dialog, int item, int32_t start, int32_t e
         edit->setSelection(start, end - start);
 }
 
-int32_t get_dialog_item_integer(QWidget *dialog, int item)
-{
-    return read_leading_number<int32_t>(dialog, item);
-}
+int32_t get_dialog_item_integer(QWidget *dialog, int item) { return read_leading_number<int32_t>(dialog, item); }
 
-double get_dialog_item_float(QWidget *dialog, int item)
-{
-    return read_leading_number<double>(dialog, item);
-}
+double get_dialog_item_float(QWidget *dialog, int item) { return read_leading_number<double>(dialog, item); }
 
 void set_dialog_item_integer(QWidget *dialog, int item, int32_t value)
 {
@@ -206,10 +198,7 @@ bool blink_dialog_button(QWidget *dialog, int item)
     return true;
 }
 
-void delay_125_milliseconds()
-{
-    QThread::msleep(125);
-}
+void delay_125_milliseconds() { QThread::msleep(125); }
 
 void set_default_dialog_button(QWidget *dialog, int item)
 {
@@ -300,8 +289,8 @@ int run_alert_dialog(QDialog *dialog, const rectangle &bounds, uint16_t position
 {
     const QSize size = dialog->screen()->size();
     const rectangle screen = {0, 0, static_cast<int16_t>(size.height()), static_cast<int16_t>(size.width())};
-    const rectangle placed = position_rectangle(
-        screen, bounds, position == alert_is_in_upper_third ? center_in_upper_third : center_in_middle);
+    const rectangle placed =
+        position_rectangle(screen, bounds, position == alert_is_in_upper_third ? center_in_upper_third : center_in_middle);
     dialog->setGeometry(placed.left, placed.top, rect_width(placed), rect_height(placed));
     for (QWidget *child : dialog->findChildren<QWidget *>())
         if (const QVariant text = child->property("text"); text.isValid())

@@ -113,19 +113,13 @@ struct number_control : control {
 
 protected:
     int64_t get_stored() const { return kind.wrap(value.get()); }
-    QWidget *make_edit(tracked_edit &it, int its_id)
-    {
-        return it.make_for_number(*this, its_id, describe_wanted_number(kind));
-    }
+    QWidget *make_edit(tracked_edit &it, int its_id) { return it.make_for_number(*this, its_id, describe_wanted_number(kind)); }
     void show(tracked_edit &it, int64_t raw) const { it.show(to_qt(show_number(kind, raw))); }
     std::optional<int64_t> read(const tracked_edit &it, int64_t unchanged) const
     {
         return it.is_changed() ? read_number(kind, it.get_text()) : unchanged;
     }
-    bool check_edit(const tracked_edit &it) const
-    {
-        return read(it, 0) || it.refuse(*this, describe_wanted_number(kind));
-    }
+    bool check_edit(const tracked_edit &it) const { return read(it, 0) || it.refuse(*this, describe_wanted_number(kind)); }
 
     const conversion kind;
     const integer_member value;
@@ -184,8 +178,7 @@ struct decimal_control : control {
     bool check() override
     {
         const std::optional<double> typed = read_decimal(edit.get_text());
-        return !edit.is_changed() || (typed && std::abs(*typed) <= FLT_MAX) ||
-            edit.refuse(*this, "Please enter a number.");
+        return !edit.is_changed() || (typed && std::abs(*typed) <= FLT_MAX) || edit.refuse(*this, "Please enter a number.");
     }
     void store() override
     {
@@ -210,10 +203,7 @@ struct text_control : control {
         widget->setMaxLength(longest);
         return widget;
     }
-    void load() override
-    {
-        edit.show(game_text_to_qt({text.begin(), std::ranges::find(text, 0)}));
-    }
+    void load() override { edit.show(game_text_to_qt({text.begin(), std::ranges::find(text, 0)})); }
     void store() override
     {
         if (text.empty() || !edit.is_changed())
@@ -288,18 +278,14 @@ int64_t integer_member::get() const
     return static_cast<int64_t>(bits << unused_bits) >> unused_bits;
 }
 
-void integer_member::set(int64_t value) const
-{
-    std::memcpy(address, &value, size);
-}
+void integer_member::set(int64_t value) const { std::memcpy(address, &value, size); }
 
 field DDX_Number(int id, std::string label, const conversion &kind, integer_member value)
 {
     return {id, std::move(label), std::make_shared<number_control>(kind, value)};
 }
 
-field DDX_Range(
-    int from_id, int to_id, std::string label, const conversion &kind, integer_member lower, integer_member delta)
+field DDX_Range(int from_id, int to_id, std::string label, const conversion &kind, integer_member lower, integer_member delta)
 {
     return {from_id, std::move(label), std::make_shared<range_control>(to_id, kind, lower, delta)};
 }
@@ -309,10 +295,7 @@ field DDX_Decimal(int id, std::string label, float &value, int32_t decimals)
     return {id, std::move(label), std::make_shared<decimal_control>(value, decimals)};
 }
 
-field DDX_Seconds(int id, std::string label, member_32 ticks)
-{
-    return DDX_Number(id, std::move(label), as_seconds, ticks);
-}
+field DDX_Seconds(int id, std::string label, member_32 ticks) { return DDX_Number(id, std::move(label), as_seconds, ticks); }
 
 field DDX_SecondsRange(int from_id, int to_id, std::string label, member_32 lower, member_32 delta)
 {
@@ -369,10 +352,7 @@ field DDX_LongWorldDistanceRange(int from_id, int to_id, std::string label, memb
     return DDX_Range(from_id, to_id, std::move(label), as_long_world_distance, lower, delta);
 }
 
-field DDX_Fraction(int id, std::string label, member_16 value)
-{
-    return DDX_Number(id, std::move(label), as_fraction, value);
-}
+field DDX_Fraction(int id, std::string label, member_16 value) { return DDX_Number(id, std::move(label), as_fraction, value); }
 
 field DDX_FractionRange(int from_id, int to_id, std::string label, member_16 lower, member_16 delta)
 {
@@ -384,25 +364,16 @@ field DDX_ByteFraction(int id, std::string label, member_8 value)
     return DDX_Number(id, std::move(label), as_byte_fraction, value);
 }
 
-field DDX_Short(int id, std::string label, member_16 value)
-{
-    return DDX_Number(id, std::move(label), as_short, value);
-}
+field DDX_Short(int id, std::string label, member_16 value) { return DDX_Number(id, std::move(label), as_short, value); }
 
 field DDX_ShortRange(int from_id, int to_id, std::string label, member_16 lower, member_16 delta)
 {
     return DDX_Range(from_id, to_id, std::move(label), as_short, lower, delta);
 }
 
-field DDX_Char(int id, std::string label, member_8 value)
-{
-    return DDX_Number(id, std::move(label), as_char, value);
-}
+field DDX_Char(int id, std::string label, member_8 value) { return DDX_Number(id, std::move(label), as_char, value); }
 
-field DDX_Angle(int id, std::string label, member_16 value)
-{
-    return DDX_Number(id, std::move(label), as_angle, value);
-}
+field DDX_Angle(int id, std::string label, member_16 value) { return DDX_Number(id, std::move(label), as_angle, value); }
 
 field DDX_AngularRate(int id, std::string label, member_16 value)
 {
@@ -449,8 +420,7 @@ field dialog_button(int id, std::string label, std::function<void(CTagDialog &ow
 
 field static_text(int id, std::string label, std::string text)
 {
-    return make_plain(
-        id, std::move(label), control::shape::labelled, [=](control &) { return new_label(to_qt(text), id); });
+    return make_plain(id, std::move(label), control::shape::labelled, [=](control &) { return new_label(to_qt(text), id); });
 }
 
 field text_edit(int id, std::string label, int32_t longest)
@@ -474,7 +444,7 @@ field list_box(int id, std::string label, procedure on_double_click)
         QListWidget *widget = new_short_list(owner.id);
         QObject::connect(widget, &QListWidget::itemSelectionChanged, [&owner] { owner.report_change(); });
         if (on_double_click)
-            QObject::connect(widget, &QListWidget::itemDoubleClicked, on_double_click);
+            on_row_opened(widget, [on_double_click](int) { on_double_click(); });
         return widget;
     });
 }

@@ -15,8 +15,8 @@ namespace vask::editor {
 // An integer member of any type. A conversion reads its low bits, and all of it is written.
 struct integer_member {
     template <class integer>
-        requires(std::is_integral_v<integer> || std::is_enum_v<integer>)
-    integer_member(integer &member) : address(&member), size(sizeof(member))
+    requires(std::is_integral_v<integer> || std::is_enum_v<integer>) integer_member(integer &member)
+        : address(&member), size(sizeof(member))
     {
     }
     int64_t get() const; // with its sign
@@ -27,13 +27,9 @@ private:
     size_t size;
 };
 
-template <size_t bytes>
-struct member_of_width : integer_member {
+template <size_t bytes> struct member_of_width : integer_member {
     template <class integer>
-        requires(sizeof(integer) == bytes)
-    member_of_width(integer &member) : integer_member(member)
-    {
-    }
+    requires(sizeof(integer) == bytes) member_of_width(integer &member) : integer_member(member) {}
 };
 using member_8 = member_of_width<1>;
 using member_16 = member_of_width<2>;
@@ -41,8 +37,7 @@ using member_32 = member_of_width<4>;
 
 // Numbers. The first two also serve a member that is wider than its conversion.
 field DDX_Number(int id, std::string label, const conversion &kind, integer_member value);
-field DDX_Range(
-    int from_id, int to_id, std::string label, const conversion &kind, integer_member lower, integer_member delta);
+field DDX_Range(int from_id, int to_id, std::string label, const conversion &kind, integer_member lower, integer_member delta);
 field DDX_Decimal(int id, std::string label, float &value, int32_t decimals);
 
 field DDX_Seconds(int id, std::string label, member_32 ticks);

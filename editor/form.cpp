@@ -152,10 +152,7 @@ field::condition is_on(int id)
 
 } // namespace
 
-void control::report_change()
-{
-    dialog->run_rules(*this);
-}
+void control::report_change() { dialog->run_rules(*this); }
 
 field::field(int control_id, std::string text, std::shared_ptr<control> its_control)
     : id(control_id), label(std::move(text)), behaviour(std::move(its_control))
@@ -203,10 +200,7 @@ field field::on_load(procedure run) &&
     return std::move(*this);
 }
 
-field group(std::string title, form fields)
-{
-    return {field::kind::group, std::move(title), std::move(fields)};
-}
+field group(std::string title, form fields) { return {field::kind::group, std::move(title), std::move(fields)}; }
 
 field columns(std::vector<form> sides)
 {
@@ -216,15 +210,9 @@ field columns(std::vector<form> sides)
     return {field::kind::columns, "", std::move(lists)};
 }
 
-field row(form fields)
-{
-    return {field::kind::row, "", std::move(fields)};
-}
+field row(form fields) { return {field::kind::row, "", std::move(fields)}; }
 
-field tab(std::string title, form fields)
-{
-    return {field::kind::column, std::move(title), std::move(fields)};
-}
+field tab(std::string title, form fields) { return {field::kind::column, std::move(title), std::move(fields)}; }
 
 field tabs(int id, form pages)
 {
@@ -233,10 +221,7 @@ field tabs(int id, form pages)
     return made;
 }
 
-QWidget *lay_out_form(form &fields, CTagDialog &dialog)
-{
-    return column_builder(dialog).build(fields);
-}
+QWidget *lay_out_form(form &fields, CTagDialog &dialog) { return column_builder(dialog).build(fields); }
 
 void for_each_field(form &fields, const std::function<void(field &)> &visit)
 {

@@ -33,7 +33,7 @@ struct control {
     void report_change(); // by the user: the dialog's rules run
 
     enum class shape {
-        labelled, // a line, its label in the column of labels
+        labelled,  // a line, its label in the column of labels
         own_label, // a line: check boxes and buttons
         area,      // takes what room there is, below its label
     } placed = shape::labelled;

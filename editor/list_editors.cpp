@@ -6,7 +6,6 @@
 #include <QBoxLayout>
 #include <QListWidget>
 #include <QPushButton>
-#include <QShortcut>
 
 namespace vask::editor {
 
@@ -24,15 +23,7 @@ protected:
     QListWidget *make_list(int list_id)
     {
         list = new_short_list(list_id, std::min(elements.get_capacity(), 8));
-        const auto edit_selected = [this] {
-            if (get_selection() != NONE)
-                edit_row(get_selection());
-        };
-        QObject::connect(list, &QListWidget::itemDoubleClicked, edit_selected);
-        auto *enter = new QShortcut(list);
-        enter->setKeys({Qt::Key_Return, Qt::Key_Enter});
-        enter->setContext(Qt::WidgetShortcut);
-        QObject::connect(enter, &QShortcut::activated, edit_selected);
+        on_row_opened(list, [this](int row) { edit_row(row); });
         list->setToolTip("Double-click a row to edit it.");
         return list;
     }

@@ -18,12 +18,11 @@ struct element_array {
     size_t element_size;
     int (*edit)(CTagDialog &owner, const std::string &title, void *element); // IDOK or IDCANCEL
 
-    template <class editor_dialog>
-    static element_array of(std::span<typename editor_dialog::element> elements)
+    template <class editor_dialog> static element_array of(std::span<typename editor_dialog::element> elements)
     {
         using element = typename editor_dialog::element;
-        return {std::as_writable_bytes(elements), sizeof(element),
-            [](CTagDialog &owner, const std::string &title, void *edited) {
+        return {
+            std::as_writable_bytes(elements), sizeof(element), [](CTagDialog &owner, const std::string &title, void *edited) {
                 return editor_dialog(owner, title, *static_cast<element *>(edited)).DoModal();
             }};
     }
@@ -49,16 +48,16 @@ field DDX_ListEditor(int id, std::span<std::type_identity_t<element>> elements, 
 {
     const std::span<const std::byte> bytes = std::as_bytes(std::span(&default_element, 1));
     return make_list_editor(id,
-        {element_array::of<editor_dialog>(elements), count, [=](int32_t row) { return elements[row].*row_tag; },
-            tag_group, std::move(row_prefix), {bytes.begin(), bytes.end()}});
+        {element_array::of<editor_dialog>(elements), count, [=](int32_t row) { return elements[row].*row_tag; }, tag_group,
+            std::move(row_prefix), {bytes.begin(), bytes.end()}});
 }
 
 // Of a fixed length; a row is named after its element's sequence in the dialog's GetCollectionTag.
 template <class editor_dialog, class element = typename editor_dialog::element>
 field sequence_list(int id, std::string label, std::span<std::type_identity_t<element>> elements, int16_t element::*sequence)
 {
-    return make_sequence_list(id, std::move(label), element_array::of<editor_dialog>(elements),
-        [=](int32_t row) { return elements[row].*sequence; });
+    return make_sequence_list(
+        id, std::move(label), element_array::of<editor_dialog>(elements), [=](int32_t row) { return elements[row].*sequence; });
 }
 
 } // namespace vask::editor

@@ -22,10 +22,7 @@ const mesh_lighting_definition &get_mesh_lighting_default()
     return lighting;
 }
 
-uint32_t mesh_lighting_user_data(const void *)
-{
-    return 0xFFFFFFFF;
-}
+uint32_t mesh_lighting_user_data(const void *) { return 0xFFFFFFFF; }
 
 std::array<int16_t, 4> get_shadow_reach(const mesh_lighting_definition &lighting)
 {

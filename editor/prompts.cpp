@@ -35,10 +35,7 @@ void show_message(const std::string &text, const std::string &caption, prompt_ic
     run_message_box(text, caption, icon, QMessageBox::Ok);
 }
 
-void show_error(const std::string &text)
-{
-    show_message(text, "Error", prompt_icon::error);
-}
+void show_error(const std::string &text) { show_message(text, "Error", prompt_icon::error); }
 
 void show_warning(const char *format, ...)
 {
@@ -71,10 +68,7 @@ bool read_chosen_file(const std::string &path, std::vector<uint8_t> &content)
     return content.empty() || file.read(reinterpret_cast<char *>(content.data()), file.size()) == file.size();
 }
 
-bool shift_is_held()
-{
-    return QGuiApplication::queryKeyboardModifiers() & Qt::ShiftModifier;
-}
+bool shift_is_held() { return QGuiApplication::queryKeyboardModifiers() & Qt::ShiftModifier; }
 
 QWidget *get_front_window()
 {
@@ -82,9 +76,6 @@ QWidget *get_front_window()
     return modal ? modal : QApplication::activeWindow();
 }
 
-void set_prompt_answers(prompt_answers new_answers)
-{
-    answers = std::move(new_answers);
-}
+void set_prompt_answers(prompt_answers new_answers) { answers = std::move(new_answers); }
 
 } // namespace vask::editor

@@ -14,8 +14,7 @@ constexpr char program_name[] = "Tesk";
 
 enum class prompt_icon { none, warning, error };
 
-void show_message(
-    const std::string &text, const std::string &caption = program_name, prompt_icon icon = prompt_icon::none);
+void show_message(const std::string &text, const std::string &caption = program_name, prompt_icon icon = prompt_icon::none);
 void show_error(const std::string &text);
 void show_warning(const char *format, ...) __attribute__((format(printf, 1, 2)));
 bool ask_yes_or_no(const std::string &text, const std::string &caption, prompt_icon icon = prompt_icon::none);

@@ -3,7 +3,7 @@
 #include "cseries/text.h"
 #include "editor/character_table.h"
 #include "editor/tag_group_editors.h"
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "platform/files.h"
 #include "simulation/world/collection_references.h"
 #include "tag_files/local_tags.h"
@@ -13,20 +13,19 @@
 
 namespace vask::editor {
 
-std::vector<tag_identifier> list_all_tags_of_group(tag group)
+std::vector<tag_identifier> list_all_tags_of_group(tag group) { return search_tags({.group = group}); }
+
+std::vector<tag_identifier> list_tags_by_name(tag group)
 {
-    return search_tags({.group = group});
+    std::vector<tag_identifier> tags = list_all_tags_of_group(group);
+    std::ranges::stable_sort(
+        tags, [](const char *a, const char *b) { return compare_strings_ignoring_case(a, b) < 0; }, get_tag_name);
+    return tags;
 }
 
-std::string get_shown_tag_name(tag_identifier identifier)
-{
-    return get_shown_text(get_tag_name(identifier));
-}
+std::string get_shown_tag_name(tag_identifier identifier) { return get_shown_text(get_tag_name(identifier)); }
 
-std::string get_shown_code(tag code)
-{
-    return get_shown_text(tag_to_string(code));
-}
+std::string get_shown_code(tag code) { return get_shown_text(tag_to_string(code)); }
 
 bool read_whole_tag(tag_identifier identifier, std::vector<uint8_t> &data)
 {
@@ -90,8 +89,7 @@ bool tag_name_is_taken(tag group, const std::string &name)
         platform::find_entry(path.c_str()) == platform::entry_kind::file;
 }
 
-tag_identifier save_tag(
-    tag group, const std::string &name, int16_t version, uint32_t user_data, std::span<const uint8_t> data)
+tag_identifier save_tag(tag group, const std::string &name, int16_t version, uint32_t user_data, std::span<const uint8_t> data)
 {
     tag_info info = {.group = group};
     if (copy_text(info.name, get_stored_name(name).c_str()) == 0)

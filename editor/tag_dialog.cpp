@@ -35,10 +35,7 @@ void fit_to_screen(QWidget &window, const QScrollArea &area)
     window.resize(size.boundedTo(room));
 }
 
-void warn_of_version(const std::string &text)
-{
-    show_message(text, "Version Warning", prompt_icon::warning);
-}
+void warn_of_version(const std::string &text) { show_message(text, "Version Warning", prompt_icon::warning); }
 
 } // namespace
 
@@ -47,10 +44,7 @@ CTagDialog::CTagDialog(tag group, tag subgroup, QWidget *parent)
 {
 }
 
-CTagDialog::~CTagDialog()
-{
-    close_window();
-}
+CTagDialog::~CTagDialog() { close_window(); }
 
 int CTagDialog::DoModal()
 {
@@ -89,10 +83,7 @@ void CTagDialog::Create()
     fit_to_screen(*dialog, *area);
 }
 
-bool CTagDialog::OnOK()
-{
-    return is_loaded && DoDataExchange(exchange::save) && write_tag_data();
-}
+bool CTagDialog::OnOK() { return is_loaded && DoDataExchange(exchange::save) && write_tag_data(); }
 
 bool CTagDialog::is_on(int id)
 {
@@ -253,9 +244,6 @@ CTagItemDialog::CTagItemDialog(CTagDialog &its_owner, std::string its_title)
 {
 }
 
-void CTagItemDialog::OnInitDialog()
-{
-    window->setWindowTitle(to_qt(title));
-}
+void CTagItemDialog::OnInitDialog() { window->setWindowTitle(to_qt(title)); }
 
 } // namespace vask::editor

@@ -75,8 +75,7 @@ private:
 };
 
 // For a tag that starts with a record. One with more to show behind it extends decode and encode.
-template <class record>
-class CDefinitionDlg : public CTagDialog {
+template <class record> class CDefinitionDlg : public CTagDialog {
 public:
     using CTagDialog::CTagDialog;
 
@@ -105,8 +104,7 @@ private:
 };
 
 // The element may be an array. The fields edit a copy of it, which OK copies back.
-template <class element_type>
-class CItemDlg : public CTagItemDialog {
+template <class element_type> class CItemDlg : public CTagItemDialog {
 public:
     using element = element_type;
     CItemDlg(CTagDialog &its_owner, std::string its_title, element &edited)

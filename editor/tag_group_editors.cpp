@@ -2,7 +2,7 @@
 
 #include "editor/dialogs/effect_dialogs.h"
 #include "editor/mesh_lighting.h"
-#include "images/collection_encoder.h"
+#include "images/collection_format.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "render/observer.h"
@@ -23,6 +23,7 @@
 #include "simulation/world/scenery.h"
 #include "simulation/world/unit_definitions.h"
 #include "simulation/world/wind.h"
+#include "sound/sound_definitions.h"
 
 #include <algorithm>
 #include <cstring>
@@ -31,16 +32,12 @@ namespace vask::editor {
 
 namespace {
 
-template <class dialog>
-std::unique_ptr<CTagDialog> make(tag group, tag subgroup, QWidget *parent)
+template <class dialog> std::unique_ptr<CTagDialog> make(tag group, tag subgroup, QWidget *parent)
 {
     return std::make_unique<dialog>(group, subgroup, parent);
 }
 
-uint32_t no_user_data(const void *)
-{
-    return 0xFFFFFFFF;
-}
+uint32_t no_user_data(const void *) { return 0xFFFFFFFF; }
 
 uint32_t first_word(const void *definition)
 {
@@ -80,7 +77,7 @@ std::vector<tag_group_editor> list_editors()
 {
     constexpr uint32_t listed = group_has_name_list, hidden = group_is_hidden;
     return {
-        {"amso"_tag, nullptr, listed},
+        of_definitions(ambient_sound_definitions, nullptr, listed),
         of_definitions(artifact_definitions, nullptr, listed, swap_artifact_attack),
         of_definitions(model_animation_definitions, nullptr, 0),
         of_definitions(connector_definitions, nullptr, listed),
@@ -102,8 +99,8 @@ std::vector<tag_group_editor> list_editors()
         of_definitions(projectile_group_definitions, nullptr, listed),
         of_definitions(projectile_definitions, nullptr, listed),
         of_definitions(scenery_definitions, nullptr, 0),
-        {"soli"_tag, nullptr, 0},
-        {"soun"_tag, nullptr, listed},
+        of_definitions(sound_list_definitions, nullptr, 0),
+        of_definitions(sound_definitions, nullptr, listed, nullptr, first_word),
         {"stli"_tag, nullptr, listed},
         {"temp"_tag, nullptr, listed},
         {"text"_tag, nullptr, listed},
@@ -145,15 +142,9 @@ const tag_group_editor *find_tag_group_editor(tag group)
     return found == editors.end() ? nullptr : &*found;
 }
 
-bool tag_group_has_editor(tag group)
-{
-    return get_editor(group).factory;
-}
+bool tag_group_has_editor(tag group) { return get_editor(group).factory; }
 
-bool tag_group_is_hidden(tag group)
-{
-    return get_editor(group).flags & group_is_hidden;
-}
+bool tag_group_is_hidden(tag group) { return get_editor(group).flags & group_is_hidden; }
 
 std::unique_ptr<CTagDialog> create_tag_editor(tag group, tag subgroup, QWidget *parent)
 {
@@ -176,10 +167,7 @@ int32_t get_tag_group_definition_size(tag group)
     return entry.default_definition ? entry.byte_order->size : 0;
 }
 
-user_data_procedure get_tag_group_user_data_proc(tag group)
-{
-    return get_editor(group).user_data;
-}
+user_data_procedure get_tag_group_user_data_proc(tag group) { return get_editor(group).user_data; }
 
 uint32_t compute_user_data(tag group, std::span<const uint8_t> data)
 {

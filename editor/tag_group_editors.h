@@ -18,7 +18,7 @@ using editor_factory = std::unique_ptr<CTagDialog> (*)(tag group, tag subgroup, 
 using user_data_procedure = uint32_t (*)(const void *definition); // in memory order
 
 enum tag_group_editor_flags : uint32_t {
-    group_is_hidden = 0x1,      // in the tree only when Shift was held
+    group_is_hidden = 0x1,     // in the tree only when Shift was held
     group_has_name_list = 0x2, // in the tag-name cache
 };
 

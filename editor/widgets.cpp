@@ -10,6 +10,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
+#include <QShortcut>
 
 namespace vask::editor {
 
@@ -36,15 +37,9 @@ struct short_list : QListWidget {
 
 } // namespace
 
-QString game_text_to_qt(std::string_view game_text)
-{
-    return to_qt(get_shown_text(game_text));
-}
+QString game_text_to_qt(std::string_view game_text) { return to_qt(get_shown_text(game_text)); }
 
-std::string to_game_text(const QString &text)
-{
-    return get_game_text(text.toStdString());
-}
+std::string to_game_text(const QString &text) { return get_game_text(text.toStdString()); }
 
 QLabel *new_label(const QString &text, int id)
 {
@@ -59,6 +54,19 @@ QListWidget *new_short_list(int id, int rows)
     auto *list = new_item<short_list>(id);
     list->rows = rows;
     return list;
+}
+
+void on_row_opened(QListWidget *list, std::function<void(int row)> open)
+{
+    const auto open_selected = [list, open] {
+        if (!list->selectedItems().empty())
+            open(list->currentRow());
+    };
+    QObject::connect(list, &QListWidget::itemDoubleClicked, open_selected);
+    auto *enter = new QShortcut(list);
+    enter->setKeys({Qt::Key_Return, Qt::Key_Enter});
+    enter->setContext(Qt::WidgetShortcut);
+    QObject::connect(enter, &QShortcut::activated, open_selected);
 }
 
 QDialogButtonBox *new_dialog_buttons(QDialog *dialog)
@@ -81,14 +89,8 @@ int get_text_columns_width(const QWidget *widget, int columns)
     return widget->fontMetrics().horizontalAdvance('0') * columns;
 }
 
-wait_cursor::wait_cursor()
-{
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-}
+wait_cursor::wait_cursor() { QGuiApplication::setOverrideCursor(Qt::WaitCursor); }
 
-wait_cursor::~wait_cursor()
-{
-    QGuiApplication::restoreOverrideCursor();
-}
+wait_cursor::~wait_cursor() { QGuiApplication::restoreOverrideCursor(); }
 
 } // namespace vask::editor

@@ -99,7 +99,8 @@ bool write_art_tags(art_in_work &art)
         if (!write_building(static_cast<building_kind>(kind)))
             return false;
     return write_collection(scenery_art, "scenery", mark_use(art.scenery.get(), collection_holds_scenery)) &&
-        write_reference(scenery_art, "scenery", scenery_art) && write_collection(effect_art, "effects", mark_use(art.effects.get(), collection_holds_projectiles)) &&
+        write_reference(scenery_art, "scenery", scenery_art) &&
+        write_collection(effect_art, "effects", mark_use(art.effects.get(), collection_holds_projectiles)) &&
         write_reference(effect_art, "effects", effect_art) &&
         write_collection(building_surface_art, "buildings", art.buildings.get()) &&
         write_reference(building_surface_art, "buildings", building_surface_art);

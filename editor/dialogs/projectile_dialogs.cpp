@@ -9,8 +9,8 @@ form CDamageDlg::describe(damage_definition &it)
     const auto flag = [&](int id, const char *label, uint16_t mask) { return DDX_FlagCheck16(id, label, it.flags, mask); };
     return {
         DDX_ComboIndexOffset(1146, "Type:", it.type, 1,
-            {"NONE", "Explosion", "Magical", "Holding (i.e. shocking)", "Healing", "Kinetic", "Slashing Metal",
-                "Stoning", "Slashing Claws", "Explosive Electricity", "Fire", "Gas", "Charm"}),
+            {"NONE", "Explosion", "Magical", "Holding (i.e. shocking)", "Healing", "Kinetic", "Slashing Metal", "Stoning",
+                "Slashing Claws", "Explosive Electricity", "Fire", "Gas", "Charm"}),
         DDX_ShortFixedRange(1144, 1145, "Damage:", it.damage, it.damage_range),
         DDX_WorldDistanceRange(1009, 1010, "Radius:", it.radius, it.radius_range),
         DDX_WorldDistance(1148, "Rate of Expansion:", it.rate_of_expansion),

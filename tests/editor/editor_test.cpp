@@ -38,8 +38,7 @@ struct qt_without_screen : testing::Environment {
 };
 const testing::Environment *const qt = testing::AddGlobalTestEnvironment(new qt_without_screen);
 
-template <class widget>
-widget &get_item(QWidget *dialog, int item)
+template <class widget> widget &get_item(QWidget *dialog, int item)
 {
     auto *found = qobject_cast<widget *>(find_dialog_item(dialog, item));
     if (!found)
@@ -67,10 +66,7 @@ editor_test::editor_test()
     set_prompt_answers({answer_message, [this] { return chosen_file; }});
 }
 
-editor_test::~editor_test()
-{
-    set_prompt_answers({});
-}
+editor_test::~editor_test() { set_prompt_answers({}); }
 
 std::unique_ptr<CTagDialog> open_editor(vask::tag group, vask::tag subgroup)
 {
@@ -91,10 +87,7 @@ void in_next_dialog(std::function<void(QWidget *dialog)> work)
     });
 }
 
-void click(QWidget *dialog, int item)
-{
-    get_item<QAbstractButton>(dialog, item).click();
-}
+void click(QWidget *dialog, int item) { get_item<QAbstractButton>(dialog, item).click(); }
 
 void type_text(QWidget *dialog, int item, const std::string &text)
 {
@@ -121,10 +114,7 @@ void double_click_row(QWidget *dialog, int item, int row)
     list.itemDoubleClicked(list.item(row));
 }
 
-void move_slider(QWidget *dialog, int item, int position)
-{
-    get_item<QSlider>(dialog, item).setValue(position);
-}
+void move_slider(QWidget *dialog, int item, int position) { get_item<QSlider>(dialog, item).setValue(position); }
 
 std::vector<std::string> get_entries(QWidget *dialog, int item)
 {
@@ -142,15 +132,9 @@ std::string get_choice(QWidget *dialog, int item)
     return index < 0 ? "" : get_entries(dialog, item)[index];
 }
 
-std::string get_title(QWidget *dialog)
-{
-    return dialog->windowTitle().toStdString();
-}
+std::string get_title(QWidget *dialog) { return dialog->windowTitle().toStdString(); }
 
-bool is_open(QWidget *dialog)
-{
-    return dialog->isVisible();
-}
+bool is_open(QWidget *dialog) { return dialog->isVisible(); }
 
 file_size_limit::file_size_limit(uint64_t size)
 {
@@ -158,7 +142,4 @@ file_size_limit::file_size_limit(uint64_t size)
     set_file_size_limit(size);
 }
 
-file_size_limit::~file_size_limit()
-{
-    set_file_size_limit(RLIM_INFINITY);
-}
+file_size_limit::~file_size_limit() { set_file_size_limit(RLIM_INFINITY); }

@@ -63,7 +63,10 @@ struct lightning_dialog : editor_test {
     {
         collection_contents collection;
         add_collection_sequence(collection, "spark", {}, {});
-        add_collection_sequence(collection, "gl\x9A" "w", {}, {});
+        add_collection_sequence(collection,
+            "gl\x9A"
+            "w",
+            {}, {});
         make_collection_tag("fire"_tag, collection);
         collection_reference_definition reference = {.collection_tag = "fire"_tag};
         make_definition_tag(collection_reference_definitions, "blue"_tag, reference);
@@ -140,8 +143,7 @@ TEST_F(lightning_dialog, a_refused_number_or_a_failed_write_loses_nothing)
         const file_size_limit full_disk(100);
         EXPECT_FALSE(dialog->OnOK());
     }
-    EXPECT_EQ(
-        messages, (texts{"Velocity:\nPlease enter a number between -64.000 and 63.998.", "Error writing tag file!"}));
+    EXPECT_EQ(messages, (texts{"Velocity:\nPlease enter a number between -64.000 and 63.998.", "Error writing tag file!"}));
     EXPECT_EQ(read(), original);
     ASSERT_TRUE(dialog->OnOK());
     EXPECT_EQ(read(), original.replace(8, 4, {0, 0, 0, 60}).replace(26, 2, {2, 0}));
@@ -159,8 +161,7 @@ TEST_F(lightning_dialog, warns_of_other_versions_and_refuses_short_tags)
     EXPECT_FALSE(open_editor(group, code)->OnOK());
     EXPECT_EQ(read(), "short");
     EXPECT_EQ(messages,
-        (texts{"Warning: expected version 1, got version 3", "Updating the version number to 1",
-            "Error reading tag file!"}));
+        (texts{"Warning: expected version 1, got version 3", "Updating the version number to 1", "Error reading tag file!"}));
 }
 
 namespace {
@@ -184,8 +185,7 @@ struct CQuiverDlg : CItemDlg<quiver> {
     tag GetCollectionTag() override { return "fire"_tag; }
     form describe(quiver &it) override
     {
-        return {
-            DDX_ListEditor<CShotDlg>(1100, it.shots, it.count, &shot::projectile, "core"_tag, "Shot #", {no_tag, NONE, 9}),
+        return {DDX_ListEditor<CShotDlg>(1100, it.shots, it.count, &shot::projectile, "core"_tag, "Shot #", {no_tag, NONE, 9}),
             sequence_list<CShotDlg>(1101, "", it.shots, &shot::sequence)};
     }
 };
