@@ -2,51 +2,17 @@
 
 #include "cseries/byte_swapping.h"
 #include "cseries/text.h"
+#include "images/collection_writer.h"
 
 #include <algorithm>
 #include <cstring>
 
 namespace vask {
 
-const int16_t collection_definition_codes[] = {
-    _begin_bs_array, 1, _4byte, _4byte, 56, _begin_bs_array, 32, _4byte, _end_bs_array, 56, _4byte, _4byte, 64, _end_bs_array};
-
 namespace {
 
 constexpr int32_t blend_table_size = 65536;
 constexpr int32_t blood_table_size = 256;
-constexpr int32_t stored_frame_size = 46; // without the instances of its views
-
-struct stored_reference { // to a bitmap or a sequence
-    char name[collection_name_size];
-    int32_t offset, size; // in the data block
-    uint32_t unused_72;
-    int16_t width, height; // of a bitmap
-    uint8_t unused_80[48];
-};
-static_assert(sizeof(stored_reference) == 128);
-
-const int16_t hue_change_codes[] = {_begin_bs_array, 1, 64, _2byte, _2byte, 32, _2byte, _2byte, _2byte, 22, _end_bs_array};
-const int16_t bitmap_reference_codes[] = {_begin_bs_array, 1, 64, _4byte, _4byte, _4byte, _2byte, _2byte, 48, _end_bs_array};
-const int16_t sequence_reference_codes[] = {_begin_bs_array, 1, 64, _4byte, _4byte, _4byte, 52, _end_bs_array};
-const int16_t bitmap_instance_codes[] = {
-    _begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, 2, _begin_bs_array, 9, _2byte, _end_bs_array, 34, _end_bs_array};
-const int16_t sequence_header_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _begin_bs_array, 8, _2byte, _end_bs_array, _4byte,
-    _4byte, _4byte, _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte, _2byte, 6, _end_bs_array};
-const int16_t sequence_frame_codes[] = {_begin_bs_array, 4, _2byte, _end_bs_array};
-const int16_t shadow_map_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _4byte, _2byte, 18, _end_bs_array};
-
-const registered_byte_swap_definition definition_order(
-    "collection definition", sizeof(collection_definition), collection_definition_codes);
-const registered_byte_swap_definition hue_change_order("hue change", sizeof(hue_change), hue_change_codes);
-const registered_byte_swap_definition bitmap_reference_order(
-    "bitmap reference", sizeof(stored_reference), bitmap_reference_codes);
-const registered_byte_swap_definition sequence_reference_order(
-    "sequence reference", sizeof(stored_reference), sequence_reference_codes);
-const registered_byte_swap_definition bitmap_instance_order("bitmap instance", sizeof(bitmap_instance), bitmap_instance_codes);
-const registered_byte_swap_definition sequence_header_order("sequence data", sizeof(sequence_header), sequence_header_codes);
-const registered_byte_swap_definition sequence_frame_order("sequence frame data", sizeof(sequence_frame), sequence_frame_codes);
-const registered_byte_swap_definition shadow_map_order("shadow map", sizeof(shadow_map), shadow_map_codes);
 
 template <class record> record read_record(const uint8_t *stored, const byte_swap_definition &order)
 {
@@ -111,7 +77,7 @@ struct collection_decoder {
     {
         if (tag_data.size() < sizeof(collection_definition))
             return fail("it is too short");
-        definition = read_record<collection_definition>(tag_data.data(), definition_order);
+        definition = read_record<collection_definition>(tag_data.data(), collection_definition_order);
         contents.flags = definition.flags;
         if (definition.data_offset < 0 || definition.data_size < 0 ||
             int64_t{definition.data_offset} + definition.data_size > static_cast<int64_t>(tag_data.size()))
@@ -225,93 +191,6 @@ struct collection_decoder {
     }
 };
 
-struct collection_writer {
-    std::vector<uint8_t> data = std::vector<uint8_t>(sizeof(collection_definition)); // filled in last
-
-    int32_t get_offset() const { return static_cast<int32_t>(data.size() - sizeof(collection_definition)); }
-
-    void write_bytes(std::span<const uint8_t> bytes) { data.insert(data.end(), bytes.begin(), bytes.end()); }
-
-    template <class record> void write_record(record value, const byte_swap_definition &order)
-    {
-        byte_swap_data(order, &value);
-        write_bytes({reinterpret_cast<const uint8_t *>(&value), sizeof(value)});
-    }
-
-    template <class records> collection_section write_records(const records &values, const byte_swap_definition &order)
-    {
-        const collection_section section = start_section(values.size(), order.size);
-        for (const auto &value : values)
-            write_record(value, order);
-        return section;
-    }
-
-    collection_section start_section(size_t count, int32_t record_size) const
-    {
-        return {static_cast<int32_t>(count), get_offset(), static_cast<int32_t>(count) * record_size, 0};
-    }
-
-    collection_section write_color_tables(const std::vector<color_table> &tables)
-    {
-        const collection_section section = start_section(tables.size(), sizeof(color_table));
-        for (color_table colors : tables) {
-            byte_swap_color_table(colors);
-            write_bytes({reinterpret_cast<const uint8_t *>(&colors), sizeof(colors)});
-        }
-        return section;
-    }
-
-    collection_section write_color_map(const std::vector<uint8_t> &map)
-    {
-        if (map.empty())
-            return {};
-        const collection_section section = start_section(1, static_cast<int32_t>(map.size()));
-        write_bytes(map);
-        return section;
-    }
-
-    // References first, then what they refer to.
-    template <class source>
-    collection_section write_referenced(
-        const std::vector<source> &sources, const std::vector<std::vector<uint8_t>> &encoded, const byte_swap_definition &order)
-    {
-        const collection_section section = start_section(sources.size(), sizeof(stored_reference));
-        int32_t offset = get_offset() + section.size;
-        for (size_t i = 0; i < sources.size(); ++i) {
-            stored_reference reference = {};
-            copy_text(reference.name, sources[i].name);
-            reference.offset = offset;
-            reference.size = static_cast<int32_t>(encoded[i].size());
-            if constexpr (std::is_same_v<source, collection_bitmap>) {
-                reference.width = sources[i].placed_width;
-                reference.height = sources[i].placed_height;
-            }
-            write_record(reference, order);
-            offset += reference.size;
-        }
-        for (const std::vector<uint8_t> &bytes : encoded)
-            write_bytes(bytes);
-        return section;
-    }
-};
-
-std::vector<uint8_t> encode_sequence(const collection_sequence &sequence)
-{
-    collection_writer writer;
-    writer.data.clear();
-    writer.write_record(sequence.header, sequence_header_order);
-    for (int32_t frame = 0; frame < sequence.header.frame_count; ++frame) {
-        writer.write_record(sequence.frames[static_cast<size_t>(frame)], sequence_frame_order);
-        writer.data.resize(writer.data.size() + stored_frame_size - sizeof(sequence_frame));
-        for (int32_t view = 0; view < sequence.header.view_count; ++view) {
-            uint8_t index[2];
-            write_big_endian_16(index, static_cast<uint16_t>(sequence.get_instance(frame, view)));
-            writer.write_bytes(index);
-        }
-    }
-    return std::move(writer.data);
-}
-
 } // namespace
 
 int16_t add_collection_bitmap(collection_contents &contents, const char *name, owned_bitmap &&image)
@@ -346,11 +225,11 @@ int16_t add_collection_sequence(
 
 std::vector<uint8_t> encode_collection(const collection_contents &contents)
 {
-    std::vector<std::vector<uint8_t>> sequences, bitmaps;
+    std::vector<referenced_data> sequences, bitmaps;
     for (const collection_sequence &sequence : contents.sequences)
-        sequences.push_back(encode_sequence(sequence));
+        sequences.push_back({sequence.name, encode_sequence(sequence)});
     for (const collection_bitmap &image : contents.bitmaps)
-        bitmaps.push_back(encode_bitmap(image));
+        bitmaps.push_back({image.name, encode_bitmap(image), image.placed_width, image.placed_height});
 
     collection_writer writer;
     collection_definition definition;
@@ -360,15 +239,10 @@ std::vector<uint8_t> encode_collection(const collection_contents &contents)
     definition.blend_table = writer.write_color_map(contents.blend_table);
     definition.blood_table = writer.write_color_map(contents.blood_table);
     definition.instances = writer.write_records(contents.instances, bitmap_instance_order);
-    definition.sequences = writer.write_referenced(contents.sequences, sequences, sequence_reference_order);
+    definition.sequences = writer.write_referenced(sequences, sequence_reference_order);
     definition.shadow_maps = writer.write_records(contents.shadow_maps, shadow_map_order);
-    definition.bitmaps = writer.write_referenced(contents.bitmaps, bitmaps, bitmap_reference_order);
-    definition.data_offset = sizeof(collection_definition);
-    definition.data_size = writer.get_offset();
-
-    byte_swap_data(definition_order, &definition);
-    std::memcpy(writer.data.data(), &definition, sizeof(definition));
-    return std::move(writer.data);
+    definition.bitmaps = writer.write_referenced(bitmaps, bitmap_reference_order);
+    return writer.finish(definition);
 }
 
 bool decode_collection(std::vector<uint8_t> &&tag_data, collection_contents &contents, std::string &fault)

@@ -1,0 +1,66 @@
+// The editor's window: all tags in a tree, by group, and the commands that work on its selection.
+#pragma once
+
+#include "cseries/codes.h"
+#include "editor/editor_art.h"
+
+#include <QMainWindow>
+#include <array>
+#include <functional>
+#include <vector>
+
+class QTreeWidget;
+class QTreeWidgetItem;
+
+namespace vask::editor {
+
+// Each is the object name of its action.
+enum frame_command {
+    new_tag_command = 57600,
+    new_of_group_command = 32772,
+    open_command = 57601,
+    duplicate_command = 32781,
+    delete_command = 32779,
+    tag_info_command = 32773,
+    import_overhead_map_command = 32784,
+    import_netmap_preview_command = 32785,
+    build_plugin_command = 32775,
+    dump_text_command = 32783,
+    quit_command = 32778,
+    build_install_files_command = 32774, // replaces the installed game: it has neither menu item nor key
+};
+
+class CQuillonFrameWnd : public QMainWindow {
+public:
+    explicit CQuillonFrameWnd(bool shows_hidden_groups);
+    ~CQuillonFrameWnd() override;
+
+    void RefillGroup(tag group, bool expand, tag selected);
+    void SelectAndOpen(tag group, tag subgroup);
+    QAction *get_command(frame_command command) const;
+
+private:
+    void create_commands();
+    QAction *add_command(frame_command command, const char *text, QList<QKeySequence> keys, std::function<void()> run);
+    void create_tree();
+    void fill_tree(bool shows_hidden_groups);
+    void update_commands();
+    void show_group_image(QTreeWidgetItem *node);
+    QTreeWidgetItem *find_group_node(tag group) const;
+
+    QTreeWidgetItem *get_selection() const;
+    tag get_current_group() const; // no_tag without a selection
+    tag get_selected_tag() const;  // no_tag for a group, too
+
+    void open_selection();
+    void create_tag(tag group);
+    void duplicate_selection();
+    void delete_selection();
+    void show_selection_info();
+
+    QTreeWidget *tree = nullptr;
+    QMenu *context_menu = nullptr;
+    std::array<QIcon, number_of_tree_images> images;
+};
+
+} // namespace vask::editor

@@ -1,0 +1,222 @@
+#include "editor/tag_commands.h"
+
+#include "cseries/text.h"
+#include "editor/character_table.h"
+#include "editor/dialog_items.h"
+#include "editor/font_import.h"
+#include "editor/prompts.h"
+#include "editor/small_dialog.h"
+#include "editor/tag_data.h"
+#include "editor/tag_group_editors.h"
+#include "platform/files.h"
+#include "tag_files/local_tags.h"
+#include "tag_files/tag_groups.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+
+namespace vask::editor {
+
+namespace {
+
+QLineEdit *new_name_edit(int id, const std::string &name)
+{
+    auto *edit = new_item<QLineEdit>(id, game_text_to_qt(name));
+    edit->setMaxLength(maximum_tag_name_length);
+    edit->selectAll();
+    return edit;
+}
+
+bool check_name_is_usable(const std::string &name)
+{
+    if (!get_stored_name(name).empty())
+        return true;
+    show_error("Please enter a name for the tag.");
+    return false;
+}
+
+class CNewTagTypeDlg : public small_dialog {
+public:
+    explicit CNewTagTypeDlg(tag preselected) : small_dialog("New Tag")
+    {
+        add_area("Kind of tag:", list);
+        get_ok_button().setText("Create...");
+        get_ok_button().setEnabled(false);
+        connect(list, &QListWidget::itemSelectionChanged, this, [this] {
+            get_ok_button().setText("Create " + list->currentItem()->text() + "...");
+            get_ok_button().setEnabled(true);
+        });
+        connect(list, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
+        list->setSortingEnabled(true);
+        for (const tag_group_entry &entry : get_tag_groups()) {
+            if (!tag_group_has_editor(entry.group))
+                continue;
+            auto *item = new QListWidgetItem(entry.name);
+            item->setData(Qt::UserRole, entry.group);
+            list->addItem(item);
+            if (entry.group == preselected)
+                list->setCurrentItem(item);
+        }
+    }
+    ~CNewTagTypeDlg() override { list->disconnect(this); }
+
+    tag get_group() const { return list->currentItem()->data(Qt::UserRole).toUInt(); }
+
+private:
+    QListWidget *list = new_short_list(1013, 20);
+};
+
+class CNewTagNameDlg : public small_dialog {
+public:
+    CNewTagNameDlg(tag its_group, const std::string &title, const std::string &name)
+        : small_dialog(title), group(its_group), edit(new_name_edit(1015, name))
+    {
+        QListWidget *list = new_short_list(1014, 12);
+        list->setSelectionMode(QAbstractItemView::NoSelection);
+        list->setFocusPolicy(Qt::NoFocus);
+        for (const tag_identifier identifier : list_tags_by_name(group))
+            list->addItem(game_text_to_qt(get_tag_name(identifier)));
+        add_line("&Name:", edit);
+        add_area(QString("Existing %1:").arg(get_tag_group_name(group)), list);
+        get_ok_button().setText("Save");
+    }
+
+    std::string get_name() const { return to_game_text(edit->text()); }
+
+private:
+    bool OnOK() override { return confirm_tag_name(group, get_name()); }
+
+    const tag group;
+    QLineEdit *edit;
+};
+
+class CTagInfoDlg : public small_dialog {
+public:
+    explicit CTagInfoDlg(tag_identifier shown)
+        : small_dialog("Tag Info"), identifier(shown), name(new_name_edit(1004, get_tag_name(shown)))
+    {
+        const tag group = get_tag_group(identifier);
+        const auto show_code = [](tag code) { return "(" + to_qt(get_shown_code(code)) + ")"; };
+        destination->addItems({"Small Install", "Medium Install", "Large Install", "Small Interface", "Large Interface"});
+        destination->setCurrentIndex(get_tag_destination(identifier));
+        add_line("&Name:", name);
+        add_line("Group:", new_label(get_tag_group_name(group) + (" " + show_code(group)), 1000));
+        add_line("Subgroup:", new_label(show_code(get_tag_subgroup(identifier)), 1001));
+        add_line("Size:", new_label(QString("%1 bytes").arg(get_tag_size(identifier)), 1002));
+        add_line("Version:", new_label(QString::number(get_tag_version(identifier)), 1003));
+        add_line("&Destination:", destination);
+    }
+
+private:
+    bool OnOK() override
+    {
+        const std::string typed = to_game_text(name->text()), stored = get_stored_name(typed);
+        if (!check_name_is_usable(typed))
+            return false;
+        const bool is_renamed = compare_strings_ignoring_case(stored.c_str(), get_tag_name(identifier)) != 0;
+        if (is_renamed && tag_name_is_taken(get_tag_group(identifier), stored)) {
+            show_error("There is already a tag named \"" + get_shown_text(stored) + "\".");
+            return false;
+        }
+        const int chosen = destination->currentIndex();
+        const bool is_written = set_tag_name(identifier, stored.c_str()) &&
+            (chosen < 0 || set_tag_destination(identifier, static_cast<int16_t>(chosen)));
+        flush_tag_files();
+        if (!is_written)
+            show_error("Error writing tag file!");
+        return is_written;
+    }
+
+    tag_identifier identifier;
+    QLineEdit *name;
+    QComboBox *destination = new_item<QComboBox>(1005);
+};
+
+} // namespace
+
+tag choose_new_tag_group(tag preselected)
+{
+    CNewTagTypeDlg dialog(preselected);
+    return dialog.exec() == IDOK ? dialog.get_group() : no_tag;
+}
+
+tag_identifier run_new_tag(tag group)
+{
+    if (group == "font"_tag)
+        return import_font_as_tag();
+    const std::string name = ask_for_tag_name(group, "New Tag", "new tag");
+    if (name.empty())
+        return no_tag_identifier;
+    const std::vector<uint8_t> data = get_tag_group_default(group);
+    return save_tag_or_tell(group, name, get_tag_group_version(group), compute_user_data(group, data), data);
+}
+
+tag_identifier run_duplicate(tag_identifier source)
+{
+    const tag group = get_tag_group(source);
+    std::vector<uint8_t> data;
+    if (!read_whole_tag(source, data)) {
+        show_error("Error reading tag file!");
+        return no_tag_identifier;
+    }
+    const std::string name =
+        ask_for_tag_name(group, "Please enter the new file name:", get_tag_name(source) + std::string(" copy"));
+    if (name.empty())
+        return no_tag_identifier;
+    const bool replaces_itself = find_tag_by_name(group, get_stored_name(name).c_str()) == source;
+    const uint32_t user_data =
+        replaces_itself ? get_tag_user_data(source) : compute_user_data(group, get_tag_group_default(group));
+    return save_tag_or_tell(group, name, get_tag_version(source), user_data, data);
+}
+
+bool run_delete(tag_identifier identifier)
+{
+    const std::string name = get_shown_tag_name(identifier);
+    if (!ask_yes_or_no("Are you sure you want to delete '" + name + "'?", "Deleting"))
+        return false;
+    if (!delete_local_tag(identifier))
+        show_error("The tag '" + name + "' could not be deleted.");
+    return true;
+}
+
+void run_tag_info(tag_identifier identifier) { CTagInfoDlg(identifier).exec(); }
+
+void dump_text(tag group)
+{
+    std::string text;
+    for (const tag_identifier identifier : list_all_tags_of_group(group))
+        text += get_tag_name(identifier) + std::string("\t") + tag_to_string(get_tag_subgroup(identifier)) + "\r\r\n";
+    const std::string name = get_tag_group_name(group);
+    if (platform::write_whole_file((name + ".txt").c_str(), text.data(), text.size()) == platform::file_ok)
+        show_message("Text successfully dumped!", name);
+    else
+        show_error("An error occurred while dumping text");
+}
+
+std::string ask_for_tag_name(tag group, const std::string &title, const std::string &proposed)
+{
+    CNewTagNameDlg dialog(group, title, proposed);
+    return dialog.exec() == IDOK ? dialog.get_name() : "";
+}
+
+bool confirm_tag_name(tag group, const std::string &name)
+{
+    return check_name_is_usable(name) &&
+        (!tag_name_is_taken(group, name) ||
+            ask_yes_or_no(
+                "Replace existing \"" + get_shown_text(get_stored_name(name)) + "\"?", "Tag exists", prompt_icon::error));
+}
+
+tag_identifier save_tag_or_tell(
+    tag group, const std::string &name, int16_t version, uint32_t user_data, std::span<const uint8_t> data)
+{
+    const tag_identifier saved = save_tag(group, name, version, user_data, data);
+    if (saved == no_tag_identifier)
+        show_error("Error writing tag file!");
+    return saved;
+}
+
+} // namespace vask::editor
