@@ -272,6 +272,9 @@ public:
             else
                 script.add("endg"_tag, map_script::starts_when_called, map_script::stops_at_once, {});
         }
+        if (mesh.header.storyline_tags[0] != no_tag) // a battle with a story has music
+            script.add("cdau"_tag, map_script::starts_with_map, map_script::stops_at_once,
+                {{"trak"_tag, map_script::integer, {march_track}}, {"fain"_tag, map_script::flag, {1}}});
         mesh.header.map_action_count = script.count();
         mesh.map_actions = script.encode();
     }

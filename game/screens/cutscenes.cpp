@@ -134,6 +134,7 @@ bool play_movie(const movie_file &file, int32_t volume)
         const bool has_sound = sound_is_available() && movie.sound.open(path, file.root);
         platform::set_voice_volume(movie_voice, get_volume_gain(volume));
         hide_cursor();
+        pump_window_messages(); // what was pressed while the map ended
         flush_action_queue();
         movie.run();
         flush_action_queue();

@@ -103,6 +103,8 @@ inline void make_map_tags(vask::tag map, int16_t submeshes = 2, void (*fill)(vas
 }
 
 struct running_game : testing::Test {
+    static inline bool has_sound = false; // for a whole test program
+
     running_game()
     {
         static temporary_folder folder;
@@ -112,6 +114,7 @@ struct running_game : testing::Test {
             return;
         is_started = true;
         platform::run_options options = platform::make_unattended({});
+        options.has_sound = has_sound;
         options.game_folder = folder.path;
         platform::use_run_options(options);
         vask::initialize_tag_files();

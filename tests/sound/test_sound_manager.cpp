@@ -1,0 +1,248 @@
+#include "interface/screen_messages.h"
+#include "render/renderer.h"
+#include "simulation/match/world_checksum.h"
+#include "simulation/world/sound_sources.h"
+#include "tests/sound/heard_battle.h"
+
+#include <set>
+
+using namespace vask;
+
+namespace {
+
+using sounds = heard_battle;
+
+TEST_F(sounds, take_a_free_channel_or_a_weaker_one)
+{
+    constexpr uint32_t many = sound_can_occupy_multiple_channels, once = sound_cannot_be_restarted;
+    const struct {
+        uint32_t flags;
+        const char *playing; // s: the same sound, w: the same from afar; others: e equal, f from afar, n nearly equal, q quiet
+        int16_t channel;
+    } cases[] = {
+        {0, "ee", 2},
+        {0, "eeeee", NONE},
+        {0, "eenfq", 3},
+        {0, "eeqfe", 2},
+        {0, "es", NONE},
+        {0, "fw", 1},
+        {once, "ew", NONE},
+        {many, "es", 2},
+        {many, "eswfe", 2},
+        {many | once, "eswfe", 3},
+    };
+    const int16_t other = make_sound(many), quiet = make_sound(many, loudness_quiet);
+    const world_point3d near = from_listener(0), nearly = from_listener(8000), far = from_listener(12000);
+    for (const auto &it : cases) {
+        fade_out_sounds(0);
+        const int16_t sound = make_sound(many);
+        for (const char *kind = it.playing; *kind; ++kind)
+            play_sound(*kind == 's' || *kind == 'w' ? sound
+                    : *kind == 'q'                  ? quiet
+                                                    : other,
+                NONE,
+                *kind == 'w' || *kind == 'f' ? &far
+                    : *kind == 'n'           ? &nearly
+                                             : &near,
+                256);
+
+        // It is told from the others by its object, with which it stops.
+        sound_definitions.get_for_change(sound)->flags = it.flags | sound_stops_with_its_source;
+        play_sound(sound, 900, &near, 256);
+        std::vector<int16_t> before;
+        for (int16_t channel = 0; channel < number_of_ordinary_channels; ++channel)
+            before.push_back(get_channel_sound(channel));
+        detach_object_sounds(900);
+        for (int16_t channel = 0; channel < number_of_ordinary_channels; ++channel)
+            EXPECT_EQ(get_channel_sound(channel) != before[channel], channel == it.channel)
+                << it.flags << it.playing << channel;
+    }
+}
+
+TEST_F(sounds, use_each_permutation_before_any_comes_again)
+{
+    const int16_t sound = load_sound_definition(store(encode(default_sound_definition, 64, 16)));
+    for (int32_t round = 0; round < 3; ++round) {
+        std::set<int16_t> chosen;
+        for (int32_t i = 0; i < 16; ++i)
+            chosen.insert(choose_sound_permutation(sound));
+        EXPECT_EQ(chosen.size(), 16u);
+    }
+}
+
+TEST_F(sounds, come_from_where_they_are_seen_and_soften_with_distance)
+{
+    const int16_t sound = make_sound(0, loudness_loud);
+    const auto hear = [&](const world_point3d *location) {
+        fade_out_sounds(0);
+        play_sound(sound, NONE, location, 256);
+        return measure(listen());
+    };
+    for (const bool is_3d : {false, true})
+        for (const angle facing : {0, 21000}) {
+            SCOPED_TRACE(testing::Message() << is_3d << ' ' << facing);
+            set_3d_sound(is_3d);
+            set_observer_location({64 * world_one, 64 * world_one, facing});
+            set_drawing_enabled(true);
+            run_passes(2);
+            set_drawing_enabled(false);
+            const world_point3d ahead = from_listener(5120), left = from_listener(3000, quarter_circle),
+                                right = from_listener(3000, -quarter_circle), half = from_listener(16384),
+                                far = from_listener(24600);
+            view_vertex seen[2] = {};
+            for (int32_t side = 0; side < 2; ++side) {
+                world_point3d point = from_listener(5000, side ? -4000 : 4000);
+                point.z = 0;
+                seen[side].position = transform_world_point_to_view(*get_current_view(), point);
+                project_view_vertex(*get_current_view(), seen[side]);
+            }
+            ASSERT_LT(seen[0].screen_x, seen[1].screen_x);
+
+            const loudness middle = hear(&ahead), from_left = hear(&left), from_right = hear(&right),
+                           everywhere = hear(nullptr);
+            EXPECT_GT(middle.left, 2000);
+            EXPECT_NEAR(middle.left / middle.right, 1, 0.03);
+            EXPECT_GT(from_left.left / from_left.right, 1.7);
+            EXPECT_GT(from_right.right / from_right.left, 1.7);
+            EXPECT_TRUE(is_3d || from_left.left / from_left.right < 2.3) << from_left.left / from_left.right;
+            EXPECT_NEAR(everywhere.left / everywhere.right, 1, 0.03);
+            EXPECT_NEAR(hear(&half).both() / middle.both(), 0.71, 0.03);
+            EXPECT_LT(hear(&far).both(), silence);
+        }
+}
+
+TEST_F(sounds, follow_their_object_and_outlive_it)
+{
+    set_3d_sound(true);
+    const int16_t sound = make_sound(), thing = duplicate_object(monsters[0].object);
+    const world_point3d home = objects[thing].location;
+    objects[thing].location = from_listener(3000, quarter_circle);
+    play_object_sound(thing, sound);
+    objects[thing].location = from_listener(3000, -quarter_circle);
+    ++game_data->real_time_ticks;
+    update_sound(1);
+    objects[thing].location = home;
+    delete_object(thing);
+    const loudness heard = measure(listen());
+    EXPECT_GT(heard.right, 2 * heard.left);
+}
+
+TEST_F(sounds, obey_the_volume_keys_at_once_and_the_volume_lasts)
+{
+    play_sound(make_sound(), NONE, nullptr, 256);
+    const double full = measure(listen(3)).both();
+    for (int32_t i = 0; i < 4; ++i)
+        adjust_sound_volume(volume_softer);
+    EXPECT_NEAR(measure(listen(3)).both() / full, 0.71, 0.03);
+    start_battle({}); // with a fade
+    EXPECT_EQ(get_sound_volume(), 128);
+    EXPECT_FALSE(sound_is_playing(NONE));
+
+    make_tag("stli"_tag, "subt"_tag, "subtitles", "One\rTwo\r");
+    sound_definition spoken = default_sound_definition;
+    spoken.subtitle_list_tag = "subt"_tag, spoken.subtitle_index = 1;
+    adjust_sound_volume(volume_silent);
+    play_sound(load_sound_definition(store(encode(spoken))), NONE, nullptr, 256);
+    EXPECT_LT(measure(listen()).both(), silence);
+    ASSERT_FALSE(get_message_history().empty());
+    EXPECT_STREQ(get_message_history().back().text, "Two");
+}
+
+TEST_F(sounds, leave_the_battle_as_it_is)
+{
+    const auto fight = [](int16_t volume) {
+        start_battle({{swordsman, 0, 60, 60}, {bowman, 0, 58, 60}, {swordsman, 1, 63, 60}, {bowman, 1, 66, 60}});
+        adjust_sound_volume(volume);
+        const int16_t whirr = make_sound();
+        for (int16_t index = 0; index < projectile_definitions.count; ++index)
+            projectile_definitions.get_for_change(index)->flight_sound = whirr;
+        platform::take_sound_mix();
+        run_to(300);
+        EXPECT_EQ(measure(platform::take_sound_mix()).both() > silence, volume == volume_loudest);
+        return checksum_world();
+    };
+    EXPECT_EQ(fight(volume_loudest), fight(volume_silent));
+}
+
+// Ambient sound.
+
+struct ambience : heard_battle {
+    static inline std::vector<tag> placed;
+
+    static tag make_ambience(int16_t volume, int32_t frames, tag random_sound = no_tag)
+    {
+        sound_definition settings = default_sound_definition;
+        settings.volume_lower_bound = volume;
+        ambient_sound_definition it = default_ambient_sound_definition;
+        it.inner_radius = 4096, it.outer_radius = 8192;
+        it.background_sound_tag = store(encode(settings, frames));
+        it.random_sound_tag = random_sound;
+        it.random_period_lower_bound = 60, it.random_period_range = 0;
+        make_definition_tag(ambient_sound_definitions, it.background_sound_tag, it);
+        return it.background_sound_tag;
+    }
+
+    // Their identifiers count from 1; all stand where the listener is.
+    static void start_with_sources(std::vector<tag> codes)
+    {
+        placed = std::move(codes);
+        start([](mesh_file &mesh) {
+            for (size_t i = 0; i < placed.size(); ++i) {
+                mesh.palette.push_back({.type = marker_sound_source, .definition_tag = placed[i]});
+                mesh.markers.push_back({.type = marker_sound_source,
+                    .palette_index = static_cast<int16_t>(i),
+                    .identifier = static_cast<uint16_t>(i + 1)});
+            }
+        });
+        move_sources(0);
+    }
+    static void move_sources(int32_t distance)
+    {
+        for (marker_data &marker : get_marker_list())
+            if (marker.type == marker_sound_source)
+                marker.location = from_listener(distance);
+    }
+};
+
+TEST_F(ambience, loops_the_two_strongest_without_a_gap)
+{
+    const tag soft = make_ambience(100, 3200), loud = make_ambience(256, 3200), louder = make_ambience(250, 4480);
+    start_with_sources({soft, loud, louder, loud});
+    const std::vector<int16_t> mix = listen(60);
+    EXPECT_FALSE(sound_is_playing(load_sound_definition(soft)));
+    EXPECT_TRUE(sound_is_playing(load_sound_definition(loud)) && sound_is_playing(load_sound_definition(louder)));
+    const double level = measure(mix).left;
+    EXPECT_GT(level, 3000);
+    for (size_t i = 2; i < mix.size(); i += 2)
+        ASSERT_LT(std::abs(mix[i] - mix[i - 2]), level / 4) << i;
+
+    move_sources(6144);
+    EXPECT_NEAR(measure(listen()).left / level, 0.71, 0.04);
+    move_sources(8300);
+    EXPECT_LT(measure(listen()).both(), silence);
+}
+
+TEST_F(ambience, plays_random_sounds_beside_an_empty_background_until_it_is_switched_off)
+{
+    const tag bird = store(encode(default_sound_definition, 6400));
+    start_with_sources({make_ambience(256, 0, bird)});
+    EXPECT_LT(measure(listen(55)).both(), silence);
+    EXPECT_GT(measure(listen(15)).both(), 1000);
+    get_sound_preferences()->flags = 0;
+    run_passes(10);
+    EXPECT_LT(measure(listen(100)).both(), silence);
+}
+
+TEST_F(ambience, of_a_source_fades_in_its_time)
+{
+    start_with_sources({make_ambience(256, 3200)});
+    fade_sound_source_volume(1, 0, 0);
+    fade_sound_source_volume(1, 256, 60);
+    EXPECT_EQ(update_sound_source_volume(sound_sources[0]), 0);
+    run_passes(30);
+    EXPECT_EQ(update_sound_source_volume(sound_sources[0]), 128);
+    run_passes(40);
+    EXPECT_EQ(update_sound_source_volume(sound_sources[0]), 256);
+}
+
+} // namespace
