@@ -158,6 +158,17 @@ bool take_definition_data(definition_group &group, int16_t index, std::vector<ui
     return (group.flags[index] & definition_is_preloaded && !data.empty()) || group.read_data(index, false, data);
 }
 
+int16_t load_usable_definition(definition_group &group, tag subgroup_tag)
+{
+    const int16_t index = load_definition(group, subgroup_tag);
+    return group.is_usable(index) ? index : NONE;
+}
+
+int16_t load_optional_definition(definition_group &group, tag subgroup_tag)
+{
+    return find_tag(group.group_tag, subgroup_tag) == no_tag_identifier ? NONE : load_usable_definition(group, subgroup_tag);
+}
+
 int16_t find_definition(const definition_group &group, tag subgroup_tag)
 {
     int16_t index = group.count - 1;

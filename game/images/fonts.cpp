@@ -145,8 +145,7 @@ void dispose_fonts()
 
 int16_t load_font(tag font)
 {
-    int16_t index = load_definition(fonts, font);
-    return fonts.is_usable(index) ? index : NONE;
+    return load_usable_definition(fonts, font);
 }
 
 font_metrics get_font_metrics(int16_t font)

@@ -434,9 +434,9 @@ void render_object_on_cell(
     const object &it = objects[index];
     if (it.flags & (object_is_hidden | object_is_not_drawn))
         return;
-    if (!(it.flags & object_respects_visibility) || it.owner_kind == owner_always_drawn)
+    if (!(it.flags & object_respects_visibility) || it.owner_kind == owner_flag)
         visibility = is_drawn | is_opaque;
-    if (it.flags & object_is_translucent && it.owner_kind != owner_always_drawn)
+    if (it.flags & object_is_translucent && it.owner_kind != owner_flag)
         visibility &= ~is_opaque;
     if (!(visibility & is_drawn))
         return;

@@ -9,6 +9,7 @@
 #include "simulation/world/mesh.h"
 #include "simulation/world/visible_cells.h"
 #include "simulation/world/wind.h"
+#include "simulation/effects/local_projectile_definitions.h"
 
 #include <algorithm>
 #include <bit>
@@ -51,11 +52,6 @@ void start_splash_group(const particle_system_definition &definition)
     set_local_projectile_group_target_number(grid.splash_group, NONE); // it holds only what is added
 }
 
-fixed draw_velocity(fixed lower, fixed delta)
-{
-    return wrap_add(lower & ~0xFF, wrap_multiply(local_random_below(delta >> 8), 256));
-}
-
 bool create_particle(const particle_system_definition &definition)
 {
     const int16_t index = new_datum(particles);
@@ -65,9 +61,9 @@ bool create_particle(const particle_system_definition &definition)
     it.x = static_cast<uint16_t>(local_random_below(grid.width * world_one));
     it.y = static_cast<uint16_t>(local_random_below(grid.width * world_one));
     it.height = definition.respawn_height;
-    it.velocity.i = draw_velocity(definition.velocity.i, definition.velocity_range.i);
-    it.velocity.j = draw_velocity(definition.velocity.j, definition.velocity_range.j);
-    it.velocity.k = draw_velocity(definition.velocity.k, definition.velocity_range.k);
+    it.velocity.i = draw_local_fixed(definition.velocity.i, definition.velocity_range.i);
+    it.velocity.j = draw_local_fixed(definition.velocity.j, definition.velocity_range.j);
+    it.velocity.k = draw_local_fixed(definition.velocity.k, definition.velocity_range.k);
     it.frame = static_cast<int16_t>(
         local_random_below(get_sequence_frame_count(definition.collection, definition.sequence, count_frames)));
     return true;

@@ -45,7 +45,7 @@ attack_range get_attack_range(const monster &it, const monster_attack &attack, c
     if (body && !(projectile->flags & (projectile_is_melee_attack | projectile_is_lightning)) &&
         !(body->flags & object_keeps_height))
         adjust_range_for_height(height, speed, range.minimum, &range.maximum);
-    if (attack.flags & attack_lobs_at_lower_nearby_units && height < -768 && distance < 2048)
+    if (is_lob(attack, height, distance))
         range.minimum = 0;
     return range;
 }
@@ -122,7 +122,7 @@ int16_t choose_monster_attack(int16_t index, int16_t mode)
     world_point3d aim{};
     int32_t distance = 0;
     if (needs_target) {
-        get_monster_aim_point(index, &aim, 0, 0);
+        get_monster_aim_point(index, &aim, aim_at_feet, 0);
         distance = distance2d(objects[it.object].location, aim);
     }
 
@@ -151,7 +151,7 @@ int16_t choose_monster_attack(int16_t index, int16_t mode)
     return chosen;
 }
 
-void get_monster_aim_point(int16_t index, world_point3d *point, int16_t height_mode, int32_t lead_ticks)
+void get_monster_aim_point(int16_t index, world_point3d *point, aim_height height, int32_t lead_ticks)
 {
     const monster &it = monsters[index];
     const monster *target = get_target(it);
@@ -163,9 +163,9 @@ void get_monster_aim_point(int16_t index, world_point3d *point, int16_t height_m
     }
     const object &body = objects[target->object];
     *point = body.location;
-    if (height_mode == 0)
+    if (height == aim_at_feet)
         point->z += body.lowest;
-    else if (height_mode == 1)
+    else if (height == aim_at_body)
         point->z += 3 * (body.highest - body.lowest) / 4;
     if (lead_ticks > 0) {
         point->x += body.velocity.i * lead_ticks;
@@ -186,7 +186,7 @@ int32_t get_monster_attack_distance(int16_t index)
     monster &it = monsters[index];
     const world_point3d &location = objects[it.object].location;
     world_point3d aim;
-    get_monster_aim_point(index, &aim, 0, it.action_timer);
+    get_monster_aim_point(index, &aim, aim_at_feet, it.action_timer);
     const int32_t distance = distance2d(location, aim);
     if (distance < 2048)
         it.flags |= monster_target_is_close;

@@ -35,9 +35,17 @@ enum attack_choice : int16_t {
     choose_reflexive_special_ability,
 };
 
+enum aim_height : int16_t { aim_at_feet, aim_at_body, aim_at_location };
+
+inline bool is_lob(const monster_attack &attack, int32_t height_difference, int32_t distance)
+{
+    constexpr int32_t lowest_lob = -768, longest_lob = 2048;
+    return attack.flags & attack_lobs_at_lower_nearby_units && height_difference < lowest_lob && distance < longest_lob;
+}
+
 int16_t choose_monster_attack(int16_t monster, int16_t mode); // an index, artifact_attack or NONE
 monster_attack *get_monster_attack(int16_t monster, int16_t attack);
-void get_monster_aim_point(int16_t monster, world_point3d *point, int16_t height_mode, int32_t lead_ticks);
+void get_monster_aim_point(int16_t monster, world_point3d *point, aim_height height, int32_t lead_ticks);
 int32_t get_monster_attack_distance(int16_t monster); // negative too close, 0 in range, positive too far
 void adjust_range_for_height(int32_t height_difference, int32_t speed, int32_t minimum, int32_t *maximum);
 bool try_monster_attack(int16_t monster);

@@ -45,7 +45,7 @@ std::vector<explosion_target> gathered_hits;
 int16_t random_extra(int16_t range) { return static_cast<int16_t>(game_random_below(range)); }
 
 constexpr uint32_t kinds_hurt_by_area =
-    1 << owner_scenery | 1 << owner_monster | 1 << owner_projectile | 1 << owner_resting_projectile | 1 << owner_always_drawn;
+    1 << owner_scenery | 1 << owner_monster | 1 << owner_projectile | 1 << owner_resting_projectile | 1 << owner_flag;
 
 bool is_spared(const damage_definition &definition, const damage_context &context, int16_t object_index)
 {
@@ -113,9 +113,9 @@ void add_explosion_target(explosion &it, int16_t index, int16_t distance, int32_
         return;
     }
     // The living come before things when there is no more room.
-    if (!(objects[index].flags & object_is_living))
+    if (!(objects[index].flags & object_is_blasted_first))
         return;
-    while (next_replaced < maximum_explosion_targets && objects[it.targets[next_replaced].object].flags & object_is_living)
+    while (next_replaced < maximum_explosion_targets && objects[it.targets[next_replaced].object].flags & object_is_blasted_first)
         ++next_replaced;
     if (next_replaced < maximum_explosion_targets)
         it.targets[next_replaced++] = target;
@@ -218,7 +218,7 @@ void deliver_damage(int16_t object_index, const damage_definition &definition, d
         break;
     case owner_projectile:
     case owner_resting_projectile: damage_loose_object(definition, context, object_index); break;
-    case owner_always_drawn: damage_movable_flag(definition, context, it.owner); break;
+    case owner_flag: damage_movable_flag(definition, context, it.owner); break;
     default: break;
     }
 }

@@ -28,7 +28,7 @@ enum damage_flags : uint16_t {
     damage_proportional_to_velocity = 0x1,
     damage_has_area = 0x2,
     damage_does_not_interrupt = 0x4,
-    damage_is_kinetic = 0x8, // of every projectile that is no melee attack
+    damage_is_from_missile = 0x8, // of every projectile that is no melee attack
     damage_can_paralyse = 0x10,
     damage_can_stun = 0x20,
     damage_cannot_be_blocked = 0x40,

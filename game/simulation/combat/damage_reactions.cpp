@@ -15,6 +15,7 @@
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
 #include "tag_files/tag_files.h"
+#include "simulation/effects/local_projectile_definitions.h"
 
 #include <algorithm>
 
@@ -25,13 +26,6 @@ namespace {
 constexpr tag built_in_group_tags[number_of_built_in_effects] = {"inhs"_tag, "inhe"_tag, "inps"_tag, "inpe"_tag, "inpd"_tag,
     "inss"_tag, "inse"_tag, "insi"_tag, "insd"_tag, "inti"_tag, "into"_tag, "inte"_tag, "inte"_tag, "in01"_tag};
 int16_t built_in_groups[number_of_built_in_effects];
-
-const int16_t *get_effect_modifiers(const monster &it)
-{
-    const artifact_definition *artifact = get_artifact_definition(it.carried_artifact);
-    return artifact ? artifact->bonus_effect_modifiers
-                    : object_definitions.get(objects[it.object].definition)->effect_modifiers;
-}
 
 // A unit's reactions may start projectiles that end it. Its index tells: no unit comes into being
 // meanwhile, but a unit that is charmed or goes berserk changes its identifier.
@@ -106,7 +100,7 @@ bool enter_special_state(hit &it)
         set_monster_action(it.index, action_being_healed, 0);
         break;
     case damage_stoning:
-        if (victim.action == action_stoned || !get_effect_modifiers(victim)[stone_modifier])
+        if (victim.action == action_stoned || !get_effect_modifiers(objects[victim.object])[stone_modifier])
             return true;
         set_monster_action(it.index, action_stoned, sub_action_turning_to_stone);
         break;
@@ -183,11 +177,11 @@ void confuse(hit &it)
     victim.flags |= monster_target_changed;
     delete_path(&victim.path);
 
-    if (find_tag("lpgr"_tag, "coef"_tag) == no_tag_identifier)
-        return;
     const object &body = objects[victim.object];
     new_local_projectile_group_request request;
-    request.definition = load_local_projectile_group_definition("coef"_tag);
+    request.definition = load_optional_definition(local_projectile_group_definitions, "coef"_tag);
+    if (request.definition == NONE)
+        return;
     request.center = body.location;
     request.central_object = victim.object;
     request.central_object_identifier = body.identifier;
@@ -291,7 +285,7 @@ void retaliate(const hit &it)
     const bool is_forced = victim.flags & monster_attack_is_forced;
     uint16_t priority = target_calls_for_help;
     bool keeps_away = definition.monster_class >= class_suicide;
-    if (!(it.damage.flags & damage_is_kinetic)) {
+    if (!(it.damage.flags & damage_is_from_missile)) {
         priority |= target_prefers_facing;
     } else {
         if (victim.flags & monster_stands_ground)
@@ -311,7 +305,7 @@ void retaliate(const hit &it)
     }
     if (!set_monster_target(it.index, it.context.owner, priority))
         return;
-    if (definition.monster_class == class_melee && !(it.damage.flags & damage_is_kinetic))
+    if (definition.monster_class == class_melee && !(it.damage.flags & damage_is_from_missile))
         victim.flags |= monster_is_locked_on_target;
     if (keeps_away && !is_forced)
         victim.flags |= monster_keeps_away;
@@ -468,7 +462,7 @@ void update_paralysed_monster(int16_t index)
     case sub_action_paralysis_begins:
         it.sub_action = sub_action_paralysis_lasts;
         it.action_timer =
-            static_cast<int16_t>((150 + game_random_below(210)) * get_effect_modifiers(it)[paralysis_modifier] / 256);
+            static_cast<int16_t>((150 + game_random_below(210)) * get_effect_modifiers(objects[it.object])[paralysis_modifier] / 256);
         break;
     case sub_action_paralysis_lasts:
         set_monster_tint(index, 0, 30);
@@ -511,9 +505,7 @@ void wander_confused_monster(int16_t index)
 void resolve_built_in_projectile_groups()
 {
     for (int32_t i = 0; i < number_of_built_in_effects; ++i)
-        built_in_groups[i] = find_tag("prgr"_tag, built_in_group_tags[i]) == no_tag_identifier
-            ? NONE
-            : load_projectile_group_definition(built_in_group_tags[i]);
+        built_in_groups[i] = load_optional_definition(projectile_group_definitions, built_in_group_tags[i]);
 }
 
 int16_t get_built_in_projectile_group(int16_t effect) { return built_in_groups[effect]; }

@@ -71,9 +71,8 @@ bool aim_ballistic(monster &it, shot &result)
 {
     const world_point3d &own = objects[it.object].location;
     const int32_t height = result.target.z - own.z, distance = distance2d(own, result.target);
-    const bool lobs = result.attack->flags & attack_lobs_at_lower_nearby_units && height < -768 && distance < 2048;
     const projectile_definition &projectile = *get_projectile_definition(result.projectile);
-    if (!(result.attack->flags & attack_is_fixed_pitch) || lobs)
+    if (!(result.attack->flags & attack_is_fixed_pitch) || is_lob(*result.attack, height, distance))
         return solve_ballistic_shot(projectile, result.origin, &result.target, it.launch_speed, &result.flight_time,
             &result.elevation, result.attack->flags & attack_is_indirect);
     result.elevation = static_cast<angle>(arctangent(-height, distance) / 2);
@@ -94,7 +93,7 @@ bool aim_at_target(int16_t index, shot &result, int16_t sequence, int16_t mode)
     const object &body = objects[it.object];
     const int32_t lead =
         attack.flags & attack_leads_target && target && target->status_flags & monster_moved ? it.flight_time : 0;
-    get_monster_aim_point(index, &result.target, !(attack.flags & attack_aims_at_feet), lead);
+    get_monster_aim_point(index, &result.target, attack.flags & attack_aims_at_feet ? aim_at_feet : aim_at_body, lead);
     result.direction = get_direction(body.location, result.target);
     get_object_key_point(it.object, sequence, NONE, result.direction, &result.origin);
     if (mode == fire_launch)

@@ -160,7 +160,7 @@ bool postprocess_projectile_definition(int16_t, projectile_definition &it)
     if (it.flags & projectile_is_lightning)
         is_sound &= resolve_reference(it.lightning_tag, load_lightning_definition, it.lightning) && it.lightning != NONE;
     if (!(it.flags & projectile_is_melee_attack))
-        it.damage.flags |= damage_is_kinetic;
+        it.damage.flags |= damage_is_from_missile;
 
     is_sound &= resolve_reference(it.contrail_tag, load_projectile_definition, it.contrail_projectile);
     is_sound &= resolve_reference(it.detonation_tag, load_projectile_group_definition, it.detonation_group);

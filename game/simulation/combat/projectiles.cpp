@@ -16,7 +16,6 @@
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/wind.h"
-#include "tag_files/tag_files.h"
 
 #include <algorithm>
 #include <utility>
@@ -36,11 +35,6 @@ struct {
 int16_t draw(const short_range &range) { return static_cast<int16_t>(range.lower + game_random_below(range.delta)); }
 
 bool is_gore_reduced() { return game_preference_is_set(preference_reduced_gore); }
-
-int16_t load_built_in_projectile(tag subgroup)
-{
-    return find_tag("proj"_tag, subgroup) == no_tag_identifier ? NONE : load_projectile_definition(subgroup);
-}
 
 int16_t get_look_contrail(uint16_t projectile_flags, int16_t own_contrail)
 {
@@ -174,7 +168,7 @@ void give_object_its_looks(projectile &it, const projectile_definition &definiti
             body.flags |= object_is_upside_down;
     }
     if (is_explosive(definition))
-        body.flags |= object_is_living;
+        body.flags |= object_is_blasted_first;
     if (definition.object_group != NONE)
         body.geometry = static_cast<uint8_t>(definition.object_group);
 }
@@ -599,7 +593,7 @@ void initialize_projectiles_for_new_map()
 {
     initialize_data_array(projectiles);
     initialize_projectile_definitions_for_new_map();
-    built_in_projectiles = {load_built_in_projectile("indc"_tag), load_built_in_projectile("inst"_tag)};
+    built_in_projectiles = {load_optional_definition(projectile_definitions, "indc"_tag), load_optional_definition(projectile_definitions, "inst"_tag)};
 }
 
 void dispose_projectiles()
@@ -848,7 +842,7 @@ int16_t new_expiring_object(int16_t mode, int16_t object_index, int16_t delay, i
     object &body = objects[object_index];
     body.owner_kind = owner_expiring;
     body.owner = index;
-    body.action = mode == object_fades ? 1 : 2;
+    body.action = mode == object_fades ? object_action_fades_out : object_action_fades_in;
     body.action_tick = 0;
     body.action_ticks = static_cast<int8_t>(lifetime);
     if (delay && mode == object_appears)

@@ -10,6 +10,7 @@
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
 #include "tag_files/tag_files.h"
+#include "simulation/effects/local_projectile_definitions.h"
 
 #include <algorithm>
 
@@ -64,21 +65,12 @@ bool catches_fire(int32_t x, int32_t y, const uint16_t (&chances)[number_of_terr
     return game_random() <= chance;
 }
 
-// Calls visit(x, y) for the cells of a square that lie on the map.
-template <class visitor> void for_each_cell_around(int32_t x, int32_t y, int32_t reach, visitor &&visit)
-{
-    for (int32_t row = std::max(y - reach, 0); row <= std::min(y + reach, loaded_mesh.rows - 1); ++row)
-        for (int32_t column = std::max(x - reach, 0); column <= std::min(x + reach, loaded_mesh.columns - 1); ++column)
-            visit(column, row);
-}
-
 bool cell_cannot_burn(int32_t x, int32_t y)
 {
     if (!cell_is_on_mesh(x, y) || get_mesh_cell(x, y)->flags & cell_is_burning)
         return true;
     bool is_beside_model = false;
-    for_each_cell_around(
-        x, y, 1, [&](int32_t column, int32_t row) { is_beside_model |= get_mesh_cell(column, row)->model != NONE; });
+    for_each_cell(get_cells_around(x, y, 1), [&](const mesh_cell &cell, int32_t, int32_t) { is_beside_model |= cell.model != NONE; });
     return is_beside_model;
 }
 
@@ -103,8 +95,8 @@ void notify_unit_near_fire(int16_t index, int32_t unit_x, int32_t unit_y, int32_
 
 void notify_units_near_fire(int32_t x, int32_t y, bool has_started)
 {
-    for_each_cell_around(x, y, 2, [&](int32_t column, int32_t row) {
-        for (int16_t index = get_mesh_cell(column, row)->first_object, next; index != NONE; index = next) {
+    for_each_cell(get_cells_around(x, y, 2), [&](const mesh_cell &cell, int32_t column, int32_t row) {
+        for (int16_t index = cell.first_object, next; index != NONE; index = next) {
             const object &body = objects[index];
             next = body.next_object;
             const object_definition *definition = object_definitions.get(body.definition);
@@ -179,8 +171,7 @@ void offer_candidate(fire_candidates &candidates, int32_t x, int32_t y, const fi
 void create_shared_groups(tag definition_tag, uint16_t flags, int16_t *groups, int32_t count)
 {
     new_local_projectile_group_request request;
-    if (find_tag("lpgr"_tag, definition_tag) != no_tag_identifier)
-        request.definition = load_local_projectile_group_definition(definition_tag);
+    request.definition = load_optional_definition(local_projectile_group_definitions, definition_tag);
     request.flags = flags;
     request.center = {loaded_mesh.width() / 2, loaded_mesh.height() / 2, 0};
     for (int32_t i = 0; i < count; ++i)

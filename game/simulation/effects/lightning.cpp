@@ -175,8 +175,7 @@ void dispose_lightning()
 
 int16_t load_lightning_definition(tag subgroup)
 {
-    const int16_t index = load_definition(lightning_definitions, subgroup);
-    return lightning_definitions.is_usable(index) ? index : NONE;
+    return load_usable_definition(lightning_definitions, subgroup);
 }
 
 uint32_t get_lightning_definition_flags(int16_t index)

@@ -41,14 +41,10 @@ void list_group_dependencies(const local_projectile_group_definition &definition
 
 bool postprocess_group(int16_t, local_projectile_group_definition &it)
 {
-    it.collection_reference = it.collection = it.unused_124 = it.physics = NONE;
-    const int16_t reference = load_collection_reference(it.collection_reference_tag);
-    if (reference == NONE)
+    it.physics = NONE;
+    if (!load_pictures(it))
         return false;
-    it.collection_reference = reference;
-    it.collection = collection_reference_definitions.get(reference)->collection;
-    if (it.physics_tag != no_tag && find_tag("phys"_tag, it.physics_tag) != no_tag_identifier)
-        it.physics = load_definition(local_physics_definitions, it.physics_tag);
+    it.physics = load_optional_definition(local_physics_definitions, it.physics_tag);
     return check_collection_sequence(it.collection, it.flight_sequence);
 }
 
@@ -91,8 +87,7 @@ void byte_swap_local_physics_parameters(local_physics_definition &definition)
 
 int16_t load_local_projectile_group_definition(tag subgroup)
 {
-    const int16_t index = load_definition(local_projectile_group_definitions, subgroup);
-    return local_projectile_group_definitions.is_usable(index) ? index : NONE;
+    return load_usable_definition(local_projectile_group_definitions, subgroup);
 }
 
 const local_physics_definition &get_default_local_physics_definition()

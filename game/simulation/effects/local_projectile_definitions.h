@@ -128,6 +128,10 @@ struct long_range {
 };
 inline int32_t draw_local(const short_range &range) { return range.lower + local_random_below(range.delta); }
 inline int32_t draw_local(const long_range &range) { return wrap_add(range.lower, local_random_below(range.delta)); }
+inline fixed draw_local_fixed(fixed lower, fixed delta) // in steps of 1/256
+{
+    return wrap_add(lower & ~0xFF, wrap_multiply(local_random_below(delta >> 8), 256));
+}
 
 struct scale_change {
     int16_t from, to;
@@ -156,7 +160,7 @@ struct local_projectile_group_definition {
     // Run time.
     int16_t collection_reference;
     int16_t collection;
-    int16_t unused_124;
+    int16_t color_table; // not used: each projectile draws its own
     int16_t physics;
 };
 static_assert(sizeof(local_projectile_group_definition) == 128 && offsetof(local_projectile_group_definition, transfer) == 44 &&

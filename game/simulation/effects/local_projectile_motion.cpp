@@ -22,11 +22,6 @@ struct starting_place {
     int32_t index, count;
 }; // among those that start together
 
-fixed draw_fixed(fixed lower, fixed delta)
-{
-    return wrap_add(lower & ~0xFF, wrap_multiply(local_random_below(delta >> 8), 256));
-}
-
 int32_t take_part(int32_t value, int32_t part) { return static_cast<int32_t>(int64_t{value} * part >> 14); } // of 16384
 int32_t take_ticks(int64_t velocity, int32_t ticks) { return static_cast<int32_t>(velocity * ticks >> 16); }
 angle get_direction(const fixed_vector3d &velocity) { return arctangent(velocity.i >> 16, velocity.j >> 16); }
@@ -70,9 +65,9 @@ void start_linear(moving_projectile &moving, const linear_physics_parameters &ph
 {
     auto &[it, group, definition, motion] = moving;
     const uint16_t azimuth = local_random();
-    motion.velocity.i = draw_fixed(physics.velocity.i, physics.velocity_range.i);
-    motion.velocity.j = draw_fixed(physics.velocity.j, physics.velocity_range.j);
-    motion.velocity.k = draw_fixed(physics.velocity.k, physics.velocity_range.k);
+    motion.velocity.i = draw_local_fixed(physics.velocity.i, physics.velocity_range.i);
+    motion.velocity.j = draw_local_fixed(physics.velocity.j, physics.velocity_range.j);
+    motion.velocity.k = draw_local_fixed(physics.velocity.k, physics.velocity_range.k);
     const bool is_turned = physics.flags & linear_physics_parameters::follows_group_facing;
     if (is_turned)
         turn_horizontally(motion.velocity, group.facing);

@@ -33,15 +33,10 @@ bool postprocess_definition(int16_t, mesh_effect_definition &it)
 
 const mesh_effect_definition &get_definition_of(const mesh_effect &it) { return *mesh_effect_definitions.get(it.definition); }
 
-struct cell_window {
-    int32_t x0, y0, x1, y1;
-}; // with its last cells
-
-cell_window get_cells_within(const mesh_effect &it, int32_t margin)
+cell_rectangle get_cells_within(const mesh_effect &it, int32_t margin)
 {
-    const int32_t reach = ((get_definition_of(it).cutoff_radius + world_one - 1) >> world_one_bits) + margin;
-    return {std::clamp(it.cell_x - reach, 0, loaded_mesh.columns - 1), std::clamp(it.cell_y - reach, 0, loaded_mesh.rows - 1),
-        std::clamp(it.cell_x + reach, 0, loaded_mesh.columns - 1), std::clamp(it.cell_y + reach, 0, loaded_mesh.rows - 1)};
+    const int32_t reach = (get_definition_of(it).cutoff_radius + world_one - 1) >> world_one_bits;
+    return get_cells_around(it.cell_x, it.cell_y, reach + margin);
 }
 
 // The wave at one moment.
@@ -90,11 +85,9 @@ void move_ground(const mesh_effect &it, int32_t radius)
     const mesh_effect_definition &definition = get_definition_of(it);
     const crest now = get_crest(definition, radius);
     const crest before = it.age == 0 ? crest{radius, 0} : get_crest(definition, radius - definition.velocity);
-    const cell_window window = get_cells_within(it, 0);
-    for (int32_t y = window.y0; y <= window.y1; ++y)
-        for (int32_t x = window.x0; x <= window.x1; ++x) {
+    for_each_cell(get_cells_within(it, 0), [&](mesh_cell &cell, int32_t x, int32_t y) {
             if (touches_model(x, y))
-                continue;
+                return;
             const uint32_t dx = static_cast<uint32_t>(std::abs(x - it.cell_x) * world_one),
                            dy = static_cast<uint32_t>(std::abs(y - it.cell_y) * world_one);
             const int32_t distance = integer_square_root(dx * dx + dy * dy);
@@ -102,11 +95,10 @@ void move_ground(const mesh_effect &it, int32_t radius)
                 now.get_height_at(distance, definition.dissipation) - before.get_height_at(distance, definition.dissipation);
             if (definition.flags & mesh_effect_is_inverted)
                 change = -change;
-            mesh_cell &cell = *get_mesh_cell(x, y);
             int16_t &height = cell_has_media(cell) ? cell.media_height : cell.height;
             height = static_cast<int16_t>(height + change);
             seat_resting_objects(cell);
-        }
+        });
 }
 
 void animate_shockwave(mesh_effect &it)
@@ -130,8 +122,8 @@ bool advance_mesh_effect(mesh_effect &it)
         return false;
     const int32_t radius = get_mesh_effect_radius(it);
     if (radius > definition.cutoff_radius) {
-        const cell_window window = get_cells_within(it, 1);
-        rebuild_mesh_lod_data(window.x0, window.y0, window.x1, window.y1);
+        const cell_rectangle window = get_cells_within(it, 1);
+        rebuild_mesh_lod_data(window.x0, window.y0, window.x1 - 1, window.y1 - 1);
         return false;
     }
     move_ground(it, radius);
@@ -183,8 +175,7 @@ void dispose_mesh_effects()
 
 int16_t load_mesh_effect_definition(tag subgroup)
 {
-    const int16_t index = load_definition(mesh_effect_definitions, subgroup);
-    return mesh_effect_definitions.is_usable(index) ? index : NONE;
+    return load_usable_definition(mesh_effect_definitions, subgroup);
 }
 
 int16_t new_mesh_effect(const new_mesh_effect_request &request)
@@ -202,8 +193,8 @@ int16_t new_mesh_effect(const new_mesh_effect_request &request)
     if (definition->camera_shake != NONE)
         shake_observer(definition->camera_shake);
     if (definition->cutoff_radius > 0) {
-        const cell_window window = get_cells_within(it, 1);
-        mark_mesh_lod_full_detail(window.x0, window.y0, window.x1, window.y1);
+        const cell_rectangle window = get_cells_within(it, 1);
+        mark_mesh_lod_full_detail(window.x0, window.y0, window.x1 - 1, window.y1 - 1);
     }
     return index;
 }

@@ -98,8 +98,7 @@ void fill_effect(model_effect &it, int16_t model_index, int32_t map_action, cons
 bool fire_projectile(const model_effect_parameters &parameters)
 {
     new_projectile_request request;
-    if (find_tag("proj"_tag, parameters.projectile_tag) != no_tag_identifier)
-        request.definition = load_projectile_definition(parameters.projectile_tag);
+    request.definition = load_optional_definition(projectile_definitions, parameters.projectile_tag);
     if (request.definition == NONE)
         return false;
     request.flags = projectile_detonation_pending;

@@ -4,7 +4,7 @@
 #include "definitions/definition_groups.h"
 #include "definitions/string_definitions.h"
 #include "simulation/units/unit_commands.h"
-#include "tag_files/tag_files.h"
+#include "simulation/match/players.h"
 
 #include <algorithm>
 
@@ -18,7 +18,6 @@ const int16_t formation_definition_codes[] = {
 
 namespace {
 
-constexpr int16_t maximum_players = 16;
 constexpr int64_t two_pi_21 = 13176795; // 2 pi in units of 1 / 2^21
 
 // clang-format off
@@ -246,10 +245,7 @@ void initialize_formations() { allocate_definition_group(formations.definitions)
 void initialize_formations_for_new_map(tag subgroup)
 {
     initialize_definition_group(formations.definitions);
-    // A map set may do without; looking first keeps its absence from being an error.
-    formations.map_definition = find_tag(formations.definitions.group_tag, subgroup) == no_tag_identifier
-        ? NONE
-        : load_definition(formations.definitions, subgroup);
+    formations.map_definition = load_optional_definition(formations.definitions, subgroup);
 }
 
 void dispose_formations() { dispose_definition_group(formations.definitions); }

@@ -26,6 +26,7 @@
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
 #include "tag_files/tag_files.h"
+#include "simulation/effects/local_projectile_definitions.h"
 
 #include <algorithm>
 #include <cstring>
@@ -165,7 +166,7 @@ void give_object_its_looks(object &body, const monster_definition &definition)
         {monster_lets_projectiles_pass, object_is_soft},
         {monster_floats, object_floats | object_leaves_no_tracks},
     };
-    body.flags |= object_is_living | object_is_solid;
+    body.flags |= object_is_blasted_first | object_is_solid;
     for (const auto &look : looks)
         if (definition.flags & look.definition_flag)
             body.flags |= look.object_flags;
@@ -247,9 +248,9 @@ void show_body(const monster &it)
     const marker_data *marker = find_marker(marker_unit, it.identifier);
     const monster_definition *definition = get_definition_of(it);
     if (!game_preference_is_set(preference_reduced_gore) || (marker && marker->flags & unit_marker_is_taken_out) ||
-        !definition || definition->flags & monster_is_inanimate || find_tag("lpgr"_tag, "nobd"_tag) == no_tag_identifier)
+        !definition || definition->flags & monster_is_inanimate)
         return;
-    new_local_projectile_group_around(load_local_projectile_group_definition("nobd"_tag), it.object);
+    new_local_projectile_group_around(load_optional_definition(local_projectile_group_definitions, "nobd"_tag), it.object);
 }
 
 // The unit that was fought is gone: another, or back to idle.

@@ -111,7 +111,7 @@ collision handle_collision(int16_t index, uint32_t result)
         return fight_obstacle(index, other.owner, result) ? collision::resolved : collision::unresolved;
     }
     case owner_projectile: return collision::resolved;
-    case owner_always_drawn:
+    case owner_flag:
         return push_movable_flag(index, other_object, 2 * it.base_speed) ? collision::resolved : collision::unresolved;
     default: return collision::unresolved;
     }
@@ -328,13 +328,7 @@ bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint3
 void slide_along_models(const object &it, world_point3d &point, uint32_t &result)
 {
     obstacle_rectangle rectangles[4];
-    int16_t count = 0;
-    const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
-    for (const cell_step step : {cell_step{0, -1}, {0, 1}, {-1, 0}, {1, 0}})
-        if (cell_is_on_mesh(x + step.x, y + step.y))
-            add_model_obstacle(
-                static_cast<int16_t>(x + step.x), static_cast<int16_t>(y + step.y), rectangles, &count, it.radius);
-
+    const int16_t count = collect_model_obstacles(point.x >> world_one_bits, point.y >> world_one_bits, it.radius, rectangles);
     const int32_t length = integer_square_root(
         static_cast<uint32_t>(int64_t{it.velocity.i} * it.velocity.i + int64_t{it.velocity.j} * it.velocity.j));
     const world_point2d start = without_height(it.location);
@@ -599,6 +593,15 @@ void add_model_obstacle(int16_t cell_x, int16_t cell_y, obstacle_rectangle *rect
                   next_y = std::min<int32_t>(cell_y + 1, loaded_mesh.rows - 1);
     rectangles[(*count)++] = {
         cell_x * world_one - radius, cell_y * world_one - radius, next_x * world_one + radius, next_y * world_one + radius};
+}
+
+int16_t collect_model_obstacles(int32_t x, int32_t y, int16_t radius, obstacle_rectangle rectangles[4])
+{
+    int16_t count = 0;
+    for (const cell_step step : {cell_step{0, -1}, {0, 1}, {-1, 0}, {1, 0}})
+        if (cell_is_on_mesh(x + step.x, y + step.y))
+            add_model_obstacle(static_cast<int16_t>(x + step.x), static_cast<int16_t>(y + step.y), rectangles, &count, radius);
+    return count;
 }
 
 void leave_terrain_marks(int16_t index, int16_t terrain)

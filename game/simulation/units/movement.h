@@ -41,6 +41,7 @@ struct obstacle_rectangle {
     int32_t x0, y0, x1, y1;
 };
 void add_model_obstacle(int16_t cell_x, int16_t cell_y, obstacle_rectangle *rectangles, int16_t *count, int16_t radius);
+int16_t collect_model_obstacles(int32_t cell_x, int32_t cell_y, int16_t radius, obstacle_rectangle rectangles[4]); // beside it
 void leave_terrain_marks(int16_t object, int16_t terrain);
 int32_t get_monster_ground_velocity(int16_t object, world_vector3d *velocity);
 bool monsters_use_pathfinding_spacing(int16_t a, int16_t b);

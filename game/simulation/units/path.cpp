@@ -42,7 +42,6 @@ struct path_node {
     int16_t cost;     // from the start
     uint8_t x, y;     // in the window, counted from 1
     int8_t direction; // it was entered by
-    uint8_t terrain;  // of the cell's two halves
 };
 
 // The cheapest node is expanded first, of equal ones the newest: a pile for each estimate.
@@ -87,8 +86,7 @@ private:
     int32_t lowest, count;
 };
 
-// The cells of the window, and one more on each side, that need no second look: the search has been
-// there, or nobody may.
+// The cells of the window, and one more on each side, that the search has been to.
 class closed_cells {
 public:
     void clear() { std::memset(bits, 0, sizeof(bits)); }
@@ -152,12 +150,6 @@ int32_t get_fire_modifier(int16_t monster)
     return definition ? definition->effect_modifiers[fire_modifier] : 0;
 }
 
-int32_t estimate_way(int32_t dx, int32_t dy)
-{
-    const int32_t x = std::abs(dx), y = std::abs(dy);
-    return 16 * std::max(x, y) + 8 * std::min(x, y);
-}
-
 bool is_at_window_edge(const path_node &it) { return it.x == 1 || it.x == window_size || it.y == 1 || it.y == window_size; }
 
 int32_t get_window_origin(int32_t start_cell, int32_t map_size)
@@ -167,13 +159,14 @@ int32_t get_window_origin(int32_t start_cell, int32_t map_size)
 }
 
 // The directions that a cell's own halves leave: which neighbours they lie towards depends on the diagonal.
-uint8_t get_ways_out(int32_t cell_x, int32_t cell_y, uint8_t terrain, uint16_t impassable_mask)
+uint8_t get_ways_out(int32_t cell_x, int32_t cell_y, uint16_t impassable_mask)
 {
+    const mesh_cell &cell = *get_mesh_cell(cell_x, cell_y);
     constexpr uint8_t high_half[2] = {1 << 3 | 1 << 4 | 1 << 7, 1 << 2 | 1 << 6 | 1 << 7};
     constexpr uint8_t low_half[2] = {1 << 1 | 1 << 5 | 1 << 6, 1 << 0 | 1 << 4 | 1 << 5};
     const int32_t parity = (cell_x + cell_y) & 1;
-    return static_cast<uint8_t>(~((is_blocked(impassable_mask, terrain >> 4) ? high_half[parity] : 0) |
-        (is_blocked(impassable_mask, terrain & 15) ? low_half[parity] : 0)));
+    return static_cast<uint8_t>(~((is_blocked(impassable_mask, get_first_terrain_type(cell)) ? high_half[parity] : 0) |
+        (is_blocked(impassable_mask, get_second_terrain_type(cell)) ? low_half[parity] : 0)));
 }
 
 bool can_be_entered(int32_t cell_x, int32_t cell_y, uint16_t impassable_mask)
@@ -213,11 +206,10 @@ int32_t search_path(int16_t monster, path_request &request)
     scratch.open.clear();
     scratch.closed.clear();
     nodes[0] = {0, 0, static_cast<uint8_t>(request.start_cell_x - origin_x),
-        static_cast<uint8_t>(request.start_cell_y - origin_y), no_direction,
-        static_cast<uint8_t>(get_mesh_cell(request.start_cell_x, request.start_cell_y)->flags)};
+        static_cast<uint8_t>(request.start_cell_y - origin_y), no_direction};
     int32_t count = 1, nearest = 0;
     int32_t shortest_way_left =
-        estimate_way(request.start_cell_x - request.goal_cell_x, request.start_cell_y - request.goal_cell_y);
+        path_distance_estimate(request.start_cell_x - request.goal_cell_x, request.start_cell_y - request.goal_cell_y);
     scratch.open.insert(shortest_way_left, 0);
 
     // Without room for nodes the search only goes on to see whether it leaves the window.
@@ -227,16 +219,14 @@ int32_t search_path(int16_t monster, path_request &request)
         const path_node node = nodes[from];
         // What a step costs depends on how its first cell was entered.
         const int32_t step_cost = node.direction >= first_straight_direction ? 16 : 22;
-        uint32_t ways = get_ways_out(origin_x + node.x, origin_y + node.y, node.terrain, mask) &
-            scratch.closed.get_open_neighbors(node.x, node.y);
+        uint32_t ways =
+            cell_neighbor_mask(origin_x + node.x, origin_y + node.y, mask, scratch.closed.get_open_neighbors(node.x, node.y));
 
         for (; ways; ways &= ways - 1) {
             const int32_t direction = std::countr_zero(ways);
             const int32_t x = node.x + steps[direction].x, y = node.y + steps[direction].y;
             const int32_t cell_x = origin_x + x, cell_y = origin_y + y;
             scratch.closed.close(x, y);
-            if (!step_is_possible(origin_x + node.x, origin_y + node.y, direction, mask))
-                continue;
             if (x < 1 || x > window_size || y < 1 || y > window_size) {
                 request.flags |= path_is_partial;
                 return from;
@@ -251,9 +241,9 @@ int32_t search_path(int16_t monster, path_request &request)
                 cost += fire_cost * cost * 5 >> 8;
             cost = saturate(std::max(node.cost + cost, 0));
             nodes[count] = {from, static_cast<int16_t>(cost), static_cast<uint8_t>(x), static_cast<uint8_t>(y),
-                static_cast<int8_t>(direction), static_cast<uint8_t>(flags)};
+                static_cast<int8_t>(direction)};
 
-            const int32_t way_left = estimate_way(cell_x - request.goal_cell_x, cell_y - request.goal_cell_y);
+            const int32_t way_left = path_distance_estimate(cell_x - request.goal_cell_x, cell_y - request.goal_cell_y);
             if (way_left == 0)
                 return count;
             if (way_left < shortest_way_left) {
@@ -296,14 +286,8 @@ int32_t collect_corners(int32_t node, const path_request &request, world_point2d
 world_point2d stop_at_models(int16_t monster, const path_request &request)
 {
     obstacle_rectangle rectangles[4];
-    int16_t count = 0;
     const int16_t radius = objects[monsters[monster].object].radius;
-    for (const cell_step step : {cell_step{0, -1}, {0, 1}, {-1, 0}, {1, 0}}) {
-        const int32_t x = request.goal_cell_x + step.x, y = request.goal_cell_y + step.y;
-        if (cell_is_on_mesh(x, y))
-            add_model_obstacle(static_cast<int16_t>(x), static_cast<int16_t>(y), rectangles, &count, radius);
-    }
-
+    const int16_t count = collect_model_obstacles(request.goal_cell_x, request.goal_cell_y, radius, rectangles);
     world_point2d goal = request.goal;
     for (int16_t i = 0; i < count; ++i) {
         world_point2d entry = goal;
@@ -649,15 +633,19 @@ bool line_is_passable(const world_point2d &from, const world_point2d &to, int16_
     return true;
 }
 
-uint8_t cell_neighbor_mask(int16_t cell_x, int16_t cell_y, uint16_t impassable_mask)
+uint8_t cell_neighbor_mask(int32_t cell_x, int32_t cell_y, uint16_t impassable_mask, uint8_t directions)
 {
-    uint8_t mask = get_ways_out(cell_x, cell_y, static_cast<uint8_t>(get_mesh_cell(cell_x, cell_y)->flags), impassable_mask);
-    for (int32_t direction = 0; direction < 8; ++direction)
-        if (!step_is_possible(cell_x, cell_y, direction, impassable_mask))
+    uint8_t mask = directions & get_ways_out(cell_x, cell_y, impassable_mask);
+    for (uint32_t left = mask; left; left &= left - 1)
+        if (const int32_t direction = std::countr_zero(left); !step_is_possible(cell_x, cell_y, direction, impassable_mask))
             mask &= ~(1 << direction);
     return mask;
 }
 
-int16_t path_distance_estimate(int16_t dx, int16_t dy) { return saturate(estimate_way(dx, dy)); }
+int16_t path_distance_estimate(int32_t dx, int32_t dy)
+{
+    const int32_t x = std::abs(dx), y = std::abs(dy);
+    return saturate(16 * std::max(x, y) + 8 * std::min(x, y));
+}
 
 } // namespace vask

@@ -35,8 +35,9 @@ void update_path_goal(int16_t monster);
 
 bool line_is_passable(const world_point2d &from, const world_point2d &to, int16_t monster, uint16_t impassable_mask);
 bool cell_is_passable(uint16_t impassable_mask, bool ignores_fire, int16_t cell_x, int16_t cell_y);
-uint8_t cell_neighbor_mask(int16_t cell_x, int16_t cell_y, uint16_t impassable_mask);
-int16_t path_distance_estimate(int16_t dx, int16_t dy);
+// Those of the directions, a bit for each of cell_steps, in which the cell can be left.
+uint8_t cell_neighbor_mask(int32_t cell_x, int32_t cell_y, uint16_t impassable_mask, uint8_t directions = 0xFF);
+int16_t path_distance_estimate(int32_t dx, int32_t dy);
 
 struct cell_step {
     int8_t x, y;

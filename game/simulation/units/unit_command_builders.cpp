@@ -140,7 +140,7 @@ void send_unit_trading_command(const unit_trading_payload &payload, int16_t coun
 void send_overhead_map_drawing_command(uint16_t options, int16_t count, const void *points)
 {
     command_builder builder(command_overhead_map_drawing);
-    builder.add(options, command_codes_2);
+    builder.add(map_drawing_payload{options}, command_codes_2);
     append_command_array(builder.writer, static_cast<uint16_t>(count), 2, points, command_codes_raw_2);
     builder.issue(issued_by_player);
 }
@@ -155,11 +155,7 @@ void send_selection_command(const selection_payload &payload, int16_t count, con
 
 command_header *build_synchronization_command(void *buffer)
 {
-    const struct {
-        uint16_t unused, pad;
-        uint32_t random_seed;
-        int32_t game_time;
-    } sample{0, 0, game_data->sync_random_seed, game_data->sync_game_time};
+    const synchronization_payload sample{0, 0, game_data->sync_random_seed, game_data->sync_game_time};
     command_writer writer;
     start_command(writer, buffer, command_buffer_size, command_synchronization);
     append_command_data(writer, sizeof(sample), &sample, command_codes_synchronization);

@@ -142,11 +142,7 @@ template <class test> int16_t find_nearest_unit(const unit_list &units, const wo
 
 void check_synchronization_command(command_header &command, int16_t)
 {
-    struct {
-        uint16_t unused, pad;
-        uint32_t random_seed;
-        int32_t game_time;
-    } sample;
+    synchronization_payload sample;
     command_reader reader;
     start_reading_command(reader, &command);
     if (read_command_data(reader, sample, command_codes_synchronization) && sample.game_time == game_data->sync_game_time &&
@@ -468,7 +464,7 @@ void execute_overhead_map_drawing_command(command_header &command, int16_t)
         uint8_t x, y;
     };
     command_reader reader;
-    chat_payload payload;
+    map_drawing_payload payload;
     start_reading_command(reader, &command);
     const int16_t sender = get_sender(command), local_team = get_local_team_index();
     const player *painter = players.get(sender);

@@ -72,6 +72,11 @@ enum attack_location_options : uint16_t {
 };
 
 // Payload blocks, in our byte order.
+struct synchronization_payload {
+    uint16_t unused, pad;
+    uint32_t random_seed;
+    int32_t game_time;
+};
 struct monster_order_payload {
     uint16_t unused, order;
 };
@@ -109,6 +114,9 @@ struct detach_payload {
 struct unit_trading_payload {
     uint16_t unused;
 };
+struct map_drawing_payload {
+    uint16_t options;
+};
 struct alliance_payload {
     uint16_t unused, unused_2, team_a, team_b;
 };
@@ -119,7 +127,7 @@ struct selection_payload {
 void execute_incoming_commands(int32_t game_time); // first thing of every tick
 void toggle_monster_command_debug();
 
-// Builders.
+// Builders. More units than one command holds get the same order in several.
 void issue_monster_order(int16_t issuer, const monster_order_payload &payload, int16_t count, const int16_t *units);
 void issue_movement_command(int16_t issuer, const movement_payload &payload, int16_t count, const int16_t *units,
     int16_t waypoint_count, const world_point2d *waypoints);

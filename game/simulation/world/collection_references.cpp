@@ -75,8 +75,7 @@ void dispose_collection_references() { dispose_definition_group(collection_refer
 
 int16_t load_collection_reference(tag subgroup)
 {
-    int16_t index = load_definition(collection_reference_definitions, subgroup);
-    return collection_reference_definitions.is_usable(index) ? index : NONE;
+    return load_usable_definition(collection_reference_definitions, subgroup);
 }
 
 void set_global_tint(const rgb_color &color, uint16_t fraction) { global_tint = {color, fraction}; }

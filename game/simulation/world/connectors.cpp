@@ -18,7 +18,7 @@ const connector_definition &get_default_connector_definition()
 {
     static constexpr connector_definition definition = {
         .flags = 0, .collection_reference_tag = no_tag, .normal_sequence = NONE, .height_fraction = 256, .piece_length = 512,
-        .damaged_sequence = NONE, .collection_reference = 0, .collection = 0, .shading_table = 0, .unused_22 = {},
+        .damaged_sequence = NONE, .collection_reference = 0, .collection = 0, .color_table = 0, .unused_22 = {},
     };
     return definition;
 }
@@ -39,14 +39,7 @@ void list_connector_dependencies(const connector_definition &definition, depende
 
 bool postprocess_connector_definition(int16_t, connector_definition &definition)
 {
-    definition.collection = definition.shading_table = NONE;
-    definition.collection_reference = load_collection_reference(definition.collection_reference_tag);
-    if (definition.collection_reference == NONE)
-        return false;
-    const collection_reference_definition &reference = *collection_reference_definitions.get(definition.collection_reference);
-    definition.collection = reference.collection;
-    definition.shading_table = reference.shading_tables[0];
-    return check_collection_sequence(definition.collection, definition.normal_sequence) &&
+    return load_pictures(definition) && check_collection_sequence(definition.collection, definition.normal_sequence) &&
         check_collection_sequence(definition.collection, definition.damaged_sequence);
 }
 
@@ -147,7 +140,7 @@ int16_t new_connector(int16_t definition, const connector_point *points, int16_t
         return NONE;
     connector &it = connectors[index];
     it.definition = definition;
-    it.shading_table = connector_definitions.get(definition)->shading_table;
+    it.shading_table = connector_definitions.get(definition)->color_table;
     it.count = count;
     std::copy(points, points + count, it.points);
     for (int16_t i = 0; i < count; ++i) {

@@ -83,16 +83,6 @@ int16_t calculate_triangle_normal(int32_t x, int32_t y, triangle_kind kind)
         static_cast<int32_t>(nx * scale), static_cast<int32_t>(ny * scale), static_cast<int32_t>(nz * scale));
 }
 
-// Calls visit(cell, x, y) for the part of the rectangle that lies on the map.
-template <class visitor> void for_each_cell(int32_t x0, int32_t y0, int32_t x1, int32_t y1, visitor &&visit)
-{
-    x0 = std::max(x0, 0), y0 = std::max(y0, 0);
-    x1 = std::min(x1, loaded_mesh.columns), y1 = std::min(y1, loaded_mesh.rows);
-    for (int32_t y = y0; y < y1; ++y)
-        for (int32_t x = x0; x < x1; ++x)
-            visit(*get_mesh_cell(x, y), x, y);
-}
-
 } // namespace
 
 void get_triangle_vertices(const world_point2d &point, world_point2d vertices[3])
@@ -132,13 +122,13 @@ void build_normal_table()
 
 void clear_cell_links(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 {
-    for_each_cell(x0, y0, x1, y1, [](mesh_cell &cell, int32_t, int32_t) { cell.first_object = cell.model = NONE; });
+    for_each_cell({x0, y0, x1, y1}, [](mesh_cell &cell, int32_t, int32_t) { cell.first_object = cell.model = NONE; });
 }
 
 void update_vertex_flags(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 {
     // In place and in this order: each cell sees what its neighbours above and to the left have become.
-    for_each_cell(std::max(x0, 1), std::max(y0, 1), x1, y1, [](mesh_cell &cell, int32_t, int32_t) {
+    for_each_cell({std::max(x0, 1), std::max(y0, 1), x1, y1}, [](mesh_cell &cell, int32_t, int32_t) {
         const uint16_t a = cell.flags, b = (&cell)[-1].flags;
         const uint16_t c = (&cell)[-loaded_mesh.columns].flags, d = (&cell)[-loaded_mesh.columns - 1].flags;
         const int32_t any = a | b | c | d, all = a & b & c & d;
@@ -153,7 +143,7 @@ void update_vertex_flags(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 
 void recalculate_mesh_normals(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 {
-    for_each_cell(x0, y0, x1, y1, [](mesh_cell &cell, int32_t x, int32_t y) {
+    for_each_cell({x0, y0, x1, y1}, [](mesh_cell &cell, int32_t x, int32_t y) {
         const int kind = (x ^ y) & 1 ? triangle_odd_first : triangle_even_first;
         const int32_t first = calculate_triangle_normal(x, y, static_cast<triangle_kind>(kind));
         const int32_t second = calculate_triangle_normal(x, y, static_cast<triangle_kind>(kind + 1));
@@ -170,7 +160,7 @@ void rebuild_mesh_cells(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 
 void reset_terrain_types(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 {
-    for_each_cell(x0, y0, x1, y1, [](mesh_cell &cell, int32_t, int32_t) { set_cell_terrain_type(cell, terrain_default); });
+    for_each_cell({x0, y0, x1, y1}, [](mesh_cell &cell, int32_t, int32_t) { set_cell_terrain_type(cell, terrain_default); });
 }
 
 // Level of detail.
@@ -222,18 +212,18 @@ uint16_t calculate_mesh_lod_entry(int32_t bx, int32_t by)
     };
     int32_t entry = 0;
     if (is_curved(x2, y, x + 1, y, x, y))
-        entry |= 1;
+        entry |= lod_low_y_edge;
     if (is_curved(x2, y2, x2, y + 1, x2, y))
-        entry |= 2;
+        entry |= lod_high_x_edge;
     if (is_curved(x, y2, x + 1, y2, x2, y2))
-        entry |= 4;
+        entry |= lod_high_y_edge;
     if (is_curved(x, y2, x, y + 1, x, y))
-        entry |= 8;
+        entry |= lod_low_x_edge;
     if (is_curved(x + 1, y2, x + 1, y + 1, x + 1, y) || is_curved(x, y + 1, x + 1, y + 1, x2, y + 1))
         entry |= lod_full_detail_mask;
 
     // Clockwise from the lowest x and y, with the two edges that each cell touches.
-    constexpr uint16_t touched_edges[4] = {8 | 1, 1 | 2, 2 | 4, 4 | 8};
+    constexpr uint16_t touched_edges[4] = {lod_low_x_edge | lod_low_y_edge, lod_low_y_edge | lod_high_x_edge, lod_high_x_edge | lod_high_y_edge, lod_high_y_edge | lod_low_x_edge};
     const mesh_cell *cells[4] = {
         get_mesh_cell(x, y), get_mesh_cell(x + 1, y), get_mesh_cell(x + 1, y + 1), get_mesh_cell(x, y + 1)};
     for (int i = 0; i < 4; ++i)
@@ -253,7 +243,7 @@ uint16_t calculate_mesh_lod_entry(int32_t bx, int32_t by)
     };
     for (int i = 0; i < 8; ++i)
         if (outer_triangles[i])
-            entry |= lod_first_media_triangle << i | 1 << (i / 2);
+            entry |= lod_first_media_triangle << i | lod_low_y_edge << (i / 2);
 
     if ((entry | lod_full_detail_mask) == 0xFFFF)
         entry &= ~lod_full_detail_mask;
@@ -267,14 +257,14 @@ void match_neighbouring_edges(const block_range &range)
     const int32_t width = loaded_mesh.columns / 2, height = loaded_mesh.rows / 2;
     for_each_block(range, [&](uint16_t &entry, int32_t x, int32_t y) {
         const uint16_t *at = entries + y * width + x;
-        if (y > 0 && at[-width] & 4)
-            entry |= 1;
-        if (x + 1 < width && at[1] & 8)
-            entry |= 2;
-        if (y + 1 < height && at[width] & 1)
-            entry |= 4;
-        if (x > 0 && at[-1] & 2)
-            entry |= 8;
+        if (y > 0 && at[-width] & lod_high_y_edge)
+            entry |= lod_low_y_edge;
+        if (x + 1 < width && at[1] & lod_low_x_edge)
+            entry |= lod_high_x_edge;
+        if (y + 1 < height && at[width] & lod_low_y_edge)
+            entry |= lod_high_y_edge;
+        if (x > 0 && at[-1] & lod_high_x_edge)
+            entry |= lod_low_x_edge;
     });
 }
 

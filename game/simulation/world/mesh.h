@@ -128,6 +128,23 @@ inline void set_cell_terrain_type(mesh_cell &cell, int32_t type) // of both tria
 }
 void get_cell_coordinates(const mesh_cell *cell, int16_t *x, int16_t *y);
 
+struct cell_rectangle { // the cells x0 to x1 - 1 of the rows y0 to y1 - 1
+    int32_t x0, y0, x1, y1;
+};
+inline cell_rectangle get_cells_around(int32_t x, int32_t y, int32_t reach)
+{
+    return {x - reach, y - reach, x + reach + 1, y + reach + 1};
+}
+
+// Calls visit(cell, x, y), row by row, for the part of the rectangle that lies on the map.
+template <class visitor> void for_each_cell(const cell_rectangle &area, visitor &&visit)
+{
+    const int32_t x1 = std::min(area.x1, loaded_mesh.columns), y1 = std::min(area.y1, loaded_mesh.rows);
+    for (int32_t y = std::max(area.y0, 0); y < y1; ++y)
+        for (int32_t x = std::max(area.x0, 0); x < x1; ++x)
+            visit(*get_mesh_cell(x, y), x, y);
+}
+
 // Points.
 inline triangle_kind get_cell_triangle(int32_t world_x, int32_t world_y)
 {
@@ -223,7 +240,11 @@ void reset_terrain_types(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
 // Level of detail: one word for each block of 2 x 2 cells, columns / 2 in a row. The corners, in
 // cells, come in any order and belong to the area.
 enum mesh_lod_flags : uint16_t {
-    lod_full_detail_mask = 0x000F,   // edges, in order: lowest y, highest x, highest y, lowest x
+    lod_low_y_edge = 0x0001, // has full detail
+    lod_high_x_edge = 0x0002,
+    lod_high_y_edge = 0x0004,
+    lod_low_x_edge = 0x0008,
+    lod_full_detail_mask = 0x000F,
     lod_first_cell_is_open = 0x0010, // four bits, clockwise from the lowest x and y: no solid footprint
     lod_open_cells_mask = 0x00F0,
     lod_first_media_triangle = 0x0100, // eight outer triangles, clockwise

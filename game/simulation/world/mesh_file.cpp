@@ -404,8 +404,7 @@ int16_t load_map_texts(tag subgroup)
 
 int16_t load_connector_definition(tag subgroup)
 {
-    const int16_t index = load_definition(connector_definitions, subgroup);
-    return connector_definitions.is_usable(index) ? index : NONE;
+    return load_usable_definition(connector_definitions, subgroup);
 }
 
 bool postprocess_mesh_definition(int16_t, mesh_header &header)

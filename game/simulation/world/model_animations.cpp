@@ -115,8 +115,7 @@ void dispose_model_animations()
 
 int16_t load_model_animation_definition(tag subgroup)
 {
-    const int16_t index = load_definition(model_animation_definitions, subgroup);
-    return model_animation_definitions.is_usable(index) ? index : NONE;
+    return load_usable_definition(model_animation_definitions, subgroup);
 }
 
 namespace {

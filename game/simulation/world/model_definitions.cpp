@@ -103,8 +103,7 @@ void dispose_model_definitions() { dispose_definition_group(model_definitions); 
 
 int16_t load_model_definition(tag subgroup)
 {
-    const int16_t index = load_definition(model_definitions, subgroup);
-    return model_definitions.is_usable(index) ? index : NONE;
+    return load_usable_definition(model_definitions, subgroup);
 }
 
 std::vector<uint8_t> encode_model(model_definition definition, model_definition_data model)

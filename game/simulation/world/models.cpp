@@ -99,21 +99,16 @@ int32_t find_nearest_model_normal(const world_vector3d &vector)
 
 namespace {
 
-// Calls visit(cell) for every cell within the model's bounds.
-template <class visitor> void for_each_cell_under(const model &it, visitor &&visit)
+cell_rectangle get_cells_under(const model &it) // within its bounds
 {
-    const int32_t x0 = std::max(it.lowest.x >> world_one_bits, 0), y0 = std::max(it.lowest.y >> world_one_bits, 0);
-    const int32_t x1 = std::min((it.highest.x - 1) >> world_one_bits, loaded_mesh.columns - 1);
-    const int32_t y1 = std::min((it.highest.y - 1) >> world_one_bits, loaded_mesh.rows - 1);
-    for (int32_t y = y0; y <= y1; ++y)
-        for (int32_t x = x0; x <= x1; ++x)
-            visit(*get_mesh_cell(x, y));
+    return {it.lowest.x >> world_one_bits, it.lowest.y >> world_one_bits, ((it.highest.x - 1) >> world_one_bits) + 1,
+        ((it.highest.y - 1) >> world_one_bits) + 1};
 }
 
 bool has_free_place(const model &it)
 {
     bool is_free = true;
-    for_each_cell_under(it, [&](const mesh_cell &cell) { is_free &= cell.model == NONE; });
+    for_each_cell(get_cells_under(it), [&](const mesh_cell &cell, int32_t, int32_t) { is_free &= cell.model == NONE; });
     return is_free;
 }
 
@@ -158,7 +153,7 @@ void place_model_on_mesh(int16_t index, bool place)
     model &it = models[index];
     set_footprint(it, place);
     bool is_reflective = false;
-    for_each_cell_under(it, [&](mesh_cell &cell) {
+    for_each_cell(get_cells_under(it), [&](mesh_cell &cell, int32_t, int32_t) {
         is_reflective |= (cell.flags & cell_is_reflective) != 0;
         if (place)
             cell.model = index;

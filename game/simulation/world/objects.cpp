@@ -310,8 +310,8 @@ uint32_t advance_action(int16_t index)
         it.action_tick = it.action_ticks;
         return 0;
     }
-    if (it.action == object_action_turns_to_7) {
-        it.action = object_action_after_5;
+    if (it.action == object_action_starts_to_shimmer) {
+        it.action = object_action_shimmers;
         it.action_ticks = static_cast<int8_t>((index * 17 & 63) + 60);
     }
     it.action_tick = 0;
@@ -339,7 +339,7 @@ void set_object_sequence(int16_t index, int16_t sequence, int16_t speed, int16_t
         action = data.action;
         action_ticks = static_cast<int16_t>(std::max(1, data.action_ticks * speed >> 8));
     }
-    if (it.action < object_action_turns_to_7 || it.action > object_action_after_5) {
+    if (it.action < object_action_starts_to_shimmer || it.action > object_action_shimmers) {
         it.action = static_cast<uint8_t>(action);
         it.action_ticks = static_cast<int8_t>(action_ticks);
         it.action_tick = static_cast<int8_t>(flags & sequence_random_action_tick ? game_random_modulo(action_ticks) : 0);
@@ -663,8 +663,6 @@ uint32_t move_object(int16_t index)
 
 // Damage.
 
-namespace {
-
 const int16_t *get_effect_modifiers(const object &it)
 {
     if (it.owner_kind == owner_monster)
@@ -673,6 +671,8 @@ const int16_t *get_effect_modifiers(const object &it)
                 return artifact->bonus_effect_modifiers;
     return get_definition_of(it).effect_modifiers;
 }
+
+namespace {
 
 bool remains_after_detonation(const object &it)
 {
@@ -696,7 +696,7 @@ int32_t weigh_damage(const damage_definition &damage, int32_t amount, int32_t ch
     default:
         if (game_random() < chance)
             return missed;
-        const int32_t harm = modifiers[damage.flags & damage_is_kinetic ? kinetic_modifier : slashing_modifier] * amount >> 8;
+        const int32_t harm = modifiers[damage.flags & damage_is_from_missile ? kinetic_modifier : slashing_modifier] * amount >> 8;
         return harm == 0 ? missed : harm;
     }
 }

@@ -40,7 +40,7 @@ enum object_flags : uint32_t {
     object_animates_backwards = 0x80000,
     object_is_movable_flag = 0x100000,
     object_is_carried = 0x200000,           // or belongs to an invisible unit: no shadow
-    object_is_living = 0x400000,            // a unit's
+    object_is_blasted_first = 0x400000,            // units and explosives: an explosion has room for only so many
     object_is_pausing = 0x800000,           // for an obstacle
     object_was_chosen = 0x2000000,          // as the target of a chain
     object_respects_visibility = 0x4000000, // drawn only where the player sees
@@ -58,7 +58,7 @@ enum object_owner_kind : uint8_t {
     owner_projectile,
     owner_resting_projectile,
     owner_expiring,
-    owner_always_drawn,
+    owner_flag, // always drawn
 };
 
 enum object_tint : uint8_t { // bits 0 to 2 of the shading byte; 0: as its colours are
@@ -70,9 +70,11 @@ enum object_tint : uint8_t { // bits 0 to 2 of the shading byte; 0: as its colou
 
 enum object_action : uint8_t { // how a sprite fades while its action runs
     object_action_none = 0,
-    object_action_turns_to_7 = 5,
+    object_action_fades_out = 1,
+    object_action_fades_in = 2,
+    object_action_starts_to_shimmer = 5,
     object_action_holds = 6,
-    object_action_after_5 = 7,
+    object_action_shimmers = 7,
 };
 
 // Where something is and how it moves, as markers, placements and objects all hold it.
@@ -233,6 +235,7 @@ enum damage_object_result : uint16_t {
     damage_result_stuns = 0x8,
     damage_result_charms = 0x10,
 };
+const int16_t *get_effect_modifiers(const object &it); // a unit's are those of the artifact that it carries
 bool damage_object(int16_t index, const damage_definition &damage, int16_t amount, int32_t chance, uint16_t *result,
     int16_t *damage_done); // true: destroyed
 

@@ -52,16 +52,10 @@ void list_scenery_dependencies(const scenery_definition &definition, dependency_
     report("obje"_tag, definition.object_tag, &definition.object_definition);
 }
 
-int16_t load_object_definition(tag subgroup)
-{
-    const int16_t index = load_definition(object_definitions, subgroup);
-    return object_definitions.is_usable(index) ? index : NONE;
-}
-
 bool postprocess_scenery_definition(int16_t, scenery_definition &definition)
 {
     definition.damaged_group = definition.destroyed_group = definition.projectile = NONE;
-    definition.object_definition = load_object_definition(definition.object_tag);
+    definition.object_definition = load_usable_definition(object_definitions, definition.object_tag);
     definition.collection_reference = load_collection_reference(definition.collection_reference_tag);
     if (definition.object_definition == NONE || definition.collection_reference == NONE)
         return false;
@@ -121,8 +115,7 @@ void dispose_scenery()
 
 void prepare_scenery_palette_entry(marker_palette_entry *entry)
 {
-    const int16_t index = load_definition(scenery_definitions, entry->definition_tag);
-    entry->definition = scenery_definitions.is_usable(index) ? index : NONE;
+    entry->definition = load_usable_definition(scenery_definitions, entry->definition_tag);
 }
 
 int16_t new_scenery_object(int16_t definition_index, const object_location &location)
@@ -231,25 +224,10 @@ int16_t new_scenery_from_marker(marker_data *marker)
 
 namespace {
 
-struct cell_square {
-    int32_t x0, y0, x1, y1;
-}; // both ends belong to it
-
-cell_square get_square_around(const world_point2d &point, int32_t radius, int32_t border)
+cell_rectangle get_square_around(const world_point2d &point, int32_t radius, int32_t border)
 {
-    return {
-        std::max(((point.x - radius) >> world_one_bits) - border, 0),
-        std::max(((point.y - radius) >> world_one_bits) - border, 0),
-        std::min(((point.x + radius) >> world_one_bits) + border, loaded_mesh.columns - 1),
-        std::min(((point.y + radius) >> world_one_bits) + border, loaded_mesh.rows - 1),
-    };
-}
-
-template <class visitor> void for_each_cell_in(const cell_square &square, visitor &&visit)
-{
-    for (int32_t y = square.y0; y <= square.y1; ++y)
-        for (int32_t x = square.x0; x <= square.x1; ++x)
-            visit(*get_mesh_cell(x, y), x, y);
+    return {((point.x - radius) >> world_one_bits) - border, ((point.y - radius) >> world_one_bits) - border,
+        ((point.x + radius) >> world_one_bits) + border + 1, ((point.y + radius) >> world_one_bits) + border + 1};
 }
 
 void change_terrain(mesh_cell &cell, int32_t x, int32_t y, terrain_type type)
@@ -286,17 +264,17 @@ void mark_terrain_again(const mesh_cell &cell)
 
 void mark_scenery_terrain(const world_point2d &point, int32_t radius, bool place)
 {
-    const cell_square square = get_square_around(point, radius, 0);
+    const cell_rectangle square = get_square_around(point, radius, 0);
     if (place) {
-        for_each_cell_in(square, [&](mesh_cell &cell, int32_t x, int32_t y) {
+        for_each_cell(square, [&](mesh_cell &cell, int32_t x, int32_t y) {
             if (radius < 256 || corner_is_within(point, radius, x, y))
                 change_terrain(cell, x, y, terrain_impassable);
         });
         return;
     }
-    for_each_cell_in(square, [](mesh_cell &cell, int32_t x, int32_t y) { change_terrain(cell, x, y, terrain_default); });
+    for_each_cell(square, [](mesh_cell &cell, int32_t x, int32_t y) { change_terrain(cell, x, y, terrain_default); });
     // What else stands near keeps its own.
-    for_each_cell_in(
+    for_each_cell(
         get_square_around(point, radius, 3), [](const mesh_cell &cell, int32_t, int32_t) { mark_terrain_again(cell); });
 }
 
