@@ -4,6 +4,7 @@
 #include "simulation/effects/lightning.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/visible_cells.h"
+#include "simulation/effects/local_projectile_definitions.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -13,6 +14,7 @@ namespace vask {
 namespace {
 
 constexpr uint16_t fork_chance = 16384; // of 65536, at each bend
+constexpr int32_t maximum_copies = 16, maximum_fork_segments = 32; // whatever a tag asks for: they multiply
 
 struct drawn_bolt {
     const view_data &view;
@@ -81,7 +83,7 @@ void render_fork(const drawn_bolt &drawn, const segment &trunk)
     const int32_t length = distance3d(trunk.from, trunk.to) / 2;
     int32_t direction = arctangent(trunk.to.x - trunk.from.x, trunk.to.y - trunk.from.y);
     segment piece = {trunk.to, trunk.to};
-    for (int32_t i = 0; i < definition.fork_segments.lower + local_random_below(definition.fork_segments.delta); ++i) {
+    for (int32_t i = 0; i < std::min(draw_local(definition.fork_segments), maximum_fork_segments); ++i) {
         direction += local_random_below(2 * definition.fork_angle) - definition.fork_angle;
         translate_point2d(piece.to, length, static_cast<angle>(direction));
         render_segment(drawn, piece, true);
@@ -130,7 +132,7 @@ void render_lightning(const view_data &view, const visible_cell_rows &rows)
         if (!it || it->segment_count < 1)
             continue;
         const lightning_definition &definition = *lightning_definitions.get(it->definition);
-        for (int16_t copy = 0; copy < definition.copies; ++copy)
+        for (int32_t copy = 0; copy < std::min<int32_t>(definition.copies, maximum_copies); ++copy)
             render_bolt({view, rows, *it, definition, local_random()});
     }
 }

@@ -156,6 +156,8 @@ void render_local_projectile(const drawn_group &drawn, const local_projectile &i
 void render_local_projectile_group(const view_data &view, const visible_cell_rows &rows, const local_projectile_group &group,
     const world_point3d &center, uint16_t opacity)
 {
+    if (group.first_projectile == NONE) // as in every group without a sequence
+        return;
     const local_projectile_group_definition &definition = *local_projectile_group_definitions.get(group.definition);
     const local_physics_definition *physics = local_physics_definitions.get_usable(definition.physics);
     const drawn_group drawn = {view, group, definition,

@@ -81,11 +81,11 @@ void strike_point(const lightning_definition &definition, const world_point3d &p
 
 void strike_along(const lightning_definition &definition, const world_point3d &from, const world_point3d &to)
 {
-    const int32_t steps = distance3d(from, to) / path_step;
-    for (int32_t step = 1; step <= steps; ++step)
-        strike_point(definition,
-            {from.x + (to.x - from.x) * step / steps, from.y + (to.y - from.y) * step / steps,
-                from.z + (to.z - from.z) * step / steps});
+    const int32_t length = distance3d(from, to);
+    for (int64_t walked = path_step; walked <= length; walked += path_step) {
+        auto between = [&](int32_t a, int32_t b) { return a + static_cast<int32_t>((b - a) * walked / length); };
+        strike_point(definition, {between(from.x, to.x), between(from.y, to.y), between(from.z, to.z)});
+    }
 }
 
 bool are_equal(const world_point3d &a, const world_point3d &b) { return a.x == b.x && a.y == b.y && a.z == b.z; }

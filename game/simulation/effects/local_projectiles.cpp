@@ -10,6 +10,7 @@
 #include "simulation/world/markers.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
+#include "cseries/errors.h"
 
 #include <algorithm>
 
@@ -28,6 +29,16 @@ const local_projectile_group_definition &get_definition_of(const local_projectil
     return *local_projectile_group_definitions.get(group.definition);
 }
 
+// Mirror groups show a group that is not drawn itself, and count on its place.
+local_projectile_group *get_movable_group(int16_t index, const char *what)
+{
+    local_projectile_group *group = local_projectile_groups.get(index);
+    if (!group || !(group->flags & local_projectile_group_is_not_drawn))
+        return group;
+    log_message(__FILE__, __LINE__, "Tried to set the %s of invisible projectile group %d", what, index);
+    return nullptr;
+}
+
 int16_t draw_color_table(const local_projectile_group_definition &definition)
 {
     const collection_reference_definition &reference = *collection_reference_definitions.get(definition.collection_reference);
@@ -40,8 +51,8 @@ local_projectile *new_local_projectile(int16_t group_index, int32_t number, int3
 {
     local_projectile_group &group = local_projectile_groups[group_index];
     const local_projectile_group_definition &definition = get_definition_of(group);
-    const sequence_header &sequence = *get_sequence_data(definition.collection, definition.flight_sequence);
-    const int16_t index = sequence.frame_count > 0 ? new_datum(local_projectiles) : NONE;
+    const sequence_header *sequence = get_sequence_data(definition.collection, definition.flight_sequence);
+    const int16_t index = sequence && sequence->frame_count > 0 ? new_datum(local_projectiles) : NONE;
     if (index == NONE)
         return nullptr;
 
@@ -50,9 +61,9 @@ local_projectile *new_local_projectile(int16_t group_index, int32_t number, int3
     start_local_projectile_motion(it, group, definition, number, count);
     it.scale = static_cast<int16_t>(draw_local(definition.scale));
     it.ticks_per_frame =
-        static_cast<int16_t>(std::clamp(sequence.ticks_per_frame * draw_local(definition.animation_rate) >> 8, 1, INT16_MAX));
+        static_cast<int16_t>(std::clamp(sequence->ticks_per_frame * draw_local(definition.animation_rate) >> 8, 1, INT16_MAX));
     if (!(definition.flags & projectiles_start_at_first_frame)) {
-        it.frame = static_cast<int16_t>(local_random_below(sequence.frame_count));
+        it.frame = static_cast<int16_t>(local_random_below(sequence->frame_count));
         it.frame_tick = static_cast<int16_t>(local_random_below(it.ticks_per_frame));
     }
     it.color_table = draw_color_table(definition);
@@ -381,6 +392,20 @@ void set_local_projectile_group_opacity(int16_t index, uint16_t opacity)
 {
     if (local_projectile_group *group = local_projectile_groups.get(index))
         group->opacity = opacity;
+}
+
+void set_local_projectile_group_central_object(int16_t index, int16_t object_index, uint16_t object_identifier)
+{
+    if (local_projectile_group *group = get_movable_group(index, "central object")) {
+        group->central_object = object_index;
+        group->central_object_identifier = object_identifier;
+    }
+}
+
+void set_local_projectile_group_centre(int16_t index, const world_point3d &point)
+{
+    if (local_projectile_group *group = get_movable_group(index, "center"))
+        group->center = point;
 }
 
 void add_local_projectile_to_group(int16_t index, const world_point3d &point)

@@ -181,7 +181,9 @@ int16_t load_mesh_effect_definition(tag subgroup)
 int16_t new_mesh_effect(const new_mesh_effect_request &request)
 {
     const mesh_effect_definition *definition = mesh_effect_definitions.get_usable(request.definition);
-    const bool can_pass = definition && definition->velocity > 0 && point_is_on_mesh(request.epicentre.x, request.epicentre.y);
+    const bool would_end = definition && (definition->velocity > 0 || definition->cutoff_radius < 1 ||
+ definition->epicentre_offset > definition->cutoff_radius);
+    const bool can_pass = would_end && point_is_on_mesh(request.epicentre.x, request.epicentre.y);
     const int16_t index = can_pass ? new_datum(mesh_effects) : NONE;
     if (index == NONE)
         return NONE;

@@ -258,7 +258,7 @@ int32_t get_collision_radius(const object &it, int16_t own_monster, const object
 bool objects_touch(const object &it, const world_point3d &point, const object &other, int32_t radius)
 {
     const int32_t dx = point.x - other.location.x, dy = point.y - other.location.y, dz = other.location.z - point.z;
-    return std::abs(dx) < radius && std::abs(dy) < radius && dx * dx + dy * dy < radius * radius &&
+    return std::abs(dx) < radius && std::abs(dy) < radius && int64_t{dx} * dx + int64_t{dy} * dy < int64_t{radius} * radius &&
         dz > it.lowest - other.highest && dz < it.highest - other.lowest;
 }
 

@@ -106,7 +106,7 @@ int16_t new_team_colored_collection_reference(
     collection_reference_definition &copy = *collection_reference_definitions.get_for_change(index);
     int32_t permutation = game_random() % copy.permutation_count;
     int16_t shading_table = add_player_color_shading_table(
-        copy.collection, copy.hue_values[permutation], *primary, *secondary, shading_table_tinted, apply_map_tint);
+        copy.collection, copy.hue_values[permutation], *primary, *secondary, shading_table_tinted, apply_map_tint ? get_global_tint_fraction() : uint16_t{0}, get_global_tint_colour());
     if (shading_table != NONE) {
         copy.permutation_count = 1;
         copy.shading_tables[0] = shading_table;

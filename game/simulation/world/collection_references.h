@@ -33,6 +33,7 @@ void initialize_collection_references();
 void initialize_collection_references_for_new_map();
 void dispose_collection_references();
 int16_t load_collection_reference(tag subgroup); // NONE when it can't be used
+inline tag get_collection_reference_collection_tag(const collection_reference_definition &it) { return it.collection_tag; }
 
 // The tint that the map's header gives, for the references that ask for it.
 void set_global_tint(const rgb_color &color, uint16_t fraction);

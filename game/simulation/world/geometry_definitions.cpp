@@ -223,12 +223,9 @@ struct long_vector {
 long_vector multiply(const world_vector3d &vector, const model_matrix &matrix)
 {
     const int16_t(*m)[3] = matrix.elements;
-    const int32_t x = vector.i, y = vector.j, z = vector.k;
-    return {
-        (x * m[0][0] + y * m[1][0] + z * m[2][0]) >> 9,
-        (x * m[0][1] + y * m[1][1] + z * m[2][1]) >> 9,
-        (x * m[0][2] + y * m[1][2] + z * m[2][2]) >> 9,
-    };
+    const int64_t x = vector.i, y = vector.j, z = vector.k;
+    auto column = [&](int i) { return static_cast<int32_t>((x * m[0][i] + y * m[1][i] + z * m[2][i]) >> 9); };
+    return {column(0), column(1), column(2)};
 }
 
 bool is_unit_matrix(const model_matrix &matrix)

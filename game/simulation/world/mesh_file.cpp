@@ -215,13 +215,8 @@ namespace {
 // their derived flags: nothing derives them again.
 void clear_run_time_data(mesh_file &mesh)
 {
-    const int32_t columns = mesh.columns();
-    for (int32_t i = 0; i < std::ssize(mesh.cells); ++i) {
-        mesh_cell &cell = mesh.cells[static_cast<size_t>(i)];
-        int32_t run_time_flags = cell_is_burning | cell_is_under_model;
-        if (i >= columns && i % columns)
-            run_time_flags |= cell_vertex_at_media_height | cell_vertex_moves_with_waves;
-        cell.flags = static_cast<uint16_t>(cell.flags & ~run_time_flags);
+    for (mesh_cell &cell : mesh.cells) {
+        cell.flags &= ~cell_is_burning;
         cell.first_object = cell.model = NONE;
     }
     for (marker_palette_entry &entry : mesh.palette) {

@@ -132,7 +132,8 @@ void set_footprint(model &it, bool place)
         height = std::max<int32_t>(height, footprint.y);
         const world_vector3d middle = {
             static_cast<int16_t>(footprint.x * world_one + 256), static_cast<int16_t>(footprint.y * world_one + 256), 0};
-        const world_point3d point = get_world_point(it, middle);
+        world_point3d point;
+        transform_model_point_to_world(it.placed_location, get_geometry_of(it).origin, middle, it.placed_matrix, &point);
         if (!point_is_on_mesh(point.x, point.y))
             continue;
         mesh_cell &cell = *get_cell_at_point(point.x, point.y);
@@ -227,6 +228,8 @@ int16_t new_model(const model_placement &placement)
     it.location = placement.location;
     std::fill(std::begin(it.scale), std::end(it.scale), static_cast<int16_t>(512));
     set_model_angles(index, placement.facing, placement.elevation);
+    it.placed_matrix = it.matrix;
+    it.placed_location = it.location;
     find_bounds(it);
 
     // Looked at first: what stands there keeps its ground.
@@ -349,10 +352,10 @@ bool point_is_in_triangle(const offset3d &point, const geometry_surface &surface
     for (int i = 0; i < 3; ++i) {
         const world_vector3d &corner = vertices[static_cast<size_t>(surface.corners[i].vertex)];
         const world_vector3d &next = vertices[static_cast<size_t>(surface.corners[i == 2 ? 0 : i + 1].vertex)];
-        const int32_t ax = point.x - corner.i, ay = point.y - corner.j, az = point.z - corner.k;
-        const int32_t bx = next.i - corner.i, by = next.j - corner.j, bz = next.k - corner.k;
-        const int64_t side = int64_t{(ay * bz - az * by) >> 9} * surface.normal.i +
-            int64_t{(az * bx - ax * bz) >> 9} * surface.normal.j + int64_t{(ax * by - ay * bx) >> 9} * surface.normal.k;
+        const int64_t ax = point.x - corner.i, ay = point.y - corner.j, az = point.z - corner.k;
+        const int64_t bx = next.i - corner.i, by = next.j - corner.j, bz = next.k - corner.k;
+        const int64_t side = ((ay * bz - az * by) >> 9) * surface.normal.i +
+            ((az * bx - ax * bz) >> 9) * surface.normal.j + ((ax * by - ay * bx) >> 9) * surface.normal.k;
         if (side < 0)
             return false;
     }
@@ -373,16 +376,17 @@ void hit_surface(surface_hit &hit, const geometry_surface &surface, const std::v
     if (sign_of(before) == sign_of(after))
         return;
     const offset3d delta = {end.i - start.i, end.j - start.j, end.k - start.k};
-    int32_t approach = surface.normal.i * delta.x + surface.normal.j * delta.y + surface.normal.k * delta.z;
-    if (std::abs(before) > 0x400000) {
+    int64_t approach = int64_t{surface.normal.i} * delta.x + int64_t{surface.normal.j} * delta.y + int64_t{surface.normal.k} * delta.z;
+    if (std::abs(int64_t{before}) > 0x400000) {
         before /= 256;
         approach /= 256;
     }
     if (approach == 0)
         return;
-    const int32_t t = wrap_divide(wrap_multiply(wrap_negate(before), 512), approach);
-    if (t < 0 || t > 512 || t >= hit.t)
+    const int64_t part = wrap_multiply(wrap_negate(before), 512) / approach;
+    if (part < 0 || part >= hit.t)
         return;
+    const int32_t t = static_cast<int32_t>(part);
     const offset3d point = {start.i + (t * delta.x >> 9), start.j + (t * delta.y >> 9), start.k + (t * delta.z >> 9)};
     if (point_is_in_triangle(point, surface, vertices))
         hit = {&surface, t, point};

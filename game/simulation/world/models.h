@@ -32,6 +32,8 @@ struct model {
     world_vector3d up, forward; // 16384 is 1.0
     int16_t scale[3];           // 512 is 1.0
     model_matrix matrix, inverse;
+    model_matrix placed_matrix; // effects turn, scale and move the model; its footprint stays as it was laid
+    world_point3d placed_location;
     world_point3d lowest, highest;                        // corners of its bounds
     int32_t first_column, end_column, first_row, end_row; // extent of the footprint
 };

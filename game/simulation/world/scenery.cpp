@@ -329,7 +329,7 @@ void change_permutation_under(const object &it, int16_t delta)
     const int32_t last = model_definitions.get(under->definition)->permutation_count - 1;
     model_effect_parameters parameters;
     parameters.flags = model_effect_retargets;
-    parameters.final_permutation = std::clamp(under->target_permutation + delta, 0, last);
+    parameters.final_permutation = std::clamp(under->permutation + delta, 0, last);
     new_model_effect(static_cast<int16_t>(under - &models[0]), NONE, parameters);
 }
 
