@@ -134,21 +134,13 @@ void issue_group_attacks(const spatial_group &group)
         link->target = choose_member(group, link->unit);
 
     for (int16_t member : group.members) {
-        int16_t batch[maximum_commanded_monsters];
+        int16_t attackers[maximum_monsters];
         int16_t count = 0;
-        auto send = [&] {
-            if (count)
-                issue_attack_command(issued_by_attack_ai, {attack_keeps_locked_target}, count, batch, 1, &member);
-            count = 0;
-        };
-        for (const assignment *link = newest; link; link = link->next) {
-            if (link->target != member)
-                continue;
-            batch[count++] = link->unit;
-            if (count == maximum_commanded_monsters)
-                send();
-        }
-        send();
+        for (const assignment *link = newest; link && count < maximum_monsters; link = link->next)
+            if (link->target == member)
+                attackers[count++] = link->unit;
+        if (count)
+            issue_attack_command(issued_by_attack_ai, {attack_keeps_locked_target}, count, attackers, 1, &member);
     }
 }
 

@@ -150,7 +150,7 @@ bool deliver_to_targets(explosion &it)
             continue;
         const int16_t distance = target.distance;
         target.distance = target_is_done;
-        if (!objects.get(target.object, target.identifier))
+        if (const object *body = objects.get(target.object, target.identifier); !body || body->flags & object_is_hidden)
             continue;
         it.context.scale = get_scale_at(distance, it.final_radius);
         const damage_definition damage = it.damage;

@@ -216,7 +216,7 @@ world_vector3d draw_launch_velocity(int16_t index, shot &it, int32_t speed, int1
     build_vector3d(velocity, speed, it.direction, it.elevation);
     const int32_t error =
         it.attack->initial_velocity_error - get_monster_experience_level(index) * it.attack->velocity_experience_delta;
-    if (error > 0)
+    if (it.attack->initial_velocity_error && error > 0)
         for (int16_t *component : {&velocity.i, &velocity.j, &velocity.k})
             *component = static_cast<int16_t>(*component + game_random_below(2 * error + 1) - error);
     return velocity;
@@ -494,10 +494,9 @@ int16_t find_line_obstruction(int16_t own_object, const world_point3d &from, con
 bool terrain_blocks_shot(const world_point3d &from, const world_point3d &to, angle elevation)
 {
     const mesh_header *header = get_mesh_header();
-    if (header && header->flags & map_has_ceiling &&
-        walk_cells_along_line(without_height(from), without_height(to),
-            [](int16_t x, int16_t y) { return cell_has_terrain_of(*get_mesh_cell(x, y), 1 << terrain_flying_impassable); }))
-        return true;
+    if (header && header->flags & map_has_ceiling)
+        return walk_cells_along_line(without_height(from), without_height(to),
+            [](int16_t x, int16_t y) { return cell_has_terrain_of(*get_mesh_cell(x, y), 1 << terrain_flying_impassable); });
 
     constexpr int32_t steps = 15;
     const int32_t whole = std::max(distance3d(from, to), 1), length = std::min(whole, 2560);

@@ -32,6 +32,22 @@ struct {
     int16_t electric = NONE; // 'inst'
 } built_in_projectiles;
 
+// A projectile that detonates at once starts a group at once, which may hold more of its kind. All that
+// follows from one outermost call shares a number of launches, far more than there are records.
+class chain_reaction {
+public:
+    chain_reaction()
+    {
+        if (depth++ == 0)
+            launches_left = 8192;
+    }
+    ~chain_reaction() { --depth; }
+    bool take_launch() { return launches_left > 0 && launches_left--; }
+
+private:
+    static inline int32_t depth = 0, launches_left = 0;
+};
+
 int16_t draw(const short_range &range) { return static_cast<int16_t>(range.lower + game_random_below(range.delta)); }
 
 bool is_gore_reduced() { return game_preference_is_set(preference_reduced_gore); }
@@ -313,8 +329,7 @@ new_projectile_request launch_from_projectile(int16_t index, int16_t definition)
 void leave_contrail(int16_t index, const projectile_definition &definition)
 {
     projectile &it = projectiles[index];
-    const int16_t contrail = get_look_contrail(it.flags, definition.contrail_projectile);
-    if (contrail == NONE || objects[it.object].flags & object_is_under_media ||
+    if (definition.contrail_projectile == NONE || objects[it.object].flags & object_is_under_media ||
         it.contrails_made >= definition.maximum_contrails)
         return;
     if (it.contrail_ticks++ <= definition.ticks_between_contrails || game_random() > it.contrail_frequency)
@@ -324,7 +339,7 @@ void leave_contrail(int16_t index, const projectile_definition &definition)
     const int32_t step = definition.contrail_frequency_delta, wanted = definition.final_contrail_frequency,
                   now = it.contrail_frequency;
     it.contrail_frequency = static_cast<uint16_t>(now < wanted ? std::min(now + step, wanted) : std::max(now - step, wanted));
-    new_projectile(launch_from_projectile(index, contrail));
+    new_projectile(launch_from_projectile(index, get_look_contrail(it.flags, definition.contrail_projectile)));
 }
 
 void splash(int16_t index, const projectile_definition &definition)
@@ -394,6 +409,7 @@ struct projectile_tick {
     int16_t target_object = NONE;
     uint32_t moved = 0;
     bool rebounds = false;
+    bool has_expired = false;
 };
 
 void fly(int16_t index, const projectile_definition &definition, projectile_tick &tick)
@@ -431,7 +447,8 @@ void fly(int16_t index, const projectile_definition &definition, projectile_tick
             tick.result = outcome::is_promoted;
     }
     it.lifespan_left = static_cast<int16_t>(it.lifespan_left - 1);
-    if (it.lifespan_left == 0)
+    tick.has_expired = it.lifespan_left == 0;
+    if (tick.has_expired)
         tick.result = definition.flags & projectile_is_promoted_at_end_of_lifespan ? outcome::is_promoted : outcome::detonates;
     if (it.flags & projectile_detonation_pending || definition.flags & projectile_continually_detonates)
         tick.result = outcome::detonates;
@@ -456,6 +473,7 @@ void move_lightning_projectile(projectile &it, projectile_tick &tick)
     if (bolt->state == lightning_shocks) {
         remove_object_from_mesh(it.object);
         body.location = bolt->end;
+        keep_on_mesh(body.location);
         add_object_to_mesh(it.object);
         if (objects.get(bolt->hit_object, bolt->hit_object_identifier))
             tick.target_object = bolt->hit_object;
@@ -475,6 +493,11 @@ void move_lightning_projectile(projectile &it, projectile_tick &tick)
     }
 }
 
+bool cannot_detonate(const projectile &it, const projectile_definition &definition)
+{
+    return it.flags & projectile_is_harmless && !(definition.flags & (projectile_is_melee_attack | projectile_bloodies_landscape));
+}
+
 void finish_tick(int16_t index, const projectile_definition &definition, const projectile_tick &tick)
 {
     const projectile &it = projectiles[index];
@@ -483,7 +506,9 @@ void finish_tick(int16_t index, const projectile_definition &definition, const p
     switch (tick.result) {
     case outcome::none: break;
     case outcome::detonates:
-        if (definition.flags & projectile_is_only_destroyed_by_lifespan)
+        if (tick.has_expired && cannot_detonate(it, definition))
+            delete_projectile(index);
+        else if (definition.flags & projectile_is_only_destroyed_by_lifespan)
             detonate_projectile(nullptr, 0, index, NONE, it.lifespan_left > 0);
         else
             detonate_projectile(nullptr, 0, index, tick.target_object,
@@ -612,7 +637,8 @@ void update_projectiles()
 int16_t new_projectile(const new_projectile_request &given)
 {
     const projectile_definition *definition = get_projectile_definition(given.definition);
-    if (!definition)
+    chain_reaction chain;
+    if (!definition || !chain.take_launch())
         return NONE;
     new_projectile_request request = given;
     if (definition->flags & projectile_chooses_nearby_target) {
@@ -682,10 +708,11 @@ void new_projectile_group(const projectile_group_request &request)
         cloud.owner_color_table = source ? get_object_shading_table(*source) : NONE;
         new_local_projectile_group(cloud);
     }
+    chain_reaction chain;
     for (int16_t element = 0; element < group->element_count; ++element) {
         const projectile_group_element &part = group->elements[element];
         const int32_t count = draw(part.count);
-        for (int32_t i = 0; i < count; ++i)
+        for (int32_t i = 0; i < count && chain.take_launch(); ++i)
             if (game_random() <= part.appearing_fraction)
                 new_projectile_group_element(request, part.position.lower, part.position.delta, part.projectile, part.flags,
                     request.flags & group_has_no_blood);
@@ -745,7 +772,7 @@ void detonate_projectile(const world_point3d *point, int32_t fragment_speed, int
     const projectile_definition &definition = *get_projectile_definition(it.definition);
     const uint16_t identifier = it.identifier;
     const bool is_harmless = it.flags & projectile_is_harmless;
-    if (is_harmless && !(definition.flags & (projectile_is_melee_attack | projectile_bloodies_landscape)))
+    if (cannot_detonate(it, definition))
         return;
     if (game_random() <= definition.promotion_fraction) {
         promote_projectile(index);
@@ -789,6 +816,7 @@ void promote_projectile(int16_t index)
 {
     const uint16_t identifier = projectiles[index].identifier;
     const projectile_definition &definition = *get_projectile_definition(projectiles[index].definition);
+    projectiles[index].flags |= projectile_detonation_pending; // so that its successor's blast doesn't promote it again
     if (definition.promotion_group != NONE) {
         const object &body = objects[projectiles[index].object];
         projectile_group_request request;

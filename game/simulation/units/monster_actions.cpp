@@ -162,7 +162,8 @@ void refresh_goal(int16_t index)
     update_path_goal(index);
     const world_point2d position = get_position(it);
     it.distance_to_goal = static_cast<uint16_t>(distance2d(position, it.goal));
-    if (it.goal.x != position.x || it.goal.y != position.y)
+    const bool takes_final_facing = it.path == NONE && it.facing_goal == it.final_facing; // where it stands
+    if (!takes_final_facing)
         it.facing_goal = get_direction(position, it.goal);
 }
 

@@ -426,7 +426,7 @@ void monster_removed_by_monsters(int16_t removed, bool is_death)
         show_body(monsters[removed]);
     for (int16_t index = 0; index < monsters.high_water_count; ++index) {
         monster *it = monsters.get(index);
-        if (!it || index == removed || !is_in_play(*it))
+        if (!it || !is_in_play(*it))
             continue;
         if (it->last_attacker == removed)
             it->last_attacker = NONE;

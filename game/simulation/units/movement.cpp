@@ -23,10 +23,12 @@ namespace {
 constexpr int32_t map_margin = 992; // a unit that gets here leaves play
 constexpr int16_t re_aim_interval = 15;
 
-// A unit that walks to and fro for this long, because its place is taken or the way there is, takes the
-// place where it is. Otherwise it would never rest.
+// A unit that gets nowhere, because its place is taken or the way there is, looks for the way anew, and in
+// the end stays where it is. Otherwise it would never rest.
 constexpr int32_t pacing_distance = 1024;
-constexpr int32_t ticks_of_pacing = 900;
+constexpr int32_t pacing_steps = 128; // for the slow ones, who take long for that distance
+constexpr int32_t ticks_until_new_plan = 450, ticks_until_giving_up = 900;
+constexpr int32_t queue_reach = 8; // cells
 
 enum neighbourhood_bits : uint8_t {
     first_half_is_blocked = 1 << 0,
@@ -143,16 +145,37 @@ void update_obstruction(int16_t index, uint32_t result)
     }
 }
 
-// Whether it has walked to and fro for long enough.
+// Whether a friend near it is on the march and has got somewhere lately, or waits for one who has. It
+// then takes over that friend's patience, and so the news goes down a queue. In a crowd that is locked
+// there is no such friend.
+bool waits_in_queue(monster &it)
+{
+    const world_point2d position = get_position(it);
+    const cell_rectangle beside = get_cells_around(position.x >> world_one_bits, position.y >> world_one_bits, queue_reach);
+    for_each_cell(beside, [&](const mesh_cell &cell, int32_t, int32_t) {
+        for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
+            const monster *other = objects[index].owner_kind == owner_monster ? monsters.get(objects[index].owner) : nullptr;
+            if (other && is_in_play(*other) && other->action == action_moving && other->waypoint_count &&
+                monsters_are_allied(it, *other))
+                it.pacing_ticks = std::min(it.pacing_ticks, other->pacing_ticks);
+        }
+    });
+    return it.pacing_ticks < ticks_until_giving_up;
+}
+
+// Whether it has got nowhere for long enough.
 bool gives_up_way(monster &it, const world_point2d &position, int32_t ticks)
 {
-    if (distance2d(position, it.paces_round) > pacing_distance) {
+    const int32_t step = (get_terrain_speed(it) + 1) * it.base_speed / 256;
+    if (distance2d(position, it.paces_round) > std::min(pacing_distance, pacing_steps * std::max(step, 1))) {
         it.pacing_ticks = 0;
         it.paces_round = position;
         return false;
     }
+    if (it.pacing_ticks < ticks_until_new_plan && it.pacing_ticks + ticks >= ticks_until_new_plan)
+        it.flags |= monster_plans_movement;
     it.pacing_ticks = static_cast<int16_t>(it.pacing_ticks + ticks);
-    return it.pacing_ticks >= ticks_of_pacing;
+    return it.pacing_ticks >= ticks_until_giving_up && !waits_in_queue(it);
 }
 
 void leave_play(int16_t index)
@@ -487,7 +510,7 @@ void move_monster(int16_t index)
     if (!(it.flags & monster_attacks_target) && it.sub_action != sub_action_gliding) {
         const world_point2d position = without_height(body.location);
         if (gives_up_way(it, position, ticks)) {
-            monster_reached_goal(index);
+            give_up_monster_goal(index);
             return;
         }
     }

@@ -19,6 +19,7 @@ namespace vask {
 namespace {
 
 constexpr int32_t arrival_distance = 85;
+constexpr int32_t near_enough = 4 * world_one; // for a unit that can get no nearer
 
 bool has_turning_sequence(const monster &it) { return get_definition_of(it)->sequences[sequence_turning] != NONE; }
 int16_t get_turning_action(const monster &it) { return has_turning_sequence(it) ? action_turning : action_moving; }
@@ -154,6 +155,27 @@ bool start_path(int16_t index, const world_point2d &goal)
 
 void plan_again(monster &it) { it.flags = (it.flags & ~monster_keeps_going) | monster_plans_movement; }
 
+bool ends_far_from_last_waypoint(const monster &it)
+{
+    return it.waypoint_count >= 1 && it.waypoint_index >= it.waypoint_count - 1 &&
+        !(it.waypoint_count >= 2 && it.flags & monster_waypoints_loop) &&
+        distance2d(get_position(it), get_current_waypoint(it)) > near_enough;
+}
+
+// The map action that gave the order fails with the last of its units that was on the way.
+void fail_order(monster &it)
+{
+    const bool has_order = it.flags & monster_has_order;
+    it.flags &= ~monster_has_order;
+    if (!has_order || it.commanding_action == NONE)
+        return;
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *other = monsters.get(index);
+            other && is_in_play(*other) && other->flags & monster_has_order && other->commanding_action == it.commanding_action)
+            return;
+    map_action_failed(find_map_action(it.commanding_action));
+}
+
 void finish_waypoints(int16_t index)
 {
     monster &it = monsters[index];
@@ -213,6 +235,15 @@ void monster_reached_goal(int16_t index)
         resume_monster(index);
 }
 
+void give_up_monster_goal(int16_t index)
+{
+    monster &it = monsters[index];
+    it.flags &= ~monster_keeps_going;
+    if (ends_far_from_last_waypoint(it))
+        fail_order(it);
+    monster_reached_goal(index);
+}
+
 void advance_monster_waypoint(int16_t index)
 {
     monster &it = monsters[index];
@@ -269,11 +300,11 @@ void sidestep_monster(int16_t index, int16_t blocking_object)
     const int32_t distance = blocker.radius + body.radius + unit_spacing;
     translate_point2d(goal, distance, facing);
 
-    set_monster_action(index, action_moving, it.action == action_moving ? it.sub_action : 0);
     it.flags = (it.flags | monster_sidesteps | monster_sidestep_is_new) & ~monster_keeps_going;
     it.facing_goal = facing;
     it.distance_to_goal = static_cast<uint16_t>(distance);
     it.goal = goal;
+    set_monster_action(index, action_moving, it.action == action_moving ? it.sub_action : 0);
 }
 
 bool find_back_away_point(int16_t index, const world_point2d *flee_from, world_point2d *point, angle *facing)

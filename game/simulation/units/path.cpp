@@ -526,7 +526,7 @@ void steer_around_obstacles(monster &self, world_point2d &goal)
 
     auto is_usable = [&self](detour &side) {
         side.point = clamp_to_mesh(side.point);
-        return !is_blocked(self.impassable_mask, get_terrain_type(side.point));
+        return !cell_has_terrain_of(*get_cell_at_point(side.point.x, side.point.y), self.impassable_mask);
     };
     const bool left_is_usable = is_usable(left), right_is_usable = is_usable(right);
     if (!left_is_usable && !right_is_usable) {

@@ -44,6 +44,21 @@ struct command_builder {
     }
 };
 
+// Calls order(count, units) for as many of them at a time as a command holds.
+template <class procedure> void in_batches(int16_t count, const int16_t *units, procedure order)
+{
+    for (int32_t first = 0; first == 0 || first < count; first += maximum_commanded_monsters)
+        order(static_cast<int16_t>(std::min(count - first, maximum_commanded_monsters)), units + first);
+}
+
+template <class record>
+void issue_to_units(int16_t issuer, command_type type, const record &payload, const int16_t *codes, int16_t count, const int16_t *units)
+{
+    in_batches(count, units, [&](int16_t batch_count, const int16_t *batch) {
+        command_builder(type).add(payload, codes).add_units(batch_count, batch).issue(issuer);
+    });
+}
+
 command_header *finish(const command_writer &writer)
 {
     writer.command->time = static_cast<int32_t>(game_data->real_time_ticks);
@@ -54,55 +69,63 @@ command_header *finish(const command_writer &writer)
 
 void issue_monster_order(int16_t issuer, const monster_order_payload &payload, int16_t count, const int16_t *units)
 {
-    command_builder(command_monster_order).add(payload, command_codes_2_2).add_units(count, units).issue(issuer);
+    issue_to_units(issuer, command_monster_order, payload, command_codes_2_2, count, units);
 }
 
 void issue_movement_command(int16_t issuer, const movement_payload &payload, int16_t count, const int16_t *units,
     int16_t waypoint_count, const world_point2d *waypoints)
 {
+    in_batches(count, units, [&](int16_t batch_count, const int16_t *batch) {
     command_builder builder(command_movement);
-    builder.add(payload, command_codes_movement).add_units(count, units);
+    builder.add(payload, command_codes_movement).add_units(batch_count, batch);
     append_command_array(builder.writer, static_cast<uint16_t>(std::clamp<int32_t>(waypoint_count, 0, maximum_waypoints)),
         sizeof(*waypoints), waypoints, command_codes_point);
     builder.issue(issuer);
+    });
 }
 
 void issue_attack_command(int16_t issuer, const attack_payload &payload, int16_t count, const int16_t *units,
     int16_t target_count, const int16_t *targets)
 {
+    in_batches(count, units, [&](int16_t batch_count, const int16_t *batch) {
+    // Of more targets than a command holds, each batch gets those at its own place in the list.
+    const int32_t skipped = std::clamp<int32_t>(static_cast<int32_t>(batch - units), 0, std::max(target_count - maximum_commanded_monsters, 0));
     command_builder(command_attack)
         .add(payload, command_codes_2)
-        .add_units(count, units)
-        .add_units(target_count, targets)
+        .add_units(batch_count, batch)
+        .add_units(static_cast<int16_t>(target_count - skipped), targets + skipped)
         .issue(issuer);
+    });
 }
 
 void issue_attack_location_command(int16_t issuer, const attack_location_payload &payload, int16_t count, const int16_t *units)
 {
-    command_builder(command_attack_location).add(payload, command_codes_attack_location).add_units(count, units).issue(issuer);
+    issue_to_units(issuer, command_attack_location, payload, command_codes_attack_location, count, units);
 }
 
 void issue_pick_up_command(int16_t issuer, const pick_up_payload &payload, int16_t count, const int16_t *units)
 {
-    command_builder(command_pick_up).add(payload, command_codes_pick_up).add_units(count, units).issue(issuer);
+    issue_to_units(issuer, command_pick_up, payload, command_codes_pick_up, count, units);
 }
 
 void issue_rename_command(int16_t issuer, const rename_payload &payload, int16_t count, const int16_t *units, const char *name)
 {
+    in_batches(count, units, [&](int16_t batch_count, const int16_t *batch) {
     command_builder builder(command_rename);
-    builder.add(payload, command_codes_2).add_units(count, units);
+    builder.add(payload, command_codes_2).add_units(batch_count, batch);
     append_command_string(builder.writer, name, sizeof(monster::own_name) - 1);
     builder.issue(issuer);
+    });
 }
 
 void issue_rotation_command(int16_t issuer, const rotation_payload &payload, int16_t count, const int16_t *units)
 {
-    command_builder(command_rotation).add(payload, command_codes_rotation).add_units(count, units).issue(issuer);
+    issue_to_units(issuer, command_rotation, payload, command_codes_rotation, count, units);
 }
 
 void issue_detach_command(int16_t issuer, const detach_payload &payload, int16_t count, const int16_t *units)
 {
-    command_builder(command_detach).add(payload, command_codes_2_2).add_units(count, units).issue(issuer);
+    issue_to_units(issuer, command_detach, payload, command_codes_2_2, count, units);
 }
 
 void issue_alliance_command(int16_t issuer, const alliance_payload &payload)
