@@ -143,10 +143,7 @@ void dispose_fonts()
     language_list = NONE;
 }
 
-int16_t load_font(tag font)
-{
-    return load_usable_definition(fonts, font);
-}
+int16_t load_font(tag font) { return load_usable_definition(fonts, font); }
 
 font_metrics get_font_metrics(int16_t font)
 {

@@ -2,9 +2,9 @@
 #include "render/effects/effect_sprites.h"
 #include "render/sprites.h"
 #include "simulation/effects/lightning.h"
+#include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/visible_cells.h"
-#include "simulation/effects/local_projectile_definitions.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -13,7 +13,7 @@ namespace vask {
 
 namespace {
 
-constexpr uint16_t fork_chance = 16384; // of 65536, at each bend
+constexpr uint16_t fork_chance = 16384;                            // of 65536, at each bend
 constexpr int32_t maximum_copies = 16, maximum_fork_segments = 32; // whatever a tag asks for: they multiply
 
 struct drawn_bolt {

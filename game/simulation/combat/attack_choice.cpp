@@ -42,7 +42,8 @@ attack_range get_attack_range(const monster &it, const monster_attack &attack, c
     const object_definition *body = projectile ? object_definitions.get(projectile->object_definition) : nullptr;
     const int32_t speed = attack.initial_velocity + attack.initial_velocity_range;
     const int32_t height = objects[it.object].location.z - aim.z;
-    if (!body || projectile->flags & (projectile_is_melee_attack | projectile_is_lightning) || body->flags & object_keeps_height || !speed)
+    if (!body || projectile->flags & (projectile_is_melee_attack | projectile_is_lightning) ||
+        body->flags & object_keeps_height || !speed)
         return range;
     adjust_range_for_height(height, speed, range.minimum, &range.maximum);
     if (is_lob(attack, height, distance))

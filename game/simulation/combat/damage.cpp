@@ -115,7 +115,8 @@ void add_explosion_target(explosion &it, int16_t index, int16_t distance, int32_
     // The living come before things when there is no more room.
     if (!(objects[index].flags & object_is_blasted_first))
         return;
-    while (next_replaced < maximum_explosion_targets && objects[it.targets[next_replaced].object].flags & object_is_blasted_first)
+    while (
+        next_replaced < maximum_explosion_targets && objects[it.targets[next_replaced].object].flags & object_is_blasted_first)
         ++next_replaced;
     if (next_replaced < maximum_explosion_targets)
         it.targets[next_replaced++] = target;

@@ -4,6 +4,7 @@
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/monster_sounds.h"
 #include "simulation/combat/projectiles.h"
+#include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
@@ -15,7 +16,6 @@
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
 #include "tag_files/tag_files.h"
-#include "simulation/effects/local_projectile_definitions.h"
 
 #include <algorithm>
 
@@ -461,8 +461,8 @@ void update_paralysed_monster(int16_t index)
     switch (it.sub_action) {
     case sub_action_paralysis_begins:
         it.sub_action = sub_action_paralysis_lasts;
-        it.action_timer =
-            static_cast<int16_t>((150 + game_random_below(210)) * get_effect_modifiers(objects[it.object])[paralysis_modifier] / 256);
+        it.action_timer = static_cast<int16_t>(
+            (150 + game_random_below(210)) * get_effect_modifiers(objects[it.object])[paralysis_modifier] / 256);
         break;
     case sub_action_paralysis_lasts:
         set_monster_tint(index, 0, 30);

@@ -188,7 +188,8 @@ bool postprocess_projectile_group_definition(int16_t, projectile_group_definitio
     return has_mesh_effect && has_cloud &&
         std::all_of(it.elements, it.elements + it.element_count,
             [](projectile_group_element &element) {
-                return resolve_reference(element.projectile_tag, load_projectile_definition, element.projectile) && element.projectile != NONE;
+                return resolve_reference(element.projectile_tag, load_projectile_definition, element.projectile) &&
+                    element.projectile != NONE;
             }) &&
         resolve_reference(it.sound_tag, load_sound_definition, it.sound);
 }

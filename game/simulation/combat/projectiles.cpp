@@ -495,7 +495,8 @@ void move_lightning_projectile(projectile &it, projectile_tick &tick)
 
 bool cannot_detonate(const projectile &it, const projectile_definition &definition)
 {
-    return it.flags & projectile_is_harmless && !(definition.flags & (projectile_is_melee_attack | projectile_bloodies_landscape));
+    return it.flags & projectile_is_harmless &&
+        !(definition.flags & (projectile_is_melee_attack | projectile_bloodies_landscape));
 }
 
 void finish_tick(int16_t index, const projectile_definition &definition, const projectile_tick &tick)
@@ -618,7 +619,8 @@ void initialize_projectiles_for_new_map()
 {
     initialize_data_array(projectiles);
     initialize_projectile_definitions_for_new_map();
-    built_in_projectiles = {load_optional_definition(projectile_definitions, "indc"_tag), load_optional_definition(projectile_definitions, "inst"_tag)};
+    built_in_projectiles = {load_optional_definition(projectile_definitions, "indc"_tag),
+        load_optional_definition(projectile_definitions, "inst"_tag)};
 }
 
 void dispose_projectiles()

@@ -1,6 +1,7 @@
 #include "simulation/effects/fire.h"
 
 #include "simulation/combat/damage.h"
+#include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mirror_groups.h"
 #include "simulation/match/game_data.h"
@@ -10,7 +11,6 @@
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
 #include "tag_files/tag_files.h"
-#include "simulation/effects/local_projectile_definitions.h"
 
 #include <algorithm>
 
@@ -70,7 +70,8 @@ bool cell_cannot_burn(int32_t x, int32_t y)
     if (!cell_is_on_mesh(x, y) || get_mesh_cell(x, y)->flags & cell_is_burning)
         return true;
     bool is_beside_model = false;
-    for_each_cell(get_cells_around(x, y, 1), [&](const mesh_cell &cell, int32_t, int32_t) { is_beside_model |= cell.model != NONE; });
+    for_each_cell(
+        get_cells_around(x, y, 1), [&](const mesh_cell &cell, int32_t, int32_t) { is_beside_model |= cell.model != NONE; });
     return is_beside_model;
 }
 

@@ -173,10 +173,7 @@ void dispose_lightning()
     dispose_definition_group(lightning_definitions);
 }
 
-int16_t load_lightning_definition(tag subgroup)
-{
-    return load_usable_definition(lightning_definitions, subgroup);
-}
+int16_t load_lightning_definition(tag subgroup) { return load_usable_definition(lightning_definitions, subgroup); }
 
 uint32_t get_lightning_definition_flags(int16_t index)
 {

@@ -1,5 +1,6 @@
 #include "simulation/effects/local_projectiles.h"
 
+#include "cseries/errors.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
 #include "simulation/effects/local_projectile_definitions.h"
@@ -10,7 +11,6 @@
 #include "simulation/world/markers.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
-#include "cseries/errors.h"
 
 #include <algorithm>
 

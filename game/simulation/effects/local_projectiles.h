@@ -106,7 +106,7 @@ void set_local_projectile_group_target_number(int16_t group, int16_t number);
 void set_local_projectile_group_opacity(int16_t group, uint16_t opacity);
 void set_local_projectile_group_central_object(int16_t group, int16_t object, uint16_t object_identifier);
 void set_local_projectile_group_centre(int16_t group, const world_point3d &point); // neither moves a group that is not drawn
-void add_local_projectile_to_group(int16_t group, const world_point3d &point); // it no longer tops itself up
+void add_local_projectile_to_group(int16_t group, const world_point3d &point);     // it no longer tops itself up
 int16_t find_local_projectile_groups(const uint16_t *identifiers, int16_t *indices, int16_t count);
 
 void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *entry);

@@ -86,19 +86,19 @@ void move_ground(const mesh_effect &it, int32_t radius)
     const crest now = get_crest(definition, radius);
     const crest before = it.age == 0 ? crest{radius, 0} : get_crest(definition, radius - definition.velocity);
     for_each_cell(get_cells_within(it, 0), [&](mesh_cell &cell, int32_t x, int32_t y) {
-            if (touches_model(x, y))
-                return;
-            const uint32_t dx = static_cast<uint32_t>(std::abs(x - it.cell_x) * world_one),
-                           dy = static_cast<uint32_t>(std::abs(y - it.cell_y) * world_one);
-            const int32_t distance = integer_square_root(dx * dx + dy * dy);
-            int32_t change =
-                now.get_height_at(distance, definition.dissipation) - before.get_height_at(distance, definition.dissipation);
-            if (definition.flags & mesh_effect_is_inverted)
-                change = -change;
-            int16_t &height = cell_has_media(cell) ? cell.media_height : cell.height;
-            height = static_cast<int16_t>(height + change);
-            seat_resting_objects(cell);
-        });
+        if (touches_model(x, y))
+            return;
+        const uint32_t dx = static_cast<uint32_t>(std::abs(x - it.cell_x) * world_one),
+                       dy = static_cast<uint32_t>(std::abs(y - it.cell_y) * world_one);
+        const int32_t distance = integer_square_root(dx * dx + dy * dy);
+        int32_t change =
+            now.get_height_at(distance, definition.dissipation) - before.get_height_at(distance, definition.dissipation);
+        if (definition.flags & mesh_effect_is_inverted)
+            change = -change;
+        int16_t &height = cell_has_media(cell) ? cell.media_height : cell.height;
+        height = static_cast<int16_t>(height + change);
+        seat_resting_objects(cell);
+    });
 }
 
 void animate_shockwave(mesh_effect &it)
@@ -173,16 +173,13 @@ void dispose_mesh_effects()
     dispose_definition_group(mesh_effect_definitions);
 }
 
-int16_t load_mesh_effect_definition(tag subgroup)
-{
-    return load_usable_definition(mesh_effect_definitions, subgroup);
-}
+int16_t load_mesh_effect_definition(tag subgroup) { return load_usable_definition(mesh_effect_definitions, subgroup); }
 
 int16_t new_mesh_effect(const new_mesh_effect_request &request)
 {
     const mesh_effect_definition *definition = mesh_effect_definitions.get_usable(request.definition);
-    const bool would_end = definition && (definition->velocity > 0 || definition->cutoff_radius < 1 ||
- definition->epicentre_offset > definition->cutoff_radius);
+    const bool would_end = definition &&
+        (definition->velocity > 0 || definition->cutoff_radius < 1 || definition->epicentre_offset > definition->cutoff_radius);
     const bool can_pass = would_end && point_is_on_mesh(request.epicentre.x, request.epicentre.y);
     const int16_t index = can_pass ? new_datum(mesh_effects) : NONE;
     if (index == NONE)

@@ -3,8 +3,8 @@
 #include "cseries/byte_swapping.h"
 #include "definitions/definition_groups.h"
 #include "definitions/string_definitions.h"
-#include "simulation/units/unit_commands.h"
 #include "simulation/match/players.h"
+#include "simulation/units/unit_commands.h"
 
 #include <algorithm>
 

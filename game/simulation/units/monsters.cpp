@@ -6,6 +6,7 @@
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectiles.h"
+#include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/game_data.h"
@@ -26,7 +27,6 @@
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
 #include "tag_files/tag_files.h"
-#include "simulation/effects/local_projectile_definitions.h"
 
 #include <algorithm>
 #include <cstring>

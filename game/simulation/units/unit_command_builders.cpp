@@ -52,7 +52,8 @@ template <class procedure> void in_batches(int16_t count, const int16_t *units, 
 }
 
 template <class record>
-void issue_to_units(int16_t issuer, command_type type, const record &payload, const int16_t *codes, int16_t count, const int16_t *units)
+void issue_to_units(
+    int16_t issuer, command_type type, const record &payload, const int16_t *codes, int16_t count, const int16_t *units)
 {
     in_batches(count, units, [&](int16_t batch_count, const int16_t *batch) {
         command_builder(type).add(payload, codes).add_units(batch_count, batch).issue(issuer);
@@ -76,11 +77,11 @@ void issue_movement_command(int16_t issuer, const movement_payload &payload, int
     int16_t waypoint_count, const world_point2d *waypoints)
 {
     in_batches(count, units, [&](int16_t batch_count, const int16_t *batch) {
-    command_builder builder(command_movement);
-    builder.add(payload, command_codes_movement).add_units(batch_count, batch);
-    append_command_array(builder.writer, static_cast<uint16_t>(std::clamp<int32_t>(waypoint_count, 0, maximum_waypoints)),
-        sizeof(*waypoints), waypoints, command_codes_point);
-    builder.issue(issuer);
+        command_builder builder(command_movement);
+        builder.add(payload, command_codes_movement).add_units(batch_count, batch);
+        append_command_array(builder.writer, static_cast<uint16_t>(std::clamp<int32_t>(waypoint_count, 0, maximum_waypoints)),
+            sizeof(*waypoints), waypoints, command_codes_point);
+        builder.issue(issuer);
     });
 }
 
@@ -88,13 +89,14 @@ void issue_attack_command(int16_t issuer, const attack_payload &payload, int16_t
     int16_t target_count, const int16_t *targets)
 {
     in_batches(count, units, [&](int16_t batch_count, const int16_t *batch) {
-    // Of more targets than a command holds, each batch gets those at its own place in the list.
-    const int32_t skipped = std::clamp<int32_t>(static_cast<int32_t>(batch - units), 0, std::max(target_count - maximum_commanded_monsters, 0));
-    command_builder(command_attack)
-        .add(payload, command_codes_2)
-        .add_units(batch_count, batch)
-        .add_units(static_cast<int16_t>(target_count - skipped), targets + skipped)
-        .issue(issuer);
+        // Of more targets than a command holds, each batch gets those at its own place in the list.
+        const int32_t skipped =
+            std::clamp<int32_t>(static_cast<int32_t>(batch - units), 0, std::max(target_count - maximum_commanded_monsters, 0));
+        command_builder(command_attack)
+            .add(payload, command_codes_2)
+            .add_units(batch_count, batch)
+            .add_units(static_cast<int16_t>(target_count - skipped), targets + skipped)
+            .issue(issuer);
     });
 }
 
@@ -111,10 +113,10 @@ void issue_pick_up_command(int16_t issuer, const pick_up_payload &payload, int16
 void issue_rename_command(int16_t issuer, const rename_payload &payload, int16_t count, const int16_t *units, const char *name)
 {
     in_batches(count, units, [&](int16_t batch_count, const int16_t *batch) {
-    command_builder builder(command_rename);
-    builder.add(payload, command_codes_2).add_units(batch_count, batch);
-    append_command_string(builder.writer, name, sizeof(monster::own_name) - 1);
-    builder.issue(issuer);
+        command_builder builder(command_rename);
+        builder.add(payload, command_codes_2).add_units(batch_count, batch);
+        append_command_string(builder.writer, name, sizeof(monster::own_name) - 1);
+        builder.issue(issuer);
     });
 }
 

@@ -73,10 +73,7 @@ void initialize_collection_references_for_new_map() { initialize_definition_grou
 
 void dispose_collection_references() { dispose_definition_group(collection_reference_definitions); }
 
-int16_t load_collection_reference(tag subgroup)
-{
-    return load_usable_definition(collection_reference_definitions, subgroup);
-}
+int16_t load_collection_reference(tag subgroup) { return load_usable_definition(collection_reference_definitions, subgroup); }
 
 void set_global_tint(const rgb_color &color, uint16_t fraction) { global_tint = {color, fraction}; }
 
@@ -105,8 +102,8 @@ int16_t new_team_colored_collection_reference(
 
     collection_reference_definition &copy = *collection_reference_definitions.get_for_change(index);
     int32_t permutation = game_random() % copy.permutation_count;
-    int16_t shading_table = add_player_color_shading_table(
-        copy.collection, copy.hue_values[permutation], *primary, *secondary, shading_table_tinted, apply_map_tint ? get_global_tint_fraction() : uint16_t{0}, get_global_tint_colour());
+    int16_t shading_table = add_player_color_shading_table(copy.collection, copy.hue_values[permutation], *primary, *secondary,
+        shading_table_tinted, apply_map_tint ? get_global_tint_fraction() : uint16_t{0}, get_global_tint_colour());
     if (shading_table != NONE) {
         copy.permutation_count = 1;
         copy.shading_tables[0] = shading_table;

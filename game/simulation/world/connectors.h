@@ -19,7 +19,7 @@ struct connector_definition {
     int16_t damaged_sequence;
     int16_t collection_reference; // run time
     int16_t collection;           // run time
-    int16_t color_table;      // run time
+    int16_t color_table;          // run time
     uint8_t unused_22[10];
 };
 static_assert(sizeof(connector_definition) == 32);

@@ -223,7 +223,8 @@ uint16_t calculate_mesh_lod_entry(int32_t bx, int32_t by)
         entry |= lod_full_detail_mask;
 
     // Clockwise from the lowest x and y, with the two edges that each cell touches.
-    constexpr uint16_t touched_edges[4] = {lod_low_x_edge | lod_low_y_edge, lod_low_y_edge | lod_high_x_edge, lod_high_x_edge | lod_high_y_edge, lod_high_y_edge | lod_low_x_edge};
+    constexpr uint16_t touched_edges[4] = {lod_low_x_edge | lod_low_y_edge, lod_low_y_edge | lod_high_x_edge,
+        lod_high_x_edge | lod_high_y_edge, lod_high_y_edge | lod_low_x_edge};
     const mesh_cell *cells[4] = {
         get_mesh_cell(x, y), get_mesh_cell(x + 1, y), get_mesh_cell(x + 1, y + 1), get_mesh_cell(x, y + 1)};
     for (int i = 0; i < 4; ++i)

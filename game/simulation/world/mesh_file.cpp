@@ -397,10 +397,7 @@ int16_t load_map_texts(tag subgroup)
     return list;
 }
 
-int16_t load_connector_definition(tag subgroup)
-{
-    return load_usable_definition(connector_definitions, subgroup);
-}
+int16_t load_connector_definition(tag subgroup) { return load_usable_definition(connector_definitions, subgroup); }
 
 bool postprocess_mesh_definition(int16_t, mesh_header &header)
 {

@@ -113,10 +113,7 @@ void dispose_model_animations()
     dispose_definition_group(model_animation_definitions);
 }
 
-int16_t load_model_animation_definition(tag subgroup)
-{
-    return load_usable_definition(model_animation_definitions, subgroup);
-}
+int16_t load_model_animation_definition(tag subgroup) { return load_usable_definition(model_animation_definitions, subgroup); }
 
 namespace {
 

@@ -101,10 +101,7 @@ void initialize_model_definitions() { allocate_definition_group(model_definition
 void initialize_model_definitions_for_new_map() { initialize_definition_group(model_definitions); }
 void dispose_model_definitions() { dispose_definition_group(model_definitions); }
 
-int16_t load_model_definition(tag subgroup)
-{
-    return load_usable_definition(model_definitions, subgroup);
-}
+int16_t load_model_definition(tag subgroup) { return load_usable_definition(model_definitions, subgroup); }
 
 std::vector<uint8_t> encode_model(model_definition definition, model_definition_data model)
 {

@@ -354,8 +354,8 @@ bool point_is_in_triangle(const offset3d &point, const geometry_surface &surface
         const world_vector3d &next = vertices[static_cast<size_t>(surface.corners[i == 2 ? 0 : i + 1].vertex)];
         const int64_t ax = point.x - corner.i, ay = point.y - corner.j, az = point.z - corner.k;
         const int64_t bx = next.i - corner.i, by = next.j - corner.j, bz = next.k - corner.k;
-        const int64_t side = ((ay * bz - az * by) >> 9) * surface.normal.i +
-            ((az * bx - ax * bz) >> 9) * surface.normal.j + ((ax * by - ay * bx) >> 9) * surface.normal.k;
+        const int64_t side = ((ay * bz - az * by) >> 9) * surface.normal.i + ((az * bx - ax * bz) >> 9) * surface.normal.j +
+            ((ax * by - ay * bx) >> 9) * surface.normal.k;
         if (side < 0)
             return false;
     }
@@ -376,7 +376,8 @@ void hit_surface(surface_hit &hit, const geometry_surface &surface, const std::v
     if (sign_of(before) == sign_of(after))
         return;
     const offset3d delta = {end.i - start.i, end.j - start.j, end.k - start.k};
-    int64_t approach = int64_t{surface.normal.i} * delta.x + int64_t{surface.normal.j} * delta.y + int64_t{surface.normal.k} * delta.z;
+    int64_t approach =
+        int64_t{surface.normal.i} * delta.x + int64_t{surface.normal.j} * delta.y + int64_t{surface.normal.k} * delta.z;
     if (std::abs(int64_t{before}) > 0x400000) {
         before /= 256;
         approach /= 256;

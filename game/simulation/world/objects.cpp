@@ -546,7 +546,8 @@ bool collide_with_object(object_step &step, int16_t other_index)
         return true;
     const int32_t dx = step.point.x - other.location.x, dy = step.point.y - other.location.y;
     const int32_t radius = it.radius + other.radius;
-    if (dx >= radius || dx <= -radius || dy >= radius || dy <= -radius || int64_t{dx} * dx + int64_t{dy} * dy >= int64_t{radius} * radius)
+    if (dx >= radius || dx <= -radius || dy >= radius || dy <= -radius ||
+        int64_t{dx} * dx + int64_t{dy} * dy >= int64_t{radius} * radius)
         return true;
     const int32_t rise = other.location.z - step.point.z;
     const int32_t low = it.lowest - other.highest, high = it.highest - other.lowest;
@@ -696,7 +697,8 @@ int32_t weigh_damage(const damage_definition &damage, int32_t amount, int32_t ch
     default:
         if (game_random() < chance)
             return missed;
-        const int32_t harm = modifiers[damage.flags & damage_is_from_missile ? kinetic_modifier : slashing_modifier] * amount >> 8;
+        const int32_t harm =
+            modifiers[damage.flags & damage_is_from_missile ? kinetic_modifier : slashing_modifier] * amount >> 8;
         return harm == 0 ? missed : harm;
     }
 }

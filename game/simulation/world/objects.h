@@ -40,7 +40,7 @@ enum object_flags : uint32_t {
     object_animates_backwards = 0x80000,
     object_is_movable_flag = 0x100000,
     object_is_carried = 0x200000,           // or belongs to an invisible unit: no shadow
-    object_is_blasted_first = 0x400000,            // units and explosives: an explosion has room for only so many
+    object_is_blasted_first = 0x400000,     // units and explosives: an explosion has room for only so many
     object_is_pausing = 0x800000,           // for an obstacle
     object_was_chosen = 0x2000000,          // as the target of a chain
     object_respects_visibility = 0x4000000, // drawn only where the player sees

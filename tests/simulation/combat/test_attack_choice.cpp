@@ -57,6 +57,13 @@ TEST_F(attack_choices, follow_range_height_and_means)
     }
 
     monster_attack &attack = *get_monster_attack(0, 0) = bow;
+    attack.flags |= attack_lobs_at_lower_nearby_units;
+    weapon_of(0).flags |= projectile_is_melee_attack;
+    move_to(1, centre + 300, centre);
+    body_of(1).location.z = 800;
+    EXPECT_EQ(choose_monster_attack(0, choose_in_range), NONE) << "a blow can't be lobbed";
+    weapon_of(0) = arrow;
+
     attack.mana_cost = 10;
     EXPECT_EQ(choose_monster_attack(0, choose_for_planning), NONE);
     monsters[0].mana = 10;

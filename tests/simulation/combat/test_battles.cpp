@@ -1,6 +1,8 @@
 #include "tests/support/soldiers.h"
 
 #include "simulation/combat/projectiles.h"
+#include "simulation/effects/local_projectile_definitions.h"
+#include "simulation/effects/local_projectiles.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/world_checksum.h"
 
@@ -16,6 +18,27 @@ struct battles : battlefield {
             for (int32_t i = 0; i < count; ++i)
                 soldiers.push_back({kind, team, 60 + team * distance, 60 + i, static_cast<angle>(team ? 32768 : 0)});
         return soldiers;
+    }
+
+    // Drops of blood, and the body that takes their place for those who don't want to see them.
+    static void make_gore_tags()
+    {
+        projectile_definition drop = get_default_projectile_definition();
+        drop.flags = projectile_is_bloody | projectile_bloodies_landscape | projectile_can_be_mirrored;
+        drop.collection_tag = "sold"_tag;
+        drop.flight_sequence = 0;
+        drop.object_tag = "thng"_tag;
+        drop.random_initial_velocity = 20;
+        make_definition_tag(projectile_definitions, "drop"_tag, drop);
+        projectile_group_definition gore = get_default_projectile_group_definition();
+        gore.element_count = 1;
+        gore.elements[0].projectile_tag = "drop"_tag;
+        gore.elements[0].count = {4, 4};
+        make_definition_tag(projectile_group_definitions, "gore"_tag, gore);
+        local_projectile_group_definition body = get_default_local_projectile_group_definition();
+        body.collection_reference_tag = "sold"_tag;
+        body.flight_sequence = 0;
+        make_definition_tag(local_projectile_group_definitions, "nobd"_tag, body);
     }
 };
 
@@ -45,6 +68,7 @@ TEST_F(battles, arrows_fly_and_kill_from_afar)
 // Whatever is drawn meanwhile.
 TEST_F(battles, the_same_battle_ends_in_the_same_state)
 {
+    make_gore_tags();
     auto fight = [](bool is_drawn, bool is_gore_reduced) {
         set_drawing_enabled(is_drawn);
         game_preferences->flags = is_gore_reduced ? game_preferences->flags | preference_reduced_gore
@@ -55,7 +79,17 @@ TEST_F(battles, the_same_battle_ends_in_the_same_state)
             soldiers.push_back({bowman, 1, 76, 60 + i, 32768});
         }
         start_battle(soldiers, 99);
-        run_to(800);
+        for (const int16_t unit : {0, 12})
+            get_monster_definition(monsters[unit].definition)->dying_group = load_projectile_group_definition("gore"_tag);
+        bool has_hidden_blood = false, has_body = false;
+        for (int32_t time = 5; time <= 800; time += 5) {
+            run_to(time);
+            has_body |= local_projectile_groups.active_count > 0;
+            has_hidden_blood |= std::any_of(&objects[0], &objects[objects.high_water_count],
+                [](const object &it) { return it.identifier && it.flags & object_is_not_drawn; });
+        }
+        EXPECT_EQ(has_hidden_blood, is_gore_reduced);
+        EXPECT_EQ(has_body, is_gore_reduced);
         EXPECT_LT(count_team(0) + count_team(1), 18) << "too few have died to show anything";
         return std::pair{get_game_random_seed(), checksum_world()};
     };
@@ -94,13 +128,14 @@ TEST_F(battles, survive_broken_definitions)
         spoil(&arrow, offsetof(projectile_definition, animation_rate),
             offsetof(projectile_definition, promotion_projectile_tag), 4);
         spoil(&arrow, offsetof(projectile_definition, damage), offsetof(projectile_definition, artifact_tag), 3);
-        arrow.contrail_projectile = attack.projectile;
+        const bool floods = round & 1; // and leaves no record for a blow
+        arrow.contrail_projectile = floods ? attack.projectile : NONE;
         arrow.promotion_projectile = attack.projectile;
         spoil(object_definitions.get_for_change(arrow.object_definition), 0, 50, 6);
         run_to(400);
         int32_t unhurt = 0;
         for (int16_t i = 0; i < 16; ++i)
             unhurt += monsters.get(i) && objects[monsters[i].object].vitality == 512;
-        EXPECT_TRUE(unhurt < 16 || projectiles.active_count > 1000); // a blow needs a record too
+        EXPECT_TRUE(floods || unhurt < 16);
     }
 }

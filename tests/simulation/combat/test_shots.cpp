@@ -42,6 +42,8 @@ TEST_F(shots, draw_chance_so_many_times)
         start_duel({it.kind, swordsman});
         move_to(1, centre + (it.kind == bowman ? 2000 : 600), centre + 256);
         set_target(0, 1);
+        get_monster_attack(0, 0)->velocity_experience_delta = -1; // scatters only what has an error
+        monsters[0].experience = 1;
         if (it.is_random) {
             get_monster_attack(0, 0)->initial_velocity_error = 9;
             get_monster_attack(0, 0)->initial_velocity_range = 9;
@@ -175,4 +177,16 @@ TEST_F(shots, need_a_solution_that_exists)
         solve_ballistic_shot(arrow, origin, &target, it.speed, &time, &elevation, true);
         EXPECT_EQ(solve_fixed_pitch_shot(arrow, origin, it.target, &speed, &time, 8192), it.fixed_is_solved);
     }
+}
+
+TEST_F(shots, under_a_ceiling_are_blocked_by_closed_cells_and_not_by_hills)
+{
+    start_duel();
+    const world_point3d from{centre, centre + 256, 200}, to{centre + 3000, centre + 256, 200};
+    get_mesh_cell(66, 64)->height = get_mesh_cell(66, 65)->height = 900;
+    EXPECT_TRUE(terrain_blocks_shot(from, to, 0));
+    const_cast<mesh_header *>(get_mesh_header())->flags |= map_has_ceiling;
+    EXPECT_FALSE(terrain_blocks_shot(from, to, 0));
+    set_cell_terrain_type(*get_mesh_cell(68, 64), terrain_flying_impassable);
+    EXPECT_TRUE(terrain_blocks_shot(from, to, 0));
 }

@@ -59,6 +59,16 @@ TEST_F(effects, a_wave_passes_and_leaves_the_ground_as_it_was)
     EXPECT_NEAR(objects[stone].location.z, get_mesh_height(objects[stone].location, surface_ground), 8);
 }
 
+TEST_F(effects, a_wave_that_only_shakes_the_camera_needs_no_velocity)
+{
+    ASSERT_TRUE(start_map());
+    mesh_effect_definition tremor = get_default_mesh_effect_definition();
+    tremor.cutoff_radius = tremor.velocity = 0;
+    EXPECT_NE(new_mesh_effect({add_wave("trem"_tag, tremor), {middle.x, middle.y}}), NONE);
+    update_mesh_effects();
+    EXPECT_EQ(mesh_effects.active_count, 0);
+}
+
 TEST_F(effects, lightning_follows_its_target_and_fades_with_it)
 {
     ASSERT_TRUE(start_map());
@@ -120,6 +130,41 @@ TEST_F(effects, lightning_bends_by_the_games_dice_and_strikes_every_128_units)
         EXPECT_GE(stains, it.least_stains);
         EXPECT_LE(stains, it.most_stains);
     }
+}
+
+TEST_F(effects, lightning_strikes_128_units_along_a_piece_of_250)
+{
+    ASSERT_TRUE(start_map());
+    add_scenery_definition("post"_tag, 0);
+    const int16_t post = new_scenery_object(load_definition(scenery_definitions, "post"_tag), {{middle.x + 128, middle.y, 0}});
+    lightning_definition definition = get_default_lightning_definition();
+    definition.flags = lightning_moves_objects;
+    definition.velocity = 250;
+    definition.damage = {damage_explosion, damage_is_instantaneous, 10, 0, 20, 0, 0, 0};
+    new_lightning(
+        {.definition = add_lightning("bolt"_tag, definition), .origin = middle, .end = {middle.x + 250, middle.y, 0}});
+    update_lightning();
+    update_lightning();
+    EXPECT_EQ(objects[post].vitality, 256 - 10);
+}
+
+TEST_F(effects, two_posts_that_fall_at_once_change_their_building_one_step)
+{
+    ASSERT_TRUE(start_map());
+    load_model_definition("hous"_tag);
+    const int16_t house =
+        new_model({.definition = 0, .location = middle, .facing = upright_facing, .elevation = upright_elevation});
+    add_scenery_definition("post"_tag, scenery_adjusts_model_permutation);
+    const int16_t post = load_definition(scenery_definitions, "post"_tag);
+    scenery_definitions.get_for_change(post)->model_permutation_delta = 1;
+    for (int32_t i = 0; i < 2; ++i) {
+        damage_context context;
+        context.amount = 5000;
+        damage_scenery({.type = damage_explosion}, context, new_scenery_object(post, {{middle.x + 100, middle.y + 100, 0}}));
+    }
+    for (int32_t tick = 0; tick < 300; ++tick)
+        update_model_effects();
+    EXPECT_EQ(models[house].permutation, 1);
 }
 
 TEST_F(effects, weather_changes_smoothly_and_thins_out_toward_the_edges)
@@ -208,7 +253,7 @@ TEST_F(effects, broken_definitions_do_no_harm)
         local_projectile_group_definition cloud;
         fill(cloud, kind);
         cloud.collection_reference_tag = "post"_tag;
-        cloud.flight_sequence = 0;
+        cloud.flight_sequence = kind % 4 == 3 ? NONE : 0;
         cloud.physics_tag = code;
         new_local_projectile_group({.definition = add_cloud(code, cloud), .center = middle});
 

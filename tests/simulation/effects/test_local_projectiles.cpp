@@ -140,3 +140,17 @@ TEST_F(clouds, stay_empty_when_their_sequence_has_no_frames)
     add_local_projectile_to_group(group, middle);
     EXPECT_EQ(local_projectiles.active_count, 0);
 }
+
+TEST_F(clouds, can_be_moved_unless_mirror_groups_show_them)
+{
+    ASSERT_TRUE(start_map());
+    const int16_t definition = add_cloud("puff"_tag, make_cloud(0, 1)), body = add_body({9000, 9000, 0});
+    for (const uint16_t flags : {uint16_t{0}, uint16_t{local_projectile_group_is_not_drawn}}) {
+        const int16_t group = new_local_projectile_group({.definition = definition, .flags = flags, .center = middle});
+        set_local_projectile_group_centre(group, {5000, 5000, 0});
+        EXPECT_EQ(local_projectile_groups[group].center.x, flags ? middle.x : 5000);
+        set_local_projectile_group_central_object(group, body, objects[body].identifier);
+        advance_local_projectile_groups(1);
+        EXPECT_EQ(local_projectile_groups[group].center.x, flags ? middle.x : 9000);
+    }
+}

@@ -1,6 +1,8 @@
 #include "tests/support/soldiers.h"
 
 #include "simulation/match/world_checksum.h"
+#include "simulation/units/movement.h"
+#include "simulation/units/path.h"
 
 using namespace vask;
 
@@ -100,4 +102,115 @@ TEST_F(movement, the_same_orders_end_in_the_same_state)
     };
     const uint32_t first = march();
     EXPECT_EQ(first, march());
+}
+
+TEST_F(movement, an_army_queues_through_a_gap_of_one_cell_and_nobody_stays_behind)
+{
+    std::vector<placed_soldier> crowd;
+    for (int32_t i = 0; i < 300; ++i)
+        crowd.push_back({i % 3 ? swordsman : bowman, 0, 35 - i / 20, 54 + i % 20});
+    start_battle(crowd, 1, [](mesh_file &mesh) {
+        build_closed_wall(mesh);
+        set_cell_terrain_type(mesh.cells[64 * mesh.columns() + wall_x], terrain_grass);
+    });
+    auto get_goal = [](int16_t unit) {
+        return world_point2d{(90 - unit / 20 * 2) * world_one, (44 + unit % 20 * 2) * world_one};
+    };
+    for (int16_t unit = 0; unit < 300; ++unit) {
+        const world_point2d goal = get_goal(unit);
+        issue_movement_command(issued_by_attack_ai, {}, 1, &unit, 1, &goal);
+    }
+    auto is_marching = [] {
+        return std::any_of(&monsters[0], &monsters[300], [](const monster &it) { return it.waypoint_count; });
+    };
+    while (game_data->game_time < 40000 && is_marching())
+        run_passes(100);
+    EXPECT_FALSE(is_marching());
+    for (int16_t unit = 0; unit < 300; ++unit)
+        EXPECT_LT(distance2d(get_position(monsters[unit]), get_goal(unit)), 4 * world_one)
+            << unit << " at " << where_is(unit).x / 512.0 << ", " << where_is(unit).y / 512.0;
+}
+
+TEST_F(movement, a_slow_walker_arrives)
+{
+    start_battle({{swordsman, 0, 20, 70}});
+    monsters[0].base_speed = 1;
+    order({0}, {where_is(0).x + 2000, where_is(0).y}, 0);
+    run_to(2200);
+    EXPECT_NEAR(where_is(0).x, 20 * world_one + 256 + 2000, 128);
+}
+
+TEST_F(movement, who_gives_up_during_a_detour_rests)
+{
+    start_battle({{swordsman, 0, 20, 70}});
+    order({0}, {60 * world_one, 70 * world_one});
+    run_to(20);
+    monsters[0].flags |= monster_keeps_going;
+    give_up_monster_goal(0);
+    run_to(120);
+    EXPECT_EQ(monsters[0].action, action_idle);
+}
+
+// Ground that is closed to him has no speed for him either.
+TEST_F(movement, he_gets_off_the_closed_half_of_a_cell)
+{
+    start_battle({{swordsman, 0, 20, 70}}, 1,
+        [](mesh_file &mesh) { mesh.cells[70 * mesh.columns() + 20].flags = terrain_grass << 4 | terrain_walking_impassable; });
+    ASSERT_EQ(get_terrain_type(where_is(0)), terrain_walking_impassable);
+    order({0}, {10 * world_one, 72 * world_one});
+    run_to(800);
+    EXPECT_LT(where_is(0).x, 11 * world_one);
+}
+
+TEST_F(movement, no_way_leads_through_a_cell_that_is_closed_on_all_four_sides)
+{
+    start_battle({{swordsman, 0, 20, 70}}, 1, [](mesh_file &mesh) {
+        for (const auto &[x, y] : {std::pair{22, 73}, {24, 73}, {23, 72}, {23, 74}})
+            set_cell_terrain_type(mesh.cells[y * mesh.columns() + x], terrain_walking_impassable);
+    });
+    EXPECT_FALSE(cell_neighbor_mask(22, 72, monsters[0].impassable_mask) & 1);
+    const world_point2d goal{26 * world_one + 256, 76 * world_one + 256};
+    order({0}, goal);
+    run_to(440); // before he would look for the way anew
+    EXPECT_LT(distance2d(get_position(monsters[0]), goal), 128);
+}
+
+TEST_F(movement, a_detour_avoids_a_cell_of_which_only_the_other_half_is_closed)
+{
+    auto find_detour = [] {
+        const world_point2d goal{30 * world_one + 256, 70 * world_one + 256};
+        set_monster_movement(0, 1, &goal, 0, 0);
+        plan_monster_movement(0);
+        return monsters[0].goal;
+    };
+    start_battle({{swordsman, 0, 20, 70}, {swordsman, 0, 24, 70}});
+    get_monster_definition(monsters[0].definition)->pathfinding_radius = 200;
+    const world_point2d first = find_detour();
+    ASSERT_NE(first.y >> world_one_bits, 70);
+    const bool is_on_second = is_second_triangle(get_cell_triangle(first.x, first.y));
+    get_cell_at_point(first.x, first.y)->flags =
+        is_on_second ? terrain_walking_impassable << 4 | terrain_grass : terrain_grass << 4 | terrain_walking_impassable;
+    EXPECT_NE(find_detour().y, first.y);
+}
+
+TEST_F(movement, a_sidestep_leaves_him_free_to_shoot)
+{
+    start_battle({{bowman, 0, 20, 70}, {swordsman, 0, 21, 70}});
+    monsters[0].facing_goal = 0;
+    sidestep_monster(0, monsters[1].object);
+    EXPECT_EQ(monsters[0].flags & (monster_sidesteps | monster_sidestep_is_new), monster_sidestep_is_new);
+}
+
+TEST_F(movement, a_goal_pushed_back_to_the_unit_turns_it_like_any_other)
+{
+    start_battle({{swordsman, 0, 20, 70}});
+    run_to(50);
+    order({0}, {60 * world_one, 70 * world_one + 256}, 0);
+    run_to(63);
+    path_request here{0, 0, monsters[0].object, get_position(monsters[0]), get_position(monsters[0]), 0, 0, 0, 0};
+    delete_path(&monsters[0].path);
+    monsters[0].path = new_path(0, &here);
+    game_data->game_time = 64; // its turn to look around
+    update_monsters();
+    EXPECT_EQ(monsters[0].facing_goal, quarter_circle);
 }

@@ -22,6 +22,28 @@ void build_rough_land(mesh_file &mesh)
 
 void leave_land_open(mesh_file &) {}
 
+// Whether a step may be taken, from the cells alone.
+bool step_is_allowed(int32_t x, int32_t y, int32_t direction)
+{
+    auto half_is_closed = [](int32_t cell_x, int32_t cell_y, bool is_first) {
+        const mesh_cell &cell = *get_mesh_cell(cell_x, cell_y);
+        return (mask >> (is_first ? get_first_terrain_type(cell) : get_second_terrain_type(cell)) & 1) != 0;
+    };
+    constexpr int32_t barred[2][2][3] = {{{1, 5, 6}, {3, 4, 7}}, {{0, 4, 5}, {2, 6, 7}}}; // by parity and half
+    for (const bool is_first : {false, true})
+        if (half_is_closed(x, y, is_first) && std::ranges::count(barred[(x + y) & 1][is_first], direction))
+            return false;
+    const int32_t to_x = x + cell_steps[direction].x, to_y = y + cell_steps[direction].y;
+    if (!cell_is_on_mesh(to_x, to_y) || half_is_closed(to_x, to_y, true) || half_is_closed(to_x, to_y, false))
+        return false;
+    const int32_t cx = std::clamp(to_x, 1, loaded_mesh.columns - 2), cy = std::clamp(to_y, 1, loaded_mesh.rows - 2);
+    const bool is_odd = (to_x + to_y) & 1;
+    const bool is_walled_in = half_is_closed(cx, cy - 1, !is_odd) && half_is_closed(cx, cy + 1, is_odd) &&
+        half_is_closed(cx - 1, cy, false) && half_is_closed(cx + 1, cy, true);
+    return !(is_walled_in && direction < 4 && cell_has_terrain_of(*get_mesh_cell(to_x, y), mask) &&
+        cell_has_terrain_of(*get_mesh_cell(x, to_y), mask));
+}
+
 // The search as one would write it first: a sorted list, and nothing known in advance.
 struct plain_search {
     struct node {
@@ -34,7 +56,8 @@ struct plain_search {
     std::vector<world_point2d> find(world_point2d start, world_point2d goal)
     {
         auto estimate = [&](int32_t x, int32_t y) {
-            return path_distance_estimate(static_cast<int16_t>(x - goal.x), static_cast<int16_t>(y - goal.y));
+            const int32_t dx = std::abs(x - goal.x), dy = std::abs(y - goal.y);
+            return 16 * std::max(dx, dy) + 8 * std::min(dx, dy);
         };
         auto origin = [](int32_t cell, int32_t size) { return cell < 64 ? 0 : std::min(cell - 64, size - 128); };
         const int32_t left = origin(start.x, loaded_mesh.columns), top = origin(start.y, loaded_mesh.rows);
@@ -45,9 +68,8 @@ struct plain_search {
             const int32_t from = open.front();
             open.erase(open.begin());
             const node here = nodes[from];
-            const uint8_t ways = cell_neighbor_mask(static_cast<int16_t>(here.x), static_cast<int16_t>(here.y), mask);
             for (int32_t direction = 0; direction < 8; ++direction) {
-                if (!(ways >> direction & 1))
+                if (!step_is_allowed(here.x, here.y, direction))
                     continue;
                 const int32_t x = here.x + cell_steps[direction].x, y = here.y + cell_steps[direction].y;
                 if (x < left || x >= left + 128 || y < top || y >= top + 128) {

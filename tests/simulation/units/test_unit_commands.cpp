@@ -166,6 +166,30 @@ TEST_F(unit_commands, units_that_are_gone_drop_out_of_an_order)
     EXPECT_GT(where_is(1).x, 25 * world_one);
 }
 
+TEST_F(unit_commands, reach_more_units_than_one_command_holds)
+{
+    std::vector<placed_soldier> soldiers = {{swordsman, 1, 100, 60}};
+    std::vector<int16_t> attackers;
+    for (int16_t i = 1; i <= 45; ++i) {
+        soldiers.push_back({swordsman, 0, 20 + i % 5, 55 + i / 5});
+        attackers.push_back(i);
+    }
+    start_battle(soldiers);
+    const int16_t enemy = 0;
+    issue_attack_command(issued_by_player, {}, 45, attackers.data(), 1, &enemy);
+    run_to(game_data->game_time + 5);
+    EXPECT_EQ(std::ranges::count_if(attackers, [](int16_t it) { return get_target(monsters[it]); }), 45);
+}
+
+TEST_F(unit_commands, a_unit_that_goes_forgets_itself_as_a_target_too)
+{
+    start_battle(pair());
+    monsters[0].flags |= monster_attacks_target;
+    monsters[0].target = 0;
+    monster_removed_by_monsters(0, false);
+    EXPECT_NE(monsters[0].target, 0);
+}
+
 TEST_F(unit_commands, patrols_go_round_or_back_and_forth)
 {
     const std::vector<world_point2d> way = {{22 * 512, 60 * 512}, {24 * 512, 60 * 512}, {24 * 512, 62 * 512}};
@@ -207,8 +231,14 @@ TEST_F(unit_commands, nobody_enters_closed_ground_or_gets_stuck_whatever_is_orde
             ASSERT_NE(get_impassable_neighbourhood(monsters[i].impassable_mask, {where_is(i).x, where_is(i).y}) & 3, 3)
                 << i << " at " << time;
     }
-    run_to(10000);
-    for (int16_t i = 0; i < 40; ++i)
-        EXPECT_EQ(monsters[i].action, action_idle)
+    for (int16_t i = 0; i < 40; ++i) { // home again, where the ground is open
+        const world_point2d home{army[i].cell_x * world_one + 256, army[i].cell_y * world_one + 256};
+        issue_movement_command(issued_by_attack_ai, {}, 1, &i, 1, &home);
+    }
+    run_to(12000);
+    for (int16_t i = 0; i < 40; ++i) {
+        EXPECT_EQ(monsters[i].action, action_idle) << i;
+        EXPECT_LT(distance2d(where_is(i), {army[i].cell_x * world_one, army[i].cell_y * world_one, 0}), 4 * world_one)
             << i << " is stuck at " << where_is(i).x / 512.0 << ", " << where_is(i).y / 512.0;
+    }
 }

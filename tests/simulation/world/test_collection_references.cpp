@@ -22,6 +22,7 @@ struct map_colourings : tag_store_test {
         initialize_collection_references_for_new_map();
         collection_contents contents;
         contents.color_tables.push_back({.color_count = 256});
+        contents.color_tables[0].colors[1] = {50000, 50000, 50000, 0};
         contents.hue_changes.push_back({.end_hue = 65535, .flags = hue_change_takes_primary_color});
         for (tag code : {"army"_tag, "tree"_tag})
             make_collection_tag(code, contents);
@@ -59,6 +60,19 @@ TEST_F(map_colourings, give_each_permutation_its_shading_table)
         collection_reference_definitions.get(second)->shading_tables[0]);
     EXPECT_EQ(reference->permutation_count, 3);
     EXPECT_EQ(get_pending_error(), error_none);
+}
+
+TEST_F(map_colourings, of_teams_take_the_maps_tint)
+{
+    add_reference("army"_tag, "army"_tag, 1);
+    set_global_tint(blue, 128);
+    auto get_red_of_grey = [](bool is_tinted) {
+        const collection_reference_definition &it =
+            *collection_reference_definitions.get(new_team_colored_collection_reference("army"_tag, &red, &red, is_tinted));
+        return static_cast<const uint16_t *>(get_collection_shading_table(it.collection, it.shading_tables[0], 0))[1] >> 11;
+    };
+    EXPECT_LT(get_red_of_grey(true), get_red_of_grey(false) - 4);
+    set_global_tint(black_color, 0);
 }
 
 TEST_F(map_colourings, refuse_references_that_can_not_be_drawn)

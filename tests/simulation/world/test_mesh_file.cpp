@@ -17,7 +17,7 @@ mesh_file make_full_mesh()
         cell.height = static_cast<int16_t>(value >> 4);
         cell.normals = value;
         cell.media_height = 77;
-        cell.flags = static_cast<uint16_t>(value & 0x38FF);
+        cell.flags = static_cast<uint16_t>(value & ~cell_is_burning);
     }
     mesh.palette = {{.type = marker_scenery, .definition_tag = "post"_tag},
         {.type = marker_model, .team = 3, .definition_tag = "hous"_tag}};
@@ -48,6 +48,7 @@ TEST(mesh_file, encodes_what_it_decodes)
         ASSERT_TRUE(decode_mesh(data, copy, fault)) << fault;
         EXPECT_EQ(encode_mesh(copy), data);
         EXPECT_EQ(copy.markers.size(), original.markers.size());
+        EXPECT_TRUE(std::ranges::equal(copy.cells, original.cells, {}, &mesh_cell::flags, &mesh_cell::flags));
         EXPECT_EQ(copy.cells.back().height, original.cells.back().height);
     }
     const std::vector<uint8_t> data = encode_mesh(empty);
@@ -145,6 +146,8 @@ TEST_F(small_map, written_again_is_the_same)
     mesh_file full = make_full_mesh();
     full.header.submesh_height = 2;
     full.header.connector_tag = no_tag;
+    for (mesh_cell &cell : full.cells) // from these, loading derives other flags
+        cell.flags &= ~(cell_has_media_mask | cell_is_under_model);
     for (const bool is_empty : {false, true}) {
         if (!is_empty)
             mesh = full;

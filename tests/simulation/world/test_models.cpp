@@ -59,6 +59,20 @@ TEST_F(map_with_houses, leave_no_trace_when_they_go_or_find_no_place)
     EXPECT_EQ(get_footprints(), empty);
 }
 
+TEST_F(map_with_houses, leave_no_trace_when_they_have_turned_or_shrunk)
+{
+    ASSERT_TRUE(start_map());
+    const std::string empty = get_footprints();
+    load_model_definition("hous"_tag);
+    for (const auto &[turn, scale] : {std::pair<angle, int16_t>{quarter_circle, 512}, {0, 64}}) {
+        const int16_t house = add_house_at(10 * cell, 10 * cell);
+        std::ranges::fill(models[house].scale, scale);
+        set_model_angles(house, upright_facing + turn, upright_elevation);
+        delete_model(house);
+        EXPECT_TRUE(get_footprints() == empty) << turn << ", " << scale;
+    }
+}
+
 TEST_F(map_with_houses, stop_what_meets_their_walls)
 {
     ASSERT_TRUE(start_map());

@@ -225,4 +225,12 @@ TEST_F(objects_on_a_map, run_the_same_from_the_same_seed)
     EXPECT_EQ(checksums[0], checksums[1]);
 }
 
+TEST_F(objects_on_a_map, collide_however_large_they_are)
+{
+    const int16_t moving = add_object({middle, middle, 50}, {10, 0, 0}),
+                  standing = add_object({middle + 100, middle, 0}, {}, object_is_solid);
+    objects[moving].radius = objects[standing].radius = 25000;
+    EXPECT_TRUE(move_object(moving) & object_hit_object);
+}
+
 } // namespace

@@ -85,16 +85,19 @@ TEST_F(armies_on_a_map, gather_units_of_a_kind_and_groups_of_a_team)
     EXPECT_EQ(army->next->unit_count, 3);
 }
 
-TEST_F(armies_on_a_map, end_where_the_buffer_ends)
+TEST_F(armies_on_a_map, end_where_the_buffer_ends) // all units fit, each a group of its own; their supergroups don't
 {
     for (int i = 0; i < 400; ++i)
-        add_unit(static_cast<int8_t>(i % 2), 1, 2 + i % 20 * 3, 2 + i / 20 * 3);
+        add_unit(0, static_cast<int8_t>(i % 16), 2 + i % 20 * 3, 2 + i / 20 * 3);
     update_spatial_groups();
     int groups = 0;
     for (const spatial_group *group = get_first_spatial_group(); group; group = group->next)
         ++groups;
     EXPECT_EQ(groups, 400);
-    EXPECT_NE(get_first_spatial_supergroup(), nullptr);
+    int supergroups = 0;
+    for (const spatial_supergroup *army = get_first_spatial_supergroup(); army; army = army->next)
+        ++supergroups;
+    EXPECT_EQ(supergroups, (24576 - 400 * 58) / 32);
 }
 
 } // namespace

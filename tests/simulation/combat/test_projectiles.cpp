@@ -1,0 +1,183 @@
+#include "tests/simulation/combat/duel.h"
+
+#include "simulation/combat/artifacts.h"
+#include "simulation/combat/carried_objects.h"
+#include "simulation/effects/lightning.h"
+
+using namespace vask;
+
+namespace {
+
+struct odd_projectiles : duel {
+    static projectile_definition make_thing(uint32_t flags = 0)
+    {
+        projectile_definition thing = get_default_projectile_definition();
+        thing.flags = flags;
+        thing.collection_tag = "sold"_tag;
+        thing.flight_sequence = 0;
+        thing.object_tag = "thng"_tag;
+        return thing;
+    }
+    static projectile_group_definition make_group(tag projectile, int16_t count)
+    {
+        projectile_group_definition group = get_default_projectile_group_definition();
+        group.element_count = 1;
+        group.elements[0].projectile_tag = projectile;
+        group.elements[0].count = {count, 0};
+        return group;
+    }
+    static int16_t add_thing(tag code, const projectile_definition &thing)
+    {
+        make_definition_tag(projectile_definitions, code, thing);
+        return load_usable_definition(projectile_definitions, code);
+    }
+    static int16_t launch(int16_t definition, uint16_t flags = 0, world_point3d origin = {centre, centre + 5000, 2000})
+    {
+        return new_projectile({.definition = definition, .flags = flags, .origin = origin});
+    }
+    static void run_projectiles(int32_t ticks)
+    {
+        for (int32_t tick = 0; tick < ticks; ++tick) {
+            update_lightning();
+            update_projectiles();
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(odd_projectiles, a_look_changes_the_contrail_but_gives_none)
+{
+    make_definition_tag(projectile_definitions, "inst"_tag, make_thing());
+    start_duel();
+    projectile_definition thing = make_thing();
+    launch(add_thing("bare"_tag, thing), projectile_has_electric_look);
+    EXPECT_EQ(count_draws([] { run_projectiles(20); }), 0);
+    EXPECT_EQ(projectiles.active_count, 1);
+
+    thing.contrail_tag = "arow"_tag;
+    launch(add_thing("tail"_tag, thing), projectile_has_electric_look);
+    run_projectiles(2);
+    ASSERT_EQ(projectiles.active_count, 3);
+    EXPECT_EQ(get_definition_subgroup(projectile_definitions, projectiles[2].definition), "inst"_tag);
+}
+
+TEST_F(odd_projectiles, harmless_ones_go_when_their_time_is_up)
+{
+    start_duel();
+    projectile_definition chip = make_thing();
+    chip.lifespan = {30, 0};
+    launch(add_thing("chip"_tag, chip), projectile_is_harmless);
+    run_projectiles(29);
+    EXPECT_EQ(projectiles.active_count, 1);
+    run_projectiles(1);
+    EXPECT_EQ(projectiles.active_count, 0);
+}
+
+TEST_F(odd_projectiles, a_bolt_aimed_off_the_map_detonates_on_it)
+{
+    start_duel();
+    lightning_definition bolt = get_default_lightning_definition();
+    bolt.collection_reference_tag = "sold"_tag;
+    bolt.flags = lightning_ignores_models;
+    bolt.velocity = 2000;
+    make_definition_tag(lightning_definitions, "bolt"_tag, bolt);
+    projectile_definition spark = make_thing(projectile_is_lightning | projectile_remains_after_detonation);
+    spark.lightning_tag = "bolt"_tag;
+    spark.debris_sequence = 0;
+    const int16_t index = new_projectile({.definition = add_thing("sprk"_tag, spark),
+        .flags = projectile_has_target_point,
+        .origin = {4096, 4096, 500},
+        .target_point = {4096, -25000, 500}});
+    ASSERT_NE(index, NONE);
+    run_projectiles(30);
+    EXPECT_EQ(objects[projectiles[index].object].location.y, 0);
+}
+
+TEST_F(odd_projectiles, the_blast_that_one_is_promoted_to_comes_once)
+{
+    start_duel();
+    projectile_definition blast = make_thing(projectile_detonates_immediately), bomb = make_thing();
+    blast.damage = {damage_explosion, damage_is_instantaneous, 600, 0, 1024, 0, 0, 0};
+    add_thing("blst"_tag, blast);
+    bomb.promotion_fraction = 65535;
+    bomb.promotion_projectile_tag = "blst"_tag;
+    set_vitality(1, 30000);
+    detonate_projectile(nullptr, 0, launch(add_thing("bomb"_tag, bomb), 0, where_is(1)), NONE, false);
+    ASSERT_TRUE(monsters.get(1));
+    EXPECT_EQ(body_of(1).vitality, 30000 - 600);
+}
+
+TEST_F(odd_projectiles, one_that_bursts_into_its_like_comes_to_an_end)
+{
+    start_duel();
+    make_definition_tag(projectile_group_definitions, "twin"_tag, make_group("twin"_tag, 2));
+    projectile_definition twin = make_thing(projectile_detonates_immediately);
+    twin.detonation_tag = "twin"_tag;
+    const int16_t definition = add_thing("twin"_tag, twin);
+    ASSERT_NE(definition, NONE);
+    launch(definition);
+    EXPECT_EQ(projectiles.active_count, 0);
+    EXPECT_NE(launch(get_monster_attack(0, 0)->projectile), NONE);
+}
+
+TEST_F(odd_projectiles, what_is_picked_up_before_the_blast_arrives_stays_in_the_hand)
+{
+    start_duel();
+    projectile_definition stone = make_thing(projectile_becomes_dormant_at_rest);
+    stone.volume = get_monster_definition(monsters[0].definition)->desired_projectile_volume = 1;
+    const int16_t thing = lay_down(add_thing("ston"_tag, stone), centre, centre + 5000);
+    const uint16_t identifier = objects[thing].identifier;
+    damage_context context;
+    context.centre = {centre, centre + 5500, 0};
+    cause_damage(NONE, {damage_explosion, damage_has_area, 5000, 0, 1024, 0, 100, 4096}, context);
+    ASSERT_EQ(monster_pick_up_object(0, thing), may_take);
+    for (int32_t tick = 0; tick < 12; ++tick)
+        update_explosions();
+    ASSERT_TRUE(objects.get(thing, identifier));
+    EXPECT_EQ(objects[thing].owner_kind, owner_resting_projectile);
+}
+
+TEST_F(odd_projectiles, tags_that_name_what_is_not_there_are_refused)
+{
+    start_duel();
+    tag code = "odd0"_tag;
+    auto loads = [&code](auto &group, const auto &definition) {
+        make_definition_tag(group, ++code, definition);
+        const bool is_usable = load_usable_definition(group, code) != NONE;
+        EXPECT_EQ(is_usable, get_pending_error() == error_none);
+        clear_pending_error();
+        return is_usable;
+    };
+    using thing = projectile_definition;
+    EXPECT_TRUE(loads(projectile_definitions, make_thing()));
+    for (tag thing::*reference : {&thing::collection_tag, &thing::object_tag, &thing::detonation_tag, &thing::contrail_tag,
+             &thing::promotion_projectile_tag, &thing::promotion_group_tag, &thing::artifact_tag,
+             &thing::local_projectile_group_tag}) {
+        thing broken = make_thing();
+        broken.*reference = "gone"_tag;
+        EXPECT_FALSE(loads(projectile_definitions, broken)) << code - "odd0"_tag;
+    }
+    EXPECT_FALSE(loads(projectile_definitions, make_thing(projectile_is_lightning))) << "without a bolt";
+
+    const struct {
+        tag projectile;
+        int16_t element_count;
+        bool is_usable;
+    } groups[] = {{"arow"_tag, 1, true}, {"gone"_tag, 1, false}, {no_tag, 1, false}, {no_tag, 0, true}, {no_tag, -5, true},
+        {"arow"_tag, 32767, true}};
+    for (const auto &it : groups) {
+        projectile_group_definition group = make_group(it.projectile, 1);
+        std::ranges::fill(group.elements, group.elements[0]);
+        group.element_count = it.element_count;
+        EXPECT_EQ(loads(projectile_group_definitions, group), it.is_usable) << it.element_count;
+    }
+
+    for (const tag projectile : {"arow"_tag, "gone"_tag}) {
+        artifact_definition orb{};
+        orb.collection_tag = "sold"_tag;
+        orb.attack.projectile_tag = projectile;
+        byte_swap_monster_attacks(&orb.attack, 1);
+        EXPECT_EQ(loads(artifact_definitions, orb), projectile == "arow"_tag);
+    }
+}
