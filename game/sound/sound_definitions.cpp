@@ -130,7 +130,7 @@ bool postprocess_sound_list(int16_t, sound_list_definition &list)
 }
 
 // A tag too short for its record is damaged like any other: the silent default takes its place.
-int16_t load_usable_definition(definition_group &group, tag subgroup)
+int16_t load_definition_or_silence(definition_group &group, tag subgroup)
 {
     if (find_definition(group, subgroup) == NONE) {
         const tag_identifier source = find_tag(group.group_tag, subgroup);
@@ -139,8 +139,7 @@ int16_t load_usable_definition(definition_group &group, tag subgroup)
             add_definition(group, subgroup, get_default_definition(group));
         }
     }
-    const int16_t index = load_definition(group, subgroup);
-    return group.is_usable(index) ? index : NONE;
+    return load_usable_definition(group, subgroup);
 }
 
 template <class record> void append_record(std::vector<uint8_t> &data, record value, const byte_swap_definition &order)
@@ -224,11 +223,11 @@ void dispose_sounds()
         dispose_definition_group(*group);
 }
 
-int16_t load_sound_definition(tag subgroup) { return load_usable_definition(sound_definitions, subgroup); }
+int16_t load_sound_definition(tag subgroup) { return load_definition_or_silence(sound_definitions, subgroup); }
 
-int16_t load_ambient_sound_definition(tag subgroup) { return load_usable_definition(ambient_sound_definitions, subgroup); }
+int16_t load_ambient_sound_definition(tag subgroup) { return load_definition_or_silence(ambient_sound_definitions, subgroup); }
 
-int16_t load_sound_list(tag subgroup) { return load_usable_definition(sound_list_definitions, subgroup); }
+int16_t load_sound_list(tag subgroup) { return load_definition_or_silence(sound_list_definitions, subgroup); }
 
 int16_t get_sound_list_sound(int16_t list, int16_t entry)
 {
