@@ -75,7 +75,7 @@ void note_flag_taken(int16_t team_index)
 
 void take_object(const flag &it)
 {
-    objects[it.object].owner_kind = owner_always_drawn;
+    objects[it.object].owner_kind = owner_flag;
     objects[it.object].owner = get_index(it);
 }
 
@@ -85,7 +85,7 @@ bool has_its_object(const flag &it)
     const object *body = objects.get(it.object);
     if (!body)
         return false;
-    if (body->owner_kind == owner_always_drawn)
+    if (body->owner_kind == owner_flag)
         return body->owner == get_index(it);
     return body->flags & object_is_movable_flag &&
         (body->owner_kind == owner_projectile || body->owner_kind == owner_resting_projectile);
@@ -276,7 +276,7 @@ bool new_flag(marker_data *marker, int16_t owner_team)
     it.is_movable = body->owner_kind == owner_resting_projectile;
     it.projectile_definition = it.is_movable ? body->owner : NONE;
     if (it.is_movable)
-        body->flags |= object_is_movable_flag | object_is_living;
+        body->flags |= object_is_movable_flag | object_is_blasted_first;
     if (marker->flags & marker_returns_flag)
         it.flags |= flag_returns_when_touched;
     if (marker->flags & marker_marks_flag)
