@@ -3,8 +3,10 @@
 
 game_packages=(g++ cmake ninja-build ccache libsdl2-dev libopenal-dev libgl-dev libfreetype-dev zlib1g-dev
   pkg-config libavformat-dev libavcodec-dev libavutil-dev libswscale-dev libswresample-dev)
-tool_packages=(qt6-base-dev qt6-qpa-plugins fonts-dejavu-core)
-test_packages=(lld libgtest-dev libbenchmark-dev)
+tool_packages=(libarchive-dev qt6-base-dev qt6-qpa-plugins fonts-dejavu-core)
+test_packages=(zip macutils lld libgtest-dev libbenchmark-dev)
+
+settings=${XDG_CONFIG_HOME:-$HOME/.config}/vask2/settings
 
 # install_missing_packages PACKAGE...
 install_missing_packages() {
@@ -38,7 +40,7 @@ build() {
 
 # The same answer as platform/run_options.cpp gives.
 print_game_folder() {
-  local settings=${XDG_CONFIG_HOME:-$HOME/.config}/vask2/settings folder=${VASK_DATA_FOLDER:-}
+  local folder=${VASK_DATA_FOLDER:-}
   [ -n "$folder" ] || [ ! -f "$settings" ] || folder=$(sed -n 's/^data_folder=//p' "$settings" | tail -n 1)
   echo "${folder:-${XDG_DATA_HOME:-$HOME/.local/share}/vask2}"
 }

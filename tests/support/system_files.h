@@ -1,0 +1,31 @@
+// Files and programs by the system's own paths, for tests of the tools.
+#pragma once
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string>
+
+inline std::string get_content(const std::filesystem::path &path)
+{
+    std::ostringstream content;
+    content << std::ifstream(path, std::ios::binary).rdbuf();
+    return content.str();
+}
+
+inline void put_content(const std::filesystem::path &path, const std::string &content)
+{
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream(path, std::ios::binary) << content;
+}
+
+// What a command of the shell prints there, and "failed" when it does.
+inline std::string run_in(const std::string &folder, const std::string &command)
+{
+    FILE *pipe = popen(("cd '" + folder + "' && " + command).c_str(), "r");
+    std::string printed;
+    for (int character; (character = std::fgetc(pipe)) != EOF;)
+        printed += static_cast<char>(character);
+    return pclose(pipe) == 0 ? printed : printed + "failed";
+}

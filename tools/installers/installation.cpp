@@ -1,0 +1,51 @@
+#include "tools/installers/installation.h"
+
+#include "platform/files.h"
+#include "platform/settings.h"
+#include "platform/system.h"
+#include "platform/system_files.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace installers {
+
+namespace {
+
+std::string get_folder_part(const std::string &path) { return path.substr(0, path.rfind('/') + 1); }
+
+} // namespace
+
+std::string find_installation()
+{
+    const std::string folder = get_folder_part(platform::get_setting("installed_program"));
+    std::error_code error;
+    // Choosing a game folder makes it when it is missing.
+    const bool is_there = folder.starts_with('/') && std::filesystem::is_directory(folder, error);
+    return is_there && platform::set_game_folder(folder.c_str()) ? folder : "";
+}
+
+std::string with_slashes(std::string name)
+{
+    std::ranges::replace(name, '\\', '/');
+    return name;
+}
+
+std::string get_target_path(const std::string &name)
+{
+    const std::string path = platform::get_system_path(name.c_str());
+    return path.empty() ? platform::get_game_folder() + "/" + with_slashes(name) : path;
+}
+
+std::string get_source_path(const patch_file &first, const patch_file &file)
+{
+    const bool is_here = platform::get_system_file_info(with_slashes(first.name)).has_value();
+    return (is_here ? "" : get_folder_part(platform::get_program_path())) + with_slashes(file.name);
+}
+
+bool source_is_present(const patch_file &first, const patch_file &file)
+{
+    return platform::get_system_file_info(get_source_path(first, file)).has_value();
+}
+
+} // namespace installers

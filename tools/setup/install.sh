@@ -1,0 +1,18 @@
+#!/usr/bin/env bash
+# install.sh FOLDER puts the game, the tag editor and the starter game into a folder of their own. The patch installers find
+# it there through the setting installed_program.
+set -eu
+[ $# -eq 1 ] || { echo "usage: $0 FOLDER" >&2; exit 2; }
+project=$(dirname "$(readlink -f "$0")")/../..
+. "$project/tools/setup/setup.sh"
+install_missing_packages "${game_packages[@]}" "${tool_packages[@]}"
+(cd "$project" && build tools vask2 tesk game_data)
+mkdir -p "$1"
+folder=$(readlink -f "$1")
+install "$project"/build/tools/{vask2,tesk} "$folder"
+VASK_DATA_FOLDER=$folder bring_starter_game "$project/build/tools/game_data"
+
+mkdir -p "$(dirname "$settings")"
+{ grep -sv '^installed_program=' "$settings" || true; echo "installed_program=$folder/vask2"; } >"$settings.new"
+mv "$settings.new" "$settings"
+echo "Installed. Start $folder/vask2 or $folder/tesk."

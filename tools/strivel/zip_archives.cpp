@@ -1,0 +1,114 @@
+#include "tools/strivel/zip_archives.h"
+
+#include "platform/system_files.h"
+
+#include <algorithm>
+#include <archive.h>
+#include <archive_entry.h>
+#include <clocale>
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+
+namespace strivel {
+
+namespace {
+
+namespace files = std::filesystem;
+
+using zip_reader = std::unique_ptr<archive, int (*)(archive *)>;
+
+zip_reader make_reader()
+{
+    zip_reader reader(archive_read_new(), archive_read_free);
+    if (reader && archive_read_support_format_zip_seekable(reader.get()) != ARCHIVE_OK)
+        reader.reset();
+    return reader;
+}
+
+// Stops with false at the first member that can't be read or that the visitor refuses.
+bool visit_members(const std::string &path, auto visit)
+{
+    const zip_reader reader = make_reader();
+    if (!reader || archive_read_open_filename(reader.get(), path.c_str(), 1 << 16) != ARCHIVE_OK)
+        return false;
+    for (;;) {
+        archive_entry *member;
+        const int result = archive_read_next_header(reader.get(), &member);
+        if (result == ARCHIVE_EOF)
+            return true;
+        if (result < ARCHIVE_WARN || !archive_entry_pathname(member) || !visit(reader.get(), member))
+            return false;
+    }
+}
+
+std::string get_member_path(const std::string &folder, archive_entry *member)
+{
+    return folder + (folder.ends_with('/') ? "" : "/") + archive_entry_pathname(member);
+}
+
+bool member_is_harmless(archive *, archive_entry *member)
+{
+    const files::path name = archive_entry_pathname(member);
+    return (archive_entry_filetype(member) == AE_IFREG || archive_entry_filetype(member) == AE_IFDIR) && !name.empty() &&
+        name.is_relative() && std::ranges::count(name, "..") == 0;
+}
+
+// None of them may be a link: it could lead anywhere.
+bool make_folders(files::path folder, const files::path &below)
+{
+    for (const files::path &name : below) {
+        std::error_code error;
+        files::create_directory(folder /= name, error);
+        if (!files::is_directory(files::symlink_status(folder, error)))
+            return false;
+    }
+    return true;
+}
+
+bool extract_file(archive *reader, const std::string &path)
+{
+    std::printf("  inflating: %s\n", path.c_str());
+    platform::unfinished_file file = platform::unfinished_file::create_beside(path);
+    char buffer[1 << 16];
+    for (;;) {
+        const la_ssize_t count = archive_read_data(reader, buffer, sizeof(buffer));
+        if (count == 0)
+            return file.move_to(path);
+        // A bad checksum is only a warning to the library.
+        if (count < 0 || !file.write({buffer, static_cast<size_t>(count)}))
+            return false;
+    }
+}
+
+} // namespace
+
+bool load_unzip_library()
+{
+    // Names beyond ASCII are readable only in a locale that has them.
+    const char *locale = std::setlocale(LC_CTYPE, "");
+    if (!locale || std::string_view(locale) == "C")
+        std::setlocale(LC_CTYPE, "C.UTF-8");
+    return make_reader() != nullptr;
+}
+
+bool list_zip_archive(const std::string &path, const std::string &folder, std::vector<std::string> &members)
+{
+    members.clear();
+    return visit_members(path, [&](archive *, archive_entry *member) {
+        members.push_back(get_member_path(folder, member));
+        return true;
+    });
+}
+
+bool extract_zip_archive(const std::string &path, const std::string &folder)
+{
+    return visit_members(path, member_is_harmless) && visit_members(path, [&](archive *reader, archive_entry *member) {
+        const files::path name = archive_entry_pathname(member);
+        if (archive_entry_filetype(member) == AE_IFDIR)
+            return make_folders(folder, name);
+        return make_folders(folder, name.parent_path()) && extract_file(reader, get_member_path(folder, member));
+    });
+}
+
+} // namespace strivel
