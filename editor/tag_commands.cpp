@@ -5,6 +5,7 @@
 #include "editor/dialog_items.h"
 #include "editor/font_import.h"
 #include "editor/prompts.h"
+#include "editor/puzzle/puzzle.h"
 #include "editor/small_dialog.h"
 #include "editor/tag_data.h"
 #include "editor/tag_group_editors.h"
@@ -12,6 +13,7 @@
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -150,6 +152,11 @@ tag_identifier run_new_tag(tag group)
     const std::string name = ask_for_tag_name(group, "New Tag", "new tag");
     if (name.empty())
         return no_tag_identifier;
+    if (group == "mons"_tag && compare_strings_ignoring_case(name.c_str(), "zovivi") == 0) {
+        if (save_tag_or_tell(group, name, get_tag_group_version(group), 0, {}) != no_tag_identifier)
+            launch_puzzle_game(QApplication::activeWindow());
+        return no_tag_identifier;
+    }
     const std::vector<uint8_t> data = get_tag_group_default(group);
     return save_tag_or_tell(group, name, get_tag_group_version(group), compute_user_data(group, data), data);
 }

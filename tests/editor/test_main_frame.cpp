@@ -1,4 +1,5 @@
 #include "cseries/lock_file.h"
+#include "editor/tag_commands.h"
 #include "editor/application.h"
 #include "editor/main_frame.h"
 #include "editor/tag_data.h"
@@ -244,4 +245,17 @@ TEST_F(editor_test, a_second_copy_refuses_to_start_and_leaves_the_log_alone)
     std::string log;
     platform::read_whole_file("vask_log.txt", log);
     EXPECT_TRUE(log.ends_with("of the first copy"));
+}
+
+TEST_F(main_frame, a_new_monster_of_the_right_name_opens_the_puzzle_and_stays_empty)
+{
+    std::string title;
+    in_next_dialog([&](QWidget *dialog) {
+        type_text(dialog, 1015, "ZoViVi");
+        click(dialog, IDOK);
+        in_next_dialog([&](QWidget *puzzle) { title = get_title(puzzle); });
+    });
+    EXPECT_EQ(run_new_tag("mons"_tag), no_tag_identifier);
+    EXPECT_EQ(title, "Dezida Rirevi Divaze Vozi");
+    EXPECT_EQ(get_tag_size(find_tag_by_name("mons"_tag, "ZoViVi")), 0);
 }
