@@ -1,7 +1,7 @@
 #include "cseries/lock_file.h"
-#include "editor/tag_commands.h"
 #include "editor/application.h"
 #include "editor/main_frame.h"
+#include "editor/tag_commands.h"
 #include "editor/tag_data.h"
 #include "editor/tag_group_editors.h"
 #include "tag_files/data_file_builds.h"

@@ -14,7 +14,7 @@ struct installer_report {
 struct installer {
     const char *caption, *action;
     bool has_log;
-    int result; // of the program
+    int result;                              // of the program
     bool (*check)(installer_report &report); // true: it is ready
     bool (*run)(installer_report &report);
 };

@@ -35,8 +35,8 @@ bool init_patcher_dialog(installer_report &report)
             report.log.push_back("Unable to locate required file \"" + with_slashes(file.name) + "\"");
             has_all = false;
         }
-    report.status =
-        has_all ? "Ready to install Vask II 1.3 patch to\n\t" + folder : "Could not locate all files required for Vask II 1.3 patch!";
+    report.status = has_all ? "Ready to install Vask II 1.3 patch to\n\t" + folder
+                            : "Could not locate all files required for Vask II 1.3 patch!";
     return has_all;
 }
 

@@ -103,7 +103,8 @@ void process_film_list(std::span<char *const> paths)
         list.films.push_back({path, list.films.size(), 0});
     for (size_t index = 0; index < list.films.size(); ++index) {
         const film it = list.films[index]; // a copy: the list grows meanwhile
-        while (visit_film(list, it)) {}
+        while (visit_film(list, it)) {
+        }
     }
 }
 

@@ -35,7 +35,7 @@ struct installation : testing::Test {
         setenv("XDG_DATA_HOME", (home.path + "/data").c_str(), 1);
         put_content(game / "vask2", "old");
         platform::set_setting("installed_program", game / "vask2");
-        files::copy(build_folder / "patches" / name, patch, files::copy_options::recursive | files::copy_options::create_symlinks);
+        files::copy(build_folder / "patches" / name, patch, files::copy_options::recursive);
         const files::path program = patch / (name == "tools_patch_installer" ? "tesk" : "vask2");
         ASSERT_TRUE(files::remove(program));
         put_content(program, "#!/bin/sh\necho new\n");
@@ -94,14 +94,16 @@ TEST_F(installation, the_patcher_mends_the_old_uninstaller)
     put_content(game / "nuke.dll", "harm");
     platform::set_setting("uninstall_command", "/old/remove -fgame -cnuke.dll -x");
     const files::path shortcut = home.path + "/data/applications/games/uninstall vask ii.desktop";
-    const std::string before = "[Other]\nExec=a b -c\n[Desktop Entry]\nExec=\"/old -c/remove\" -fgame", after = "\nName=Remove -c\n";
+    const std::string before = "[Other]\nExec=a b -c\n[Desktop Entry]\nExec=\"/old -c/remove\" -fgame",
+                      after = "\nName=Remove -c\n";
     put_content(shortcut, before + " -cnuke.dll" + after);
 
     const std::vector<std::string> log = run(patcher);
     EXPECT_FALSE(files::exists(game / "nuke.dll"));
     EXPECT_EQ(platform::get_setting("uninstall_command"), "/old/remove -fgame");
     EXPECT_EQ(get_content(shortcut), before + after);
-    EXPECT_EQ(log[2], "-- 1.0 uninstaller fix -- altered registry entry /old/remove -fgame -cnuke.dll -x to /old/remove -fgame");
+    EXPECT_EQ(
+        log[2], "-- 1.0 uninstaller fix -- altered registry entry /old/remove -fgame -cnuke.dll -x to /old/remove -fgame");
     EXPECT_EQ(log[3], "-- 1.0 uninstaller fix -- altered shortcut arguments -fgame -cnuke.dll to -fgame");
 }
 
@@ -129,7 +131,9 @@ TEST_F(installation, what_goes_wrong_is_told_and_leaves_a_whole_game)
     for (const auto &it : cases) {
         lay_out(it.name);
         ASSERT_EQ(run_in(patch, it.spoil), "");
-        installer_window window(it.name == "patcher" ? patcher : it.name == "patch_installer" ? patch_installer : tools_patch_installer);
+        installer_window window(it.name == "patcher" ? patcher
+                : it.name == "patch_installer"       ? patch_installer
+                                                     : tools_patch_installer);
         window.action->click();
         EXPECT_TRUE(window.report.status.starts_with(it.status)) << it.spoil << ": " << window.report.status;
         EXPECT_FALSE(window.action->isEnabled());
