@@ -76,19 +76,11 @@ bool write_monster(figure_kind kind)
     body.scale = 248;
     body.scale_range = 16;
 
-    monster_definition monster = get_default_monster_definition();
-    monster.flags = monster_translates_continuously;
-    monster.collection_tag = code;
-    monster.object_tag = code;
-    monster.entrance_tag = no_tag;
+    monster_definition monster = make_walker(code, code);
     monster.monster_class = it.fights_as;
     monster.base_movement_speed = walking_speeds[kind];
-    monster.turning_speed = 1820;
     monster.cost = it.cost;
-    monster.visibility = 1;
-    monster.spelling_tag = code;
     monster.names_tag = change_last_letter(code, 'n');
-    monster.melee_impact_tag = wound_group;
     monster.blocked_impact_tag = parry_group;
     monster.dying_tag = death_groups[kind];
     monster.exploding_tag = violent_death_groups[kind];
@@ -96,8 +88,6 @@ bool write_monster(figure_kind kind)
     monster.flinch_system_shock = 14800; // not every scratch stops a blow
     monster.combined_power = it.cost;
     monster.flavor_tag = change_last_letter(code, 'f');
-    std::copy(std::begin(terrain_speeds), std::end(terrain_speeds), monster.terrain_speeds);
-    std::copy(std::begin(terrain_costs), std::end(terrain_costs), monster.terrain_costs);
     constexpr struct {
         monster_sequence use;
         figure_sequence shown;
@@ -161,6 +151,22 @@ bool write_units(figure_kind kind)
 }
 
 } // namespace
+
+monster_definition make_walker(tag code, tag collection)
+{
+    monster_definition monster = get_default_monster_definition();
+    monster.flags = monster_translates_continuously;
+    monster.collection_tag = collection;
+    monster.object_tag = code;
+    monster.entrance_tag = no_tag;
+    monster.turning_speed = 1820;
+    monster.visibility = 1;
+    monster.spelling_tag = code;
+    monster.melee_impact_tag = wound_group;
+    std::copy(std::begin(terrain_speeds), std::end(terrain_speeds), monster.terrain_speeds);
+    std::copy(std::begin(terrain_costs), std::end(terrain_costs), monster.terrain_costs);
+    return monster;
+}
 
 bool write_army_tags()
 {

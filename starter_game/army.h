@@ -2,6 +2,7 @@
 #pragma once
 
 #include "starter_game/art.h"
+#include "simulation/units/monster_definitions.h"
 
 namespace starter_game {
 
@@ -12,6 +13,9 @@ constexpr vask::tag unit_tags[number_of_figure_kinds][2] = {
     {"bom1"_tag, "bom2"_tag},
     {"hea1"_tag, "hea2"_tag},
 };
+
+// What all that walk have in common. The code names its body and its spelling.
+vask::monster_definition make_walker(vask::tag code, vask::tag collection);
 
 bool write_army_tags();
 

@@ -3,6 +3,7 @@
 #include "simulation/world/collection_references.h"
 #include "starter_game/sprites.h"
 #include "tag_files/local_tags.h"
+#include "starter_game/pennants.h"
 
 #include <algorithm>
 
@@ -19,6 +20,8 @@ constexpr army_colors armies[2] = {
     {{0x3000, 0x5800, 0xFFFF, 0}, {0xFFFF, 0xD000, 0x3000, 0}},
     {{0xF000, 0x2000, 0x1800, 0}, {0x5000, 0x4800, 0x5800, 0}},
 };
+
+constexpr army_colors nobody = {{0xE000, 0xE000, 0xD800, 0}, {0x9000, 0x9000, 0x9000, 0}};
 
 bool write_reference(tag code, const char *name, tag collection, const army_colors *colors = nullptr)
 {
@@ -86,6 +89,7 @@ art_in_work start_drawing_art()
         art.figures[kind] = std::async(std::launch::async, make_figure_collection, static_cast<figure_kind>(kind));
     art.scenery = std::async(std::launch::async, make_scenery_collection);
     art.effects = std::async(std::launch::async, make_effect_collection);
+    art.pennants = std::async(std::launch::async, make_pennant_collection);
     art.buildings = std::async(std::launch::async, make_building_collection);
     return art;
 }
@@ -102,6 +106,8 @@ bool write_art_tags(art_in_work &art)
         write_reference(scenery_art, "scenery", scenery_art) &&
         write_collection(effect_art, "effects", mark_use(art.effects.get(), collection_holds_projectiles)) &&
         write_reference(effect_art, "effects", effect_art) &&
+        write_collection(pennant_art, "flags and sheep", art.pennants.get()) &&
+        write_reference(pennant_art, "flags and sheep", pennant_art, &nobody) &&
         write_collection(building_surface_art, "buildings", art.buildings.get()) &&
         write_reference(building_surface_art, "buildings", building_surface_art);
 }

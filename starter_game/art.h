@@ -40,11 +40,12 @@ constexpr building_art building_arts[number_of_building_kinds] = {
 // Each code names a collection and its collection reference.
 constexpr vask::tag scenery_art = "scen"_tag;
 constexpr vask::tag effect_art = "effe"_tag;
+constexpr vask::tag pennant_art = "penn"_tag;
 constexpr vask::tag building_surface_art = "buil"_tag;
 
 // The pictures take their time, so all are drawn at once.
 struct art_in_work {
-    std::future<vask::collection_contents> figures[number_of_figure_kinds], scenery, effects, buildings;
+    std::future<vask::collection_contents> figures[number_of_figure_kinds], scenery, effects, pennants, buildings;
 };
 art_in_work start_drawing_art();
 bool write_art_tags(art_in_work &art); // into the open tag store

@@ -11,6 +11,8 @@
 #include "starter_game/sounds/sounds.h"
 #include "starter_game/texts.h"
 #include "tag_files/local_tags.h"
+#include "starter_game/contests.h"
+#include "simulation/units/unit_markers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -187,7 +189,8 @@ public:
         ground.shape_mesh(mesh);
         close_rim();
         mesh.header.flags =
-            map_is_single_player | map_is_complete | 1u << scoring_body_count | 1u << scoring_last_man_on_the_hill;
+            map_is_single_player | map_is_complete | map_supports_veterans | 1u << scoring_body_count;
+        mesh.header.post_game_collection_tag = after_battle_art;
         mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 34;
         mesh.header.narration_tag = mesh.header.picture_captions_tag = no_tag;
         mesh.header.team_count = 2;
@@ -196,20 +199,21 @@ public:
         mesh.header.reverb_volume = 0.11f;
     }
 
-    // In cells. Markers of one team and definition share a palette entry.
-    marker_data &add(marker_type type, int16_t team, tag definition, double x, double y, angle facing)
+    // In cells. Markers that differ only in their place share a palette entry.
+    marker_data &add(marker_type type, int16_t team, tag definition, double x, double y, angle facing, uint16_t palette_flags = 0,
+        uint32_t scoring_types = map_scoring_types_mask)
     {
         int16_t index = 0;
         auto entry = mesh.palette.begin();
         for (; entry != mesh.palette.end(); ++entry)
             if (entry->type == type) {
-                if (entry->team == team && entry->definition_tag == definition)
+                if (entry->team == team && entry->definition_tag == definition && entry->scoring_types == scoring_types)
                     break;
                 ++index;
             }
         if (entry == mesh.palette.end())
             mesh.palette.push_back(
-                {.type = type, .team = team, .definition_tag = definition, .scoring_types = map_scoring_types_mask});
+                {.type = type, .team = team, .definition_tag = definition, .flags = palette_flags, .scoring_types = scoring_types});
         marker_data &marker = mesh.markers.emplace_back();
         marker.type = type;
         marker.palette_index = index;
@@ -231,8 +235,8 @@ public:
         const double forward = facing == facing_east ? 1 : -1;
         for (const row &it : rows)
             for (int32_t i = 0; i < it.count; ++i)
-                add(marker_unit, team, unit_tags[it.kind][team], x - forward * it.distance,
-                    y + (i - (it.count - 1) / 2.0) * 1.5, facing);
+                add(marker_unit, team, unit_tags[it.kind][team % 2], x - forward * it.distance,
+                    y + (i - (it.count - 1) / 2.0) * 1.5, facing, unit_palette_prefers_veteran | unit_palette_can_be_traded);
         add(marker_observer, team, no_tag, x - forward * 14, y, facing); // sees them all
     }
 
@@ -245,8 +249,9 @@ public:
         mesh.header.storyline_tags[0] = story;
         mesh.header.narration_tag = story_sound;
         mesh.header.pre_game_collection_tag = before_battle_art;
-        mesh.header.post_game_collection_tag = after_battle_art;
     }
+    void set_next_map(tag next) { mesh.header.next_mesh_on_success_tag = next; }
+    void set_team_count(int32_t count) { mesh.header.team_count = count; }
     void set_flags(uint32_t flags) { mesh.header.flags = flags; }
     const land &get_land() const { return ground; }
 
@@ -289,7 +294,8 @@ public:
 
     bool write(const char *texts)
     {
-        end_with_last_unit();
+        if (mesh.header.flags & map_is_single_player)
+            end_with_last_unit();
         mesh.header.description_tag = code;
         build_normal_table();
         set_loaded_mesh(std::move(mesh));
@@ -454,7 +460,7 @@ constexpr map_maker::row small_army[] = {
     {swordsman, 6, 0}, {swordsman, 5, 1.3}, {bowman, 5, 2.8}, {bomb_thrower, 2, 4.3}, {healer, 1, 5.6}};
 
 // The first battle of the campaign, and of the command line.
-bool write_river(tag code, const char *name, const land &ground, std::span<const map_maker::row> enemies, const char *texts)
+bool write_river(tag code, const char *name, const land &ground, std::span<const map_maker::row> enemies, tag story, tag next, const char *texts)
 {
     map_maker map(code, name, ground, river_landscape);
     map.add_weather(showers, breeze);
@@ -465,7 +471,8 @@ bool write_river(tag code, const char *name, const land &ground, std::span<const
     add_woods(map);
     add_plants(map);
     add_sound_sources(map);
-    map.set_story(crossing_story);
+    map.set_story(story);
+    map.set_next_map(next);
     return map.write(texts);
 }
 
@@ -496,6 +503,86 @@ bool write_plain(const land &ground)
     return map.write("The Plain\nDefeat the other army.");
 }
 
+// The Common: four camps round the middle of the plain, for every type of game between players.
+
+constexpr double common_middle = 128;
+struct quarter { // where a team's things lie: from the middle toward its camp
+    double east, north;
+    double x(double part) const { return common_middle + east * 30 * part; }
+    double y(double part) const { return common_middle + north * 24 * part; }
+};
+constexpr quarter quarters[] = {{-1, -1}, {1, 1}, {1, -1}, {-1, 1}};
+
+marker_data &add_flag(map_maker &map, scoring_type type, int16_t holder, double x, double y, int16_t number = NONE)
+{
+    return map.add(marker_scenery, holder, get_flag_tag(type, number), x, y, 8192, 0, 1u << type);
+}
+
+void add_contests(map_maker &map, int16_t team)
+{
+    constexpr uint32_t never_changes_hands = 0x2;
+    const quarter &it = quarters[team];
+    const angle facing = it.east < 0 ? facing_east : facing_west;
+    for (scoring_type type : {scoring_capture_the_flag, scoring_balls_on_parade})
+        add_flag(map, type, team, it.x(0.88), it.y(0.88));
+    for (scoring_type type : {scoring_territories, scoring_captures})
+        add_flag(map, type, NONE, it.x(0.5), it.y(0.5));
+    for (scoring_type type : {scoring_scavenger_hunt, scoring_flag_rally}) // between the camps
+        add_flag(map, type, NONE, it.x(team < 2), it.y(team >= 2), team);
+    add_flag(map, scoring_stampede, team, it.x(-0.65), it.y(-0.65)).flags = never_changes_hands;
+
+    map.add(marker_unit, team, unit_tags[healer][team % 2], it.x(1.25), it.y(1), facing, 0, 1u << scoring_assassination).flags =
+        unit_marker_is_key_unit;
+    constexpr uint16_t wild = unit_palette_is_neutral | unit_palette_is_target | unit_palette_cannot_be_commanded;
+    dice roll{static_cast<uint32_t>(80 + team)};
+    for (int32_t i = 0; i < 6; ++i) {
+        map.add(marker_unit, team, herd_unit, it.x(1.3), it.y(1) + 1.2 * (i - 2.5), facing, 0, 1u << scoring_stampede).flags =
+            unit_marker_is_key_unit;
+        const double x = it.x(0.1 + 0.08 * i), y = it.y(roll(0.05, 0.6));
+        map.add(marker_unit, 0, game_unit, x, y, static_cast<angle>(roll(0, 65535)), wild, 1u << scoring_hunting);
+    }
+}
+
+// The same in each quarter, so that no camp is the better one.
+void add_groves(map_maker &map, const quarter &it)
+{
+    constexpr struct {
+        double x, y, radius;
+    } groves[] = {{17, 4, 4}, {6, 16, 4}, {38, 9, 6}, {17, 34, 6}, {50, 36, 9}};
+    dice roll{79};
+    for (int32_t y = 0; y < 48; ++y)
+        for (int32_t x = 0; x < 62; ++x) {
+            const double here_x = x + roll(0.2, 0.8), here_y = y + roll(0.2, 0.8), chance = roll(0, 1), kind = roll(0, 1);
+            double wood = 0;
+            for (const auto &grove : groves)
+                wood = std::max(wood, get_mound(here_x, here_y, grove.x, grove.y, grove.radius + 1));
+            const auto plant = [&](landmark what) {
+                map.add_scenery(what, common_middle + it.east * here_x, common_middle + it.north * here_y, static_cast<angle>(x * 9973));
+            };
+            if (chance < 0.22 * wood)
+                plant(kind < 0.4 ? oak : kind < 0.7 ? birch : kind < 0.9 ? spruce : boulders);
+            else if (chance > 0.95)
+                plant(kind < 0.45 ? grass : kind < 0.75 ? tall_grass : kind < 0.95 ? daisies : bush);
+        }
+}
+
+bool write_common(const land &ground)
+{
+    map_maker map("comm"_tag, "common", ground, plain_landscape);
+    map.set_flags(map_is_complete | map_supports_unit_trading | map_supports_veterans | ((1u << scoring_custom) - 1));
+    map.set_team_count(std::size(quarters));
+    for (int16_t team = 0; team < std::ssize(quarters); ++team) {
+        const quarter &it = quarters[team];
+        map.add_army(team, it.x(1), it.y(1), it.east < 0 ? facing_east : facing_west, small_army);
+        add_contests(map, team);
+        add_groves(map, it);
+    }
+    for (scoring_type type : {scoring_steal_the_bacon, scoring_last_man_on_the_hill, scoring_territories, scoring_captures,
+             scoring_king_of_the_hill})
+        add_flag(map, type, NONE, common_middle, common_middle);
+    return map.write("The Common\nFour camps, and open ground between them.");
+}
+
 } // namespace
 
 const land_plan &get_valley() { return river_plan; }
@@ -505,10 +592,10 @@ bool write_map_tags()
     const land valley(river_plan), plain(plain_plan);
     const auto paint = [](const land &ground) { return std::async(std::launch::async, [&ground] { return ground.paint(); }); };
     std::future<collection_contents> painted_valley = paint(valley), painted_plain = paint(plain);
-    return write_river("rive"_tag, "river", valley, full_army, "The River\nDefeat the army on the far bank.") &&
-        write_river("l1  "_tag, "l1", valley, small_army,
+    return write_river("rive"_tag, "river", valley, full_army, river_story, plain_landscape, "The River\nDefeat the army on the far bank.") &&
+        write_river("l1  "_tag, "l1", valley, small_army, crossing_story, "rive"_tag,
             "The Crossing\nDefeat the army on the far bank. A bridge and a ford lead there.") &&
-        write_training(valley) && write_plain(plain) &&
+        write_training(valley) && write_plain(plain) && write_common(plain) &&
         write_landscape(river_landscape, "river", valley, painted_valley.get()) &&
         write_landscape(plain_landscape, "plain400", plain, painted_plain.get());
 }

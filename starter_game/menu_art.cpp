@@ -189,6 +189,15 @@ poster draw_narrator(const poster &behind, int32_t frame, double angle)
     return shown;
 }
 
+// Dark where the report stands.
+poster shade_for_report(poster shown)
+{
+    for (int32_t y = 0; y < shown.height; ++y)
+        for (int32_t x = 0; x < 470; ++x)
+            shown.blend(x, y, {14, 14, 26}, 0.74 * std::min((470 - x) / 90.0, 1.0));
+    return shown;
+}
+
 bool write_story(const poster &evening, const poster &morning, const poster &night)
 {
     const poster behind_text = evening.tinted(by_night), map_picture = evening.cut(20, 110, 377, 190);
@@ -201,10 +210,11 @@ bool write_story(const poster &evening, const poster &morning, const poster &nig
     add_color_sequence(before);
     wall.add("opening", {&evening});
 
-    collection_contents after = make_interface_collection(std::array{gold_letters, parchment, gold_letters});
-    poster_wall endings(after, {&morning, &night});
-    endings.add("won", {&morning});
-    endings.add("lost", {&night});
+    collection_contents after = make_interface_collection(std::array{gold_letters, gold_letters, parchment});
+    const poster won = shade_for_report(morning), lost = shade_for_report(night);
+    poster_wall endings(after, {&won, &lost});
+    endings.add("won", {&won});
+    endings.add("lost", {&lost});
     add_color_sequence(after);
     return write_collection(before_battle_art, "before the battle", before) &&
         write_collection(after_battle_art, "after the battle", after);

@@ -105,7 +105,7 @@ constexpr string_list lists[] = {
         "You have taken no damage.\nYou have lost nobody."},
     {"in01"_tag, "team statistics", "Player\nPoints\nKills\nDamage\nLost\nFirst\nSecond\nThird"},
     {"in02"_tag, "player statistics", "Player\nTime\nTime\nAlive\nKills\nDamage\nLost\n%d:%02d\nTime\nFlags\nBalls\nx"},
-    {"ingn"_tag, "graphs", "Score\nKills\nDamage\n \nLosses"},
+    {"ingn"_tag, "graphs", "Score\nKills\nDamage\n \nSlain by Your Team"},
 };
 
 constexpr struct {
@@ -123,6 +123,12 @@ constexpr struct {
         "You have fourteen swords, nine bows, a few men who laugh when things explode, and three who will try to mend what is "
         "left.\r\r"
         "I have seen battles won with less. I have also seen them lost with more."},
+    {river_story, "the river",
+        "Those we beat at the bridge were only the ones who had walked fastest.\r\r"
+        "The rest came in the night, and now there are as many of them as of us, with as many bows and as little sense.\r\r"
+        "Whoever lived through the crossing stands in your line again. They have learnt something, and the new men watch "
+        "them to see what.\r\r"
+        "Keep them alive. Beyond the river lies the plain, and there you will need every one."},
     {"epil"_tag, "end of the campaign",
         "The river runs as it ran before.\r\rThe bridge has new planks, and on market days there is cheese again.\r\r"
         "Those who fell on either bank lie side by side behind the village, where it is quiet.\r\rThe others went "

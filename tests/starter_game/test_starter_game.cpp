@@ -9,6 +9,12 @@
 #include "tag_files/tag_files.h"
 #include "tests/support/starter_data.h"
 #include "tests/support/temporary_folder.h"
+#include "screens/epilogue.h"
+#include "simulation/match/flags.h"
+#include "simulation/units/monster_initializers.h"
+#include "bitmap_dialogs/open_dialogs.h"
+#include "shell/saved_games.h"
+#include "simulation/match/game_preferences.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -103,6 +109,93 @@ TEST_F(starter_game, can_be_won_over_the_bridge)
         run_main_loop_pass();
     set_drawing_enabled(true);
     EXPECT_EQ(game_data->end_state, end_state_success);
+}
+
+TEST_F(starter_game, has_what_each_type_of_game_needs)
+{
+    constexpr int16_t flag_counts[] = {0, 1, 1, 4, 4, 2, 2, 5, 5, 1, 2, 0, 0};
+    for (uint16_t type = 0; type < std::size(flag_counts); ++type) {
+        start_single_player_map("comm"_tag, true);
+        get_game_setup()->net_game_type = type;
+        get_game_setup()->options = 0;
+        get_game_setup()->player_count = 2;
+        run_passes(20);
+        EXPECT_EQ(flags.active_count, flag_counts[type]) << type;
+        EXPECT_FALSE(game_data->flags & game_has_ended) << type;
+        EXPECT_FALSE((teams[0].flags | teams[1].flags) & team_is_out_of_the_game) << type;
+    }
+    EXPECT_EQ(read_reports(), "");
+}
+
+// The epilogue doesn't return before its choice is made: a control of our own makes it.
+struct epilogue_player {
+    static inline uint16_t choice, default_item;
+    static inline std::vector<uint16_t> offered;
+
+    static int32_t look(const control_event &event)
+    {
+        dialog *shown = get_modal_dialog();
+        if (event.message != control_idle || !shown || !find_dialog_item(shown, epilogue_save_film))
+            return event.message == control_wants_idle;
+        offered.clear();
+        for (uint16_t item = epilogue_next_map; item <= epilogue_go_on_beaten; ++item)
+            if (dialog_item_visible(shown, item))
+                offered.push_back(item);
+        default_item = get_dialog_default_item(shown);
+        open_dialogs.run->result = choice;
+        return 0;
+    }
+
+    static void end_battle(int16_t end_state, uint16_t with_choice)
+    {
+        choice = with_choice;
+        offered.clear();
+        register_dialog_control_type("test"_tag, look);
+        dialog *watcher = new_dialog("inge"_tag, nullptr, nullptr, no_idle_period, 0);
+        add_dialog_control(watcher, "test"_tag, 9, {0, 0, 1, 1}, "");
+        game_data->winning_team = end_state == end_state_over;
+        end_game();
+        game_data->end_state = end_state;
+        game_data->phase_countdown = 1;
+        for (int32_t pass = 0; pass < 10 && game_data->flags & game_has_ended; ++pass)
+            run_main_loop_pass();
+        dispose_dialog(watcher);
+    }
+};
+
+TEST_F(starter_game, goes_on_as_the_player_chooses_after_a_battle)
+{
+    const struct {
+        int16_t end_state;
+        bool has_saved;
+        std::vector<uint16_t> offered;
+        uint16_t choice; // the default
+        tag next_map;
+    } endings[] = {
+        {end_state_over, false, {epilogue_try_again, epilogue_main_menu}, epilogue_try_again, first_map},
+        {end_state_failure, true, {epilogue_load_game, epilogue_try_again, epilogue_main_menu, epilogue_go_on_beaten},
+            epilogue_load_game, first_map},
+        {end_state_success, false, {epilogue_next_map, epilogue_main_menu}, epilogue_next_map, "rive"_tag},
+    };
+    set_game_preference(preference_open_information, false);
+    start_single_player_map(first_map, true);
+    run_passes(2);
+    for (const auto &it : endings) {
+        if (it.has_saved)
+            write_saved_game("before the end", make_snapshot(160, 120));
+        for (int16_t index = 0; index < monsters.high_water_count; ++index)
+            monsters[index].experience = 7;
+        epilogue_player::end_battle(it.end_state, it.choice);
+        EXPECT_EQ(epilogue_player::offered, it.offered);
+        EXPECT_EQ(epilogue_player::default_item, it.choice);
+        ASSERT_EQ(game_data->state, game_state_playing);
+        EXPECT_EQ(get_game_setup()->map, it.next_map);
+        int32_t veterans = 0;
+        for (int16_t index = 0; index < monsters.high_water_count; ++index)
+            veterans += monsters[index].experience == 7;
+        EXPECT_EQ(veterans, it.end_state == end_state_success ? count_units(0) : 0);
+    }
+    EXPECT_EQ(read_reports(), "");
 }
 
 TEST_F(starter_game, opens_each_of_its_dialogs)

@@ -1,0 +1,87 @@
+#include "interface/announcements.h"
+#include "interface/scoreboard.h"
+#include "interface/screen_messages.h"
+#include "simulation/presentation.h"
+#include "tests/support/contest.h"
+
+using namespace vask;
+
+namespace {
+
+struct scoreboard : contest {
+    static void start() { start_contest(scoring_body_count, {{swordsman, 0, 10, 10}, {swordsman, 1, 110, 110}}, {}, 18000); }
+
+    static std::string get_messages()
+    {
+        std::string told;
+        for (const message_history_entry &it : get_message_history())
+            told += std::string(it.text) + " ";
+        return told;
+    }
+};
+
+TEST_F(scoreboard, shows_what_matters_at_the_time)
+{
+    using enum scoreboard_extent;
+    const struct {
+        int16_t phase;
+        int32_t time, left;
+        scoreboard_extent extent;
+        const char *clock;
+    } moments[] = {
+        {phase_time_limit, 149, 17851, all, "9:55\r"},
+        {phase_time_limit, 150, 17850, nothing, "9:55\r"},
+        {phase_time_limit, 1651, 16349, title, "9:04\r"},
+        {phase_time_limit, 17100, 900, nothing, "0:30\r"},
+        {phase_time_limit, 17101, 899, title, "0:29\r"},
+        {phase_planning, 200, 90, title, "0:03\r"},
+        {phase_no_time_limit, 108000, 0, nothing, "1:00:00\r"},
+        {phase_no_time_limit, 2592000, 0, nothing, "1 day 0:00\r"},
+        {phase_game_over, 200, 90, title, "Game Over"},
+    };
+    start();
+    const game_data_record before = *game_data;
+    for (const auto &it : moments) {
+        game_data->phase = it.phase;
+        game_data->game_time = it.time;
+        game_data->phase_countdown = it.left;
+        EXPECT_EQ(get_scoreboard_extent(), it.extent) << it.time;
+        EXPECT_EQ(get_game_clock_text(), it.clock);
+    }
+    *game_data = before;
+    game_data->options |= option_no_scoreboard;
+    EXPECT_EQ(get_scoreboard_extent(), nothing);
+}
+
+TEST_F(scoreboard, announcements_wait_their_turn_and_are_written_without_sound)
+{
+    const struct {
+        std::vector<int16_t> queued;
+        uint32_t options;
+        const char *told;
+    } cases[] = {
+        {{3, 3, 5}, 0, "3 5 "},
+        {{7, 7, 7}, 0, "8 "},
+        {{0, 1, 2, 3, 5}, 0, "0 1 2 3 "},
+        {{4, 6}, 0, "6 "},
+        {{6, 7}, option_campaign, "7 "},
+    };
+    start();
+    set_message_history(nullptr, 0);
+    queue_announcement(6); // before the first tick
+    run_to(30);
+    EXPECT_EQ(get_messages(), "");
+    for (const auto &it : cases) {
+        set_message_history(nullptr, 0);
+        game_data->options |= it.options;
+        for (int16_t number : it.queued)
+            queue_announcement(number);
+        for (int32_t pass = 0; pass < 22; ++pass)
+            update_announcements(1);
+        EXPECT_EQ(get_messages().empty(), it.queued.back() == 7); // a loss waits for more
+        update_announcements(1);
+        EXPECT_EQ(get_messages(), it.told);
+    }
+}
+
+} // namespace

@@ -1,0 +1,238 @@
+#include "interface/replay_report_dialog.h"
+#include "screens/post_game_graph.h"
+#include "shell/recording.h"
+#include "simulation/combat/projectiles.h"
+#include "simulation/match/game_result.h"
+#include "simulation/match/world_checksum.h"
+#include "tests/support/contest.h"
+
+using namespace vask;
+
+namespace {
+
+struct scoring : contest {
+    // Soldiers 0 and 1 of team 0, and 2 and 3 of team 1, far from each other and from the flags.
+    static inline const std::vector<placed_soldier> two_pairs = {
+        {swordsman, 0, 10, 10}, {swordsman, 0, 10, 14}, {swordsman, 1, 110, 110}, {swordsman, 1, 110, 114}};
+
+    static void mark(std::initializer_list<size_t> soldiers, uint16_t status)
+    {
+        for (size_t number : soldiers)
+            soldier(number).status_flags |= status;
+    }
+    static void visit(size_t number, int32_t cell_x)
+    {
+        put_soldier(number, cell_x, 61 + static_cast<int32_t>(number));
+        evaluate();
+    }
+    static void time_runs_out()
+    {
+        evaluate(12);
+        end_game();
+    }
+    static int32_t get_score(int16_t team) { return find_team_result(team)->score; }
+};
+
+TEST_F(scoring, each_type_of_game_has_its_scores_and_its_winner)
+{
+    const placed_flag west = {40, 60}, east = {80, 60};
+    const struct {
+        std::vector<int16_t> types;
+        std::vector<placed_flag> flags;
+        void (*play)();
+        int32_t scores[2];
+        int16_t winner;
+    } games[] = {
+        {{0}, {}, [] { slay(2, 0), time_runs_out(); }, {0, 2}, 1},
+        {{0}, {}, [] { slay(2, 0), slay(1, 3), time_runs_out(); }, {2, 2}, NONE},
+        {{1, 2}, {west}, [] { visit(0, 40), visit(0, 20), visit(2, 40), time_runs_out(); }, {0, 1}, 1},
+        {{7, 8}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, NONE},
+        {{1, 2}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, 1}, // who took one later
+        {{3, 4}, {{40, 60, NONE, 0}, {80, 60, NONE, 1}}, [] { visit(0, 40), visit(0, 20), visit(2, 80), visit(2, 40); }, {1, 2}, 1},
+        {{3, 4}, {{40, 60, NONE, 0}, {80, 60, NONE, 1}}, [] { visit(2, 80), visit(0, 40), time_runs_out(); }, {1, 1}, 1},
+        {{5, 6}, {{40, 60, 0}, {80, 60, 1}}, [] { visit(0, 80), evaluate(); }, {2, 0}, 0},
+        {{7, 8}, {west, east}, [] { visit(2, 40), visit(2, 80); }, {0, 2}, 1},
+        {{9}, {west}, [] { visit(0, 40), visit(2, 40), visit(0, 20), time_runs_out(); }, {30, 210}, 1},
+        {{9}, {west}, [] { visit(0, 40), slay(2, 0), slay(2, 1), evaluate(); }, {30, 9000}, 1}, // the time left
+        {{10}, {{40, 60, 0, NONE, false, 2}},
+            [] { mark({0, 2}, monster_is_key_unit), visit(2, 40), visit(0, 40), slay(1, 2), evaluate(); }, {1, 0}, 0},
+        {{13}, {}, [] { slay(2, 0), slay(2, 1), evaluate(); }, {0, 0}, 1},
+    };
+    for (const auto &game : games)
+        for (int16_t type : game.types) {
+            SCOPED_TRACE(testing::Message() << "type " << type << ", game " << &game - games);
+            start_contest(type, two_pairs, game.flags, 9000);
+            ASSERT_FALSE(has_ended());
+            game.play();
+            EXPECT_TRUE(has_ended());
+            EXPECT_EQ(get_score(0), game.scores[0]);
+            EXPECT_EQ(get_score(1), game.scores[1]);
+            EXPECT_EQ(game_data->winning_team, game.winner);
+        }
+}
+
+TEST_F(scoring, key_units_and_targets_give_points)
+{
+    start_contest(scoring_body_count, two_pairs);
+    game_data->net_game_type = scoring_assassination;
+    mark({0, 1, 2, 3}, monster_is_key_unit);
+    slay(0, 1); // his own
+    slay(0, 2);
+    soldier(3).status_flags &= ~monster_is_key_unit;
+    soldier(0).status_flags |= monster_is_key_unit;
+    evaluate(2);
+    EXPECT_TRUE(teams[1].flags & team_is_out_of_the_game);
+    EXPECT_TRUE(has_ended());
+    EXPECT_EQ(get_score(0), 0);
+
+    start_contest(scoring_body_count, two_pairs);
+    game_data->net_game_type = scoring_hunting;
+    mark({1}, monster_is_target);
+    evaluate();
+    EXPECT_FALSE(has_ended());
+    slay(2, 1);
+    evaluate();
+    EXPECT_EQ(get_score(1), 1);
+    EXPECT_EQ(game_data->winning_team, 1);
+}
+
+TEST_F(scoring, a_contested_flag_means_sudden_death_until_it_was_held_long)
+{
+    start_contest(scoring_last_man_on_the_hill, two_pairs, {{40, 60}}, 9000);
+    visit(0, 40), visit(2, 40);
+    EXPECT_EQ(flags[0].holder, NONE);
+    time_runs_out();
+    EXPECT_EQ(game_data->phase, phase_sudden_death);
+    visit(0, 20), evaluate(11), end_game();
+    EXPECT_FALSE(has_ended());
+    evaluate(), end_game();
+    EXPECT_EQ(game_data->winning_team, 1);
+}
+
+TEST_F(scoring, a_flag_is_taken_inside_its_radius_and_may_return_to_its_last_holder)
+{
+    start_contest(scoring_capture_the_flag, two_pairs, {{40, 60, 0}, {80, 60, 1}, {60, 90, 0}});
+    const world_point3d at = objects[flags[0].object].location;
+    const int16_t holder = flags[0].holder, stranger = soldier(holder ? 0 : 2).object, friendly = soldier(holder ? 2 : 0).object;
+    put(stranger, at.x + 2560, at.y), evaluate();
+    EXPECT_EQ(flags[0].holder, holder);
+    put(stranger, at.x + 2559, at.y), put(friendly, at.x, at.y), evaluate();
+    EXPECT_EQ(flags[0].holder, NONE);
+    put(stranger, 5000, 5000), put(friendly, 9000, 5000), evaluate();
+    EXPECT_EQ(flags[0].holder, holder);
+}
+
+TEST_F(scoring, numbers_and_teams_that_do_not_exist_make_no_flag)
+{
+    start_contest(scoring_flag_rally, two_pairs, {{40, 60, NONE, 16}, {42, 60, NONE, -2}, {44, 60, 7, 0}, {46, 60, -5, 0}, {48, 60, 1, 15}});
+    EXPECT_EQ(flags.active_count, 1);
+    game_setup setup = *get_game_setup();
+    EXPECT_TRUE(game_setup_is_valid(setup));
+    setup.net_game_type = number_of_scoring_types;
+    EXPECT_FALSE(game_setup_is_valid(setup));
+}
+
+TEST_F(scoring, a_ball_over_the_line_scores_once_and_is_back)
+{
+    for (bool is_in_flight : {false, true}) {
+        start_contest(scoring_stampede, two_pairs, {{40, 60, NONE, NONE, true}});
+        const world_point2d line[] = {{50 * 512, 0}, {50 * 512, 100 * 512}};
+        set_team_goal_rectangle(1, 2, line);
+        visit(0, 39);
+        const int16_t ball = flags[0].object;
+        if (is_in_flight) {
+            ASSERT_TRUE(push_movable_flag(find_soldier(0), ball, 40));
+            ASSERT_EQ(objects[ball].owner_kind, owner_projectile);
+        }
+        put(ball, 52 * 512, 60 * 512);
+        evaluate(3);
+        EXPECT_EQ(get_score(0), 1);
+        ASSERT_EQ(flags.active_count, 1);
+        EXPECT_EQ(objects[flags[0].object].location.x >> 9, 40);
+        run_passes(60);
+        EXPECT_FALSE(objects.get(ball));
+        EXPECT_EQ(projectiles.active_count, 0);
+    }
+}
+
+TEST_F(scoring, a_ball_that_is_destroyed_comes_back)
+{
+    start_contest(scoring_steal_the_bacon, two_pairs, {{40, 60, NONE, NONE, true}});
+    delete_object(flags[0].object);
+    evaluate();
+    ASSERT_EQ(flags.active_count, 1);
+    EXPECT_TRUE(objects.get(flags[0].object));
+}
+
+TEST_F(scoring, a_film_ends_as_its_game_did_and_shows_its_report_once)
+{
+    for (bool is_ball : {false, true}) {
+        start_contest(is_ball ? scoring_steal_the_bacon : scoring_last_man_on_the_hill, two_pairs, {{16, 10, NONE, NONE, is_ball}}, 500);
+        const int16_t runner = find_soldier(0);
+        const world_point2d goal = {16 * 512 + 256, 10 * 512 + 256};
+        issue_movement_command(issued_by_player, {}, 1, &runner, 1, &goal);
+        run_to(501);
+        ASSERT_EQ(game_data->winning_team, 0);
+        EXPECT_EQ(objects[flags[0].object].location.x != 16 * 512 + 256, is_ball);
+        const uint32_t played = checksum_world();
+        run_to(540);
+        quit_game(), run_passes(1);
+
+        ASSERT_TRUE(open_recording_for_playback(find_last_recording(), *get_game_setup()));
+        set_next_game_state(game_state_playing), run_state_transitions();
+        run_to(501);
+        EXPECT_EQ(game_data->winning_team, 0);
+        EXPECT_EQ(checksum_world(), played);
+        run_passes(10);
+        EXPECT_TRUE(replay_report_dialog_is_open());
+        EXPECT_EQ(game_data->game_time, 501);
+        close_replay_report_dialog();
+        run_to(520);
+        EXPECT_FALSE(replay_report_dialog_is_open());
+    }
+}
+
+TEST_F(scoring, the_history_of_a_long_game_loses_nothing)
+{
+    start_contest(scoring_body_count, two_pairs);
+    for (int32_t hit = 0; hit < 400; ++hit)
+        record_damage_statistics(soldier(0).unit_definition, soldier(2).unit_definition, 512, false, false, false, 1);
+    const auto pass = [](int32_t ticks) {
+        while (ticks--)
+            update_statistics();
+    };
+    pass(20 * 301 - 2);
+    EXPECT_EQ(get_statistics_history().samples.size(), 20u);
+    pass(1);
+    EXPECT_EQ(get_statistics_history().samples.size(), 11u);
+    EXPECT_EQ(get_statistics_history().ticks_per_sample, 600);
+    pass(4 * 108000);
+    EXPECT_EQ(get_statistics_history().ticks_per_sample, 38400);
+    EXPECT_EQ(get_postgame_graph_totals(0, graph_of_damage).back(), 400 * 256);
+    EXPECT_EQ(get_postgame_graph_totals(1, graph_of_damage).back(), 0);
+}
+
+TEST_F(scoring, a_series_adds_up_and_each_game_has_a_result)
+{
+    start_contest(scoring_body_count, two_pairs, {}, 9000);
+    slay(0, 2), time_runs_out(), evaluate(2);
+    const game_result &result = get_metaserver_game_result();
+    EXPECT_EQ(result.version, 258u);
+    EXPECT_EQ(result.teams[1].place, 1);
+    EXPECT_EQ(result.players[0].kills, 1u);
+    EXPECT_EQ(result.players[0].damage, 1u);
+    EXPECT_EQ(result.players[1].units_lost, 1u);
+
+    get_game_setup()->options |= option_series_goes_on;
+    get_game_setup()->players[1].identifier = 77; // a newcomer
+    set_next_game_state(game_state_playing), run_state_transitions();
+    slay(2, 0), time_runs_out(), evaluate(2);
+    const auto standings = get_post_game_player_records();
+    ASSERT_EQ(standings.size(), 2u);
+    EXPECT_EQ(standings[0].points, 65536u + 32768);
+    EXPECT_EQ(standings[0].places[1], 1);
+    EXPECT_EQ(standings[1].points, 65536u);
+    EXPECT_EQ(standings[1].units_lost, 0u);
+}
+
+} // namespace
