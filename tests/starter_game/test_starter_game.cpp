@@ -15,6 +15,7 @@
 #include "bitmap_dialogs/open_dialogs.h"
 #include "shell/saved_games.h"
 #include "simulation/match/game_preferences.h"
+#include "screens/post_game_report.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -26,6 +27,38 @@ using namespace vask;
 
 namespace {
 
+// The epilogue doesn't return before its choice is made: its report control makes it for us.
+struct epilogue_player {
+    static inline uint16_t choice, default_item;
+    static inline std::vector<uint16_t> offered;
+
+    static int32_t look(const control_event &event)
+    {
+        dialog *shown = get_modal_dialog();
+        if (event.message != control_idle || shown != event.owner)
+            return event.message == control_wants_idle || report_control_handler(event);
+        offered.clear();
+        for (uint16_t item = epilogue_next_map; item <= epilogue_go_on_beaten; ++item)
+            if (dialog_item_visible(shown, item))
+                offered.push_back(item);
+        default_item = get_dialog_default_item(shown);
+        open_dialogs.run->result = choice;
+        return 0;
+    }
+
+    static void end_battle(int16_t end_state, uint16_t with_choice)
+    {
+        choice = with_choice;
+        offered.clear();
+        game_data->winning_team = end_state == end_state_over;
+        end_game();
+        game_data->end_state = end_state;
+        game_data->phase_countdown = 1;
+        for (int32_t pass = 0; pass < 10 && game_data->flags & game_has_ended; ++pass)
+            run_main_loop_pass();
+    }
+};
+
 // The game as a player gets it: the data is built, and the program started on it.
 struct starter_game : testing::Test {
     static inline temporary_folder folder;
@@ -36,6 +69,7 @@ struct starter_game : testing::Test {
         platform::run_options options = platform::make_unattended({});
         options.game_folder = folder.path;
         ASSERT_TRUE(platform::use_run_options(options));
+        register_dialog_control_type("repo"_tag, epilogue_player::look);
         start_program("");
         run_passes(5);
     }
@@ -126,42 +160,6 @@ TEST_F(starter_game, has_what_each_type_of_game_needs)
     }
     EXPECT_EQ(read_reports(), "");
 }
-
-// The epilogue doesn't return before its choice is made: a control of our own makes it.
-struct epilogue_player {
-    static inline uint16_t choice, default_item;
-    static inline std::vector<uint16_t> offered;
-
-    static int32_t look(const control_event &event)
-    {
-        dialog *shown = get_modal_dialog();
-        if (event.message != control_idle || !shown || !find_dialog_item(shown, epilogue_save_film))
-            return event.message == control_wants_idle;
-        offered.clear();
-        for (uint16_t item = epilogue_next_map; item <= epilogue_go_on_beaten; ++item)
-            if (dialog_item_visible(shown, item))
-                offered.push_back(item);
-        default_item = get_dialog_default_item(shown);
-        open_dialogs.run->result = choice;
-        return 0;
-    }
-
-    static void end_battle(int16_t end_state, uint16_t with_choice)
-    {
-        choice = with_choice;
-        offered.clear();
-        register_dialog_control_type("test"_tag, look);
-        dialog *watcher = new_dialog("inge"_tag, nullptr, nullptr, no_idle_period, 0);
-        add_dialog_control(watcher, "test"_tag, 9, {0, 0, 1, 1}, "");
-        game_data->winning_team = end_state == end_state_over;
-        end_game();
-        game_data->end_state = end_state;
-        game_data->phase_countdown = 1;
-        for (int32_t pass = 0; pass < 10 && game_data->flags & game_has_ended; ++pass)
-            run_main_loop_pass();
-        dispose_dialog(watcher);
-    }
-};
 
 TEST_F(starter_game, goes_on_as_the_player_chooses_after_a_battle)
 {
