@@ -1,8 +1,8 @@
 // The units that fight in the starter game.
 #pragma once
 
-#include "starter_game/art.h"
 #include "simulation/units/monster_definitions.h"
+#include "starter_game/art.h"
 
 namespace starter_game {
 

@@ -1,9 +1,9 @@
 #include "starter_game/art.h"
 
 #include "simulation/world/collection_references.h"
+#include "starter_game/pennants.h"
 #include "starter_game/sprites.h"
 #include "tag_files/local_tags.h"
-#include "starter_game/pennants.h"
 
 #include <algorithm>
 

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "starter_game/army.h"
 #include "starter_game/art.h"
+#include "starter_game/contests.h"
 #include "starter_game/dialogs.h"
 #include "starter_game/effect_tags.h"
 #include "starter_game/interface_art.h"
@@ -22,7 +23,6 @@
 #include "starter_game/weapons.h"
 #include "tag_files/data_file_builds.h"
 #include "tag_files/tag_groups.h"
-#include "starter_game/contests.h"
 
 #include <cstdio>
 #include <filesystem>
@@ -37,9 +37,9 @@ bool write_all_tags()
     std::future<panoramas> valley = std::async(std::launch::async, draw_valley);
     std::future<bool> prologue = std::async(std::launch::async, write_prologue);
     return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_player_art() &&
-        write_dialogs() && write_landmark_tags() && write_effect_tags() && write_weapon_tags() && write_army_tags() && write_contest_tags() &&
-        write_sound_tags() && write_music_tracks() && write_map_tags() && write_menu_art(valley.get()) && write_art_tags(art) &&
-        prologue.get();
+        write_dialogs() && write_landmark_tags() && write_effect_tags() && write_weapon_tags() && write_army_tags() &&
+        write_contest_tags() && write_sound_tags() && write_music_tracks() && write_map_tags() &&
+        write_menu_art(valley.get()) && write_art_tags(art) && prologue.get();
 }
 
 bool build_data_files(const std::filesystem::path &workshop)

@@ -1,6 +1,8 @@
 #include "starter_game/maps.h"
 
+#include "simulation/units/unit_markers.h"
 #include "starter_game/army.h"
+#include "starter_game/contests.h"
 #include "starter_game/dice.h"
 #include "starter_game/effect_tags.h"
 #include "starter_game/land.h"
@@ -11,8 +13,6 @@
 #include "starter_game/sounds/sounds.h"
 #include "starter_game/texts.h"
 #include "tag_files/local_tags.h"
-#include "starter_game/contests.h"
-#include "simulation/units/unit_markers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -188,8 +188,7 @@ public:
         mesh.header.overhead_map_collection_tag = get_overview(landscape);
         ground.shape_mesh(mesh);
         close_rim();
-        mesh.header.flags =
-            map_is_single_player | map_is_complete | map_supports_veterans | 1u << scoring_body_count;
+        mesh.header.flags = map_is_single_player | map_is_complete | map_supports_veterans | 1u << scoring_body_count;
         mesh.header.post_game_collection_tag = after_battle_art;
         mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 34;
         mesh.header.narration_tag = mesh.header.picture_captions_tag = no_tag;
@@ -200,8 +199,8 @@ public:
     }
 
     // In cells. Markers that differ only in their place share a palette entry.
-    marker_data &add(marker_type type, int16_t team, tag definition, double x, double y, angle facing, uint16_t palette_flags = 0,
-        uint32_t scoring_types = map_scoring_types_mask)
+    marker_data &add(marker_type type, int16_t team, tag definition, double x, double y, angle facing,
+        uint16_t palette_flags = 0, uint32_t scoring_types = map_scoring_types_mask)
     {
         int16_t index = 0;
         auto entry = mesh.palette.begin();
@@ -212,8 +211,11 @@ public:
                 ++index;
             }
         if (entry == mesh.palette.end())
-            mesh.palette.push_back(
-                {.type = type, .team = team, .definition_tag = definition, .flags = palette_flags, .scoring_types = scoring_types});
+            mesh.palette.push_back({.type = type,
+                .team = team,
+                .definition_tag = definition,
+                .flags = palette_flags,
+                .scoring_types = scoring_types});
         marker_data &marker = mesh.markers.emplace_back();
         marker.type = type;
         marker.palette_index = index;
@@ -460,7 +462,8 @@ constexpr map_maker::row small_army[] = {
     {swordsman, 6, 0}, {swordsman, 5, 1.3}, {bowman, 5, 2.8}, {bomb_thrower, 2, 4.3}, {healer, 1, 5.6}};
 
 // The first battle of the campaign, and of the command line.
-bool write_river(tag code, const char *name, const land &ground, std::span<const map_maker::row> enemies, tag story, tag next, const char *texts)
+bool write_river(tag code, const char *name, const land &ground, std::span<const map_maker::row> enemies, tag story, tag next,
+    const char *texts)
 {
     map_maker map(code, name, ground, river_landscape);
     map.add_weather(showers, breeze);
@@ -557,7 +560,8 @@ void add_groves(map_maker &map, const quarter &it)
             for (const auto &grove : groves)
                 wood = std::max(wood, get_mound(here_x, here_y, grove.x, grove.y, grove.radius + 1));
             const auto plant = [&](landmark what) {
-                map.add_scenery(what, common_middle + it.east * here_x, common_middle + it.north * here_y, static_cast<angle>(x * 9973));
+                map.add_scenery(
+                    what, common_middle + it.east * here_x, common_middle + it.north * here_y, static_cast<angle>(x * 9973));
             };
             if (chance < 0.22 * wood)
                 plant(kind < 0.4 ? oak : kind < 0.7 ? birch : kind < 0.9 ? spruce : boulders);
@@ -592,7 +596,8 @@ bool write_map_tags()
     const land valley(river_plan), plain(plain_plan);
     const auto paint = [](const land &ground) { return std::async(std::launch::async, [&ground] { return ground.paint(); }); };
     std::future<collection_contents> painted_valley = paint(valley), painted_plain = paint(plain);
-    return write_river("rive"_tag, "river", valley, full_army, river_story, plain_landscape, "The River\nDefeat the army on the far bank.") &&
+    return write_river("rive"_tag, "river", valley, full_army, river_story, plain_landscape,
+               "The River\nDefeat the army on the far bank.") &&
         write_river("l1  "_tag, "l1", valley, small_army, crossing_story, "rive"_tag,
             "The Crossing\nDefeat the army on the far bank. A bridge and a ford lead there.") &&
         write_training(valley) && write_plain(plain) && write_common(plain) &&

@@ -20,8 +20,8 @@ model make_flag(double turn)
     constexpr int32_t strips = 22;
     for (int32_t i = 0; i < strips; ++i) {
         const double along = i / double{strips}, wave = 420 * along - turn;
-        const placement strip = placement{{2 + 46 * along, 7 * along * sine(wave), 85 - 5 * along * along}}.turned(
-            45 * along * cosine(wave), 0, 0);
+        const placement strip =
+            placement{{2 + 46 * along, 7 * along * sine(wave), 85 - 5 * along * along}}.turned(45 * along * cosine(wave), 0, 0);
         const double half_height = 16 - 7 * along;
         m.add_box(strip, {1.9, 0.9, half_height}, primary_cloth, 2);
         m.add_box(strip, {1.9, 1.2, half_height / 5}, secondary_cloth, 2);

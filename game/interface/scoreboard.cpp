@@ -146,8 +146,8 @@ void draw_scoreboard(const view_data &view)
     const bool tells_planning = game_data->phase == phase_planning && game_data->real_time_ticks & 0x40;
     std::string clock = get_game_clock_text();
     std::erase(clock, '\r'); // a second line would push it out of its row
-    draw_scoreboard_row(canvas, 0,
-        {.name = tells_planning ? get_phase_text(planning_text) : get_net_game_type_name(), .value = clock});
+    draw_scoreboard_row(
+        canvas, 0, {.name = tells_planning ? get_phase_text(planning_text) : get_net_game_type_name(), .value = clock});
     if (extent != scoreboard_extent::all)
         return;
     int32_t number = 1;

@@ -18,7 +18,8 @@ struct contest : battlefield {
     static inline std::vector<placed_flag> placed_flags;
     static vask::tag get_flag_tag(size_t index) { return vask::operator""_tag("flg0", 4) + static_cast<vask::tag>(index); }
 
-    template <class group_type, class record> static void replace_definition(group_type &group, vask::tag code, const record &it)
+    template <class group_type, class record>
+    static void replace_definition(group_type &group, vask::tag code, const record &it)
     {
         if (const vask::tag_identifier old = vask::find_tag(group.group_tag, code); old != vask::no_tag_identifier)
             vask::delete_local_tag(old);
@@ -54,7 +55,9 @@ struct contest : battlefield {
         for (size_t i = 0; i < placed_flags.size(); ++i) {
             const placed_flag &it = placed_flags[i];
             mesh.palette.push_back({.type = marker_scenery, .team = it.holder, .definition_tag = get_flag_tag(i)});
-            mesh.markers.push_back({.flags = it.marker_flags, .type = marker_scenery, .palette_index = static_cast<int16_t>(i),
+            mesh.markers.push_back({.flags = it.marker_flags,
+                .type = marker_scenery,
+                .palette_index = static_cast<int16_t>(i),
                 .location = {it.cell_x * world_one + 256, it.cell_y * world_one + 256, 0}});
         }
     }
@@ -87,7 +90,8 @@ struct contest : battlefield {
     {
         using namespace vask;
         for (const marker_data &it : get_marker_list())
-            if (it.type == marker_unit && it.location.x >> 9 == army[number].cell_x && it.location.y >> 9 == army[number].cell_y)
+            if (it.type == marker_unit && it.location.x >> 9 == army[number].cell_x &&
+                it.location.y >> 9 == army[number].cell_y)
                 return it.instance;
         return NONE;
     }

@@ -48,14 +48,18 @@ TEST_F(scoring, each_type_of_game_has_its_scores_and_its_winner)
         {{1, 2}, {west}, [] { visit(0, 40), visit(0, 20), visit(2, 40), time_runs_out(); }, {0, 1}, 1},
         {{7, 8}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, NONE},
         {{1, 2}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, 1}, // who took one later
-        {{3, 4}, {{40, 60, NONE, 0}, {80, 60, NONE, 1}}, [] { visit(0, 40), visit(0, 20), visit(2, 80), visit(2, 40); }, {1, 2}, 1},
+        {{3, 4}, {{40, 60, NONE, 0}, {80, 60, NONE, 1}}, [] { visit(0, 40), visit(0, 20), visit(2, 80), visit(2, 40); }, {1, 2},
+            1},
         {{3, 4}, {{40, 60, NONE, 0}, {80, 60, NONE, 1}}, [] { visit(2, 80), visit(0, 40), time_runs_out(); }, {1, 1}, 1},
         {{5, 6}, {{40, 60, 0}, {80, 60, 1}}, [] { visit(0, 80), evaluate(); }, {2, 0}, 0},
         {{7, 8}, {west, east}, [] { visit(2, 40), visit(2, 80); }, {0, 2}, 1},
         {{9}, {west}, [] { visit(0, 40), visit(2, 40), visit(0, 20), time_runs_out(); }, {30, 210}, 1},
         {{9}, {west}, [] { visit(0, 40), slay(2, 0), slay(2, 1), evaluate(); }, {30, 9000}, 1}, // the time left
         {{10}, {{40, 60, 0, NONE, false, 2}},
-            [] { mark({0, 2}, monster_is_key_unit), visit(2, 40), visit(0, 40), slay(1, 2), evaluate(); }, {1, 0}, 0},
+            [] {
+                mark({0, 2}, monster_is_key_unit), visit(2, 40), visit(0, 40), slay(1, 2), evaluate();
+            },
+            {1, 0}, 0},
         {{13}, {}, [] { slay(2, 0), slay(2, 1), evaluate(); }, {0, 0}, 1},
     };
     for (const auto &game : games)
@@ -113,7 +117,8 @@ TEST_F(scoring, a_flag_is_taken_inside_its_radius_and_may_return_to_its_last_hol
 {
     start_contest(scoring_capture_the_flag, two_pairs, {{40, 60, 0}, {80, 60, 1}, {60, 90, 0}});
     const world_point3d at = objects[flags[0].object].location;
-    const int16_t holder = flags[0].holder, stranger = soldier(holder ? 0 : 2).object, friendly = soldier(holder ? 2 : 0).object;
+    const int16_t holder = flags[0].holder, stranger = soldier(holder ? 0 : 2).object,
+                  friendly = soldier(holder ? 2 : 0).object;
     put(stranger, at.x + 2560, at.y), evaluate();
     EXPECT_EQ(flags[0].holder, holder);
     put(stranger, at.x + 2559, at.y), put(friendly, at.x, at.y), evaluate();
@@ -124,7 +129,8 @@ TEST_F(scoring, a_flag_is_taken_inside_its_radius_and_may_return_to_its_last_hol
 
 TEST_F(scoring, numbers_and_teams_that_do_not_exist_make_no_flag)
 {
-    start_contest(scoring_flag_rally, two_pairs, {{40, 60, NONE, 16}, {42, 60, NONE, -2}, {44, 60, 7, 0}, {46, 60, -5, 0}, {48, 60, 1, 15}});
+    start_contest(scoring_flag_rally, two_pairs,
+        {{40, 60, NONE, 16}, {42, 60, NONE, -2}, {44, 60, 7, 0}, {46, 60, -5, 0}, {48, 60, 1, 15}});
     EXPECT_EQ(flags.active_count, 1);
     game_setup setup = *get_game_setup();
     EXPECT_TRUE(game_setup_is_valid(setup));
@@ -167,10 +173,16 @@ TEST_F(scoring, a_ball_that_is_destroyed_comes_back)
 TEST_F(scoring, a_film_ends_as_its_game_did_and_shows_its_report_once)
 {
     for (bool is_ball : {false, true}) {
-        start_contest(is_ball ? scoring_steal_the_bacon : scoring_last_man_on_the_hill, two_pairs, {{16, 10, NONE, NONE, is_ball}}, 500);
+        start_contest(
+            is_ball ? scoring_steal_the_bacon : scoring_last_man_on_the_hill, two_pairs, {{16, 10, NONE, NONE, is_ball}}, 500);
         const int16_t runner = find_soldier(0);
         const world_point2d goal = {16 * 512 + 256, 10 * 512 + 256};
-        issue_movement_command(issued_by_player, {}, 1, &runner, 1, &goal);
+        pick_up_payload kick{};
+        kick.object_identifier = objects[flags[0].object].identifier;
+        if (is_ball)
+            issue_pick_up_command(issued_by_player, kick, 1, &runner);
+        else
+            issue_movement_command(issued_by_player, {}, 1, &runner, 1, &goal);
         run_to(501);
         ASSERT_EQ(game_data->winning_team, 0);
         EXPECT_EQ(objects[flags[0].object].location.x != 16 * 512 + 256, is_ball);
