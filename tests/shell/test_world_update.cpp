@@ -16,6 +16,8 @@ struct WorldClock : running_game {
     {
         initialize_new_game_parameters(setup, game_type_single_player, first_map);
         setup.time_limit = 0;
+        setup.net_game_type = net_game_type_single_player; // with these two only the clock ends a game
+        setup.options |= option_campaign;
     }
     ~WorldClock() override { game_data->flags = game_has_no_world; }
 

@@ -177,8 +177,7 @@ TEST_F(scoring, a_film_ends_as_its_game_did_and_shows_its_report_once)
             is_ball ? scoring_steal_the_bacon : scoring_last_man_on_the_hill, two_pairs, {{16, 10, NONE, NONE, is_ball}}, 500);
         const int16_t runner = find_soldier(0);
         const world_point2d goal = {16 * 512 + 256, 10 * 512 + 256};
-        pick_up_payload kick{};
-        kick.object_identifier = objects[flags[0].object].identifier;
+        const pick_up_payload kick = {0, 0, flags[0].object, objects[flags[0].object].identifier};
         if (is_ball)
             issue_pick_up_command(issued_by_player, kick, 1, &runner);
         else
