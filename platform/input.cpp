@@ -6,9 +6,12 @@
 #include "platform/run_options.h"
 
 #include <SDL.h>
+#include <SDL_syswm.h>
 #include <algorithm>
 #include <bitset>
 #include <deque>
+#include <optional>
+#include <utility>
 
 namespace platform {
 
@@ -39,6 +42,8 @@ struct {
     std::bitset<table_size> down;
     pointer_position pointer; // at the moment that was applied last
     pointer_position latest_pointer;
+    uint32_t last_asked;                // when the system's events were last taken
+    std::optional<uint32_t> server_lag; // our clock less the display server's
 } input;
 
 void apply_oldest()
@@ -50,9 +55,9 @@ void apply_oldest()
     input.waiting.pop_front();
 }
 
-void add_event(int16_t code, bool is_down)
+void add_event(int16_t code, bool is_down, uint32_t time = milliseconds())
 {
-    const input_event event = {milliseconds(), code, is_down, input.latest_pointer};
+    const input_event event = {time, code, is_down, input.latest_pointer};
     if (code == no_change && !input.waiting.empty() && input.waiting.back().code == no_change &&
         input.waiting.back().time == event.time) {
         input.waiting.back() = event;
@@ -88,6 +93,22 @@ void take_window_message(uint8_t message)
     }
 }
 
+// Under X11, SDL stamps an event when it is asked for it; the server's own message, which comes just
+// before, says when it happened. The message that came soonest tells how the two clocks stand.
+uint32_t get_server_message_age([[maybe_unused]] const SDL_SysWMmsg &message)
+{
+#ifdef SDL_VIDEO_DRIVER_X11
+    const XEvent &event = message.msg.x11.event;
+    if (message.subsystem == SDL_SYSWM_X11 && event.type >= KeyPress && event.type <= MotionNotify && !event.xany.send_event) {
+        const uint32_t lag = milliseconds() - uint32_t(event.xkey.time); // keys, buttons and moves begin alike
+        if (!input.server_lag || int32_t(lag - *input.server_lag) < 0)
+            input.server_lag = lag;
+        return lag - *input.server_lag;
+    }
+#endif
+    return 0;
+}
+
 void take_pointer(int32_t x, int32_t y) { convert_window_position(x, y, input.latest_pointer.x, input.latest_pointer.y); }
 
 } // namespace
@@ -96,22 +117,28 @@ void take_system_events()
 {
     if (!SDL_WasInit(SDL_INIT_VIDEO))
         return;
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+    const uint32_t asked_before = std::exchange(input.last_asked, milliseconds());
+    uint32_t server_age = 0;
     for (SDL_Event event; SDL_PollEvent(&event);) {
+        const uint32_t now = milliseconds(), age = std::max(server_age, SDL_GetTicks() - event.common.timestamp);
+        const uint32_t time = now - std::min(age, now - asked_before);
         switch (event.type) {
+        case SDL_SYSWMEVENT: server_age = get_server_message_age(*event.syswm.msg); break;
         case SDL_KEYDOWN:
         case SDL_KEYUP:
             if (!event.key.repeat && event.key.keysym.scancode < key_code_count)
-                add_key_event(uint8_t(event.key.keysym.scancode), event.type == SDL_KEYDOWN);
+                add_event(int16_t(event.key.keysym.scancode), event.type == SDL_KEYDOWN, time);
             break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
             take_pointer(event.button.x, event.button.y);
             if (convert_button(event.button.button) != mouse_button_count)
-                add_button_event(mouse_button(convert_button(event.button.button)), event.type == SDL_MOUSEBUTTONDOWN);
+                add_event(int16_t(first_button + convert_button(event.button.button)), event.type == SDL_MOUSEBUTTONDOWN, time);
             break;
         case SDL_MOUSEMOTION:
             take_pointer(event.motion.x, event.motion.y);
-            add_event(no_change, false);
+            add_event(no_change, false, time);
             break;
         case SDL_WINDOWEVENT: take_window_message(event.window.event); break;
         case SDL_RENDER_TARGETS_RESET:

@@ -115,6 +115,7 @@ std::vector<canvas_view> make_toggle(int32_t width, int32_t height, const canvas
 std::vector<rgb_color> make_view_colors()
 {
     std::vector<rgb_color> colors(57, white);
+    colors[0] = get_rgb({16, 8, 0});
     colors[1] = get_rgb({255, 224, 112});
     colors[2] = get_rgb({120, 224, 96});
     colors[3] = get_rgb({236, 64, 48});

@@ -55,7 +55,8 @@ constexpr string_list lists[] = {
         "Tips\nHints\n"
         "Click on a unit to select it, or drag a box around several. Click twice to select all of its kind.\n"
         "Click on the ground to send the selected units there. Click on an enemy to attack it.\n"
-        "Move the view with W, A, S and D, turn around your units with Q and E, and come closer with V.\n"
+        "Move the view with W, A, S and D, turn around your units with Q and E, come closer with C and draw back with V.\n"
+        "Hold F8 to see all keys.\n"
         "Bowmen shoot farther from a hill. Keep swordsmen between them and the enemy.\n"
         "A bomb does not ask whose side you are on. Throw it before the lines meet.\n"
         "Healers mend the wounds of others: press T and click on a wounded unit.\n"
@@ -91,10 +92,10 @@ constexpr string_list lists[] = {
         "Number Press\nGroup Press\nAttack Press\nFirst Sample\nOther Camera\nMiddle Button\nTaunt\nTurn Selection Right\nTurn "
         "Selection Left"},
     {"inps"_tag, "key conflicts", "%s is used for both %s and %s."},
-    {"indl"_tag, "difficulties", "Timid\nSimple\nNormal\nHeroic\nLegendary"},
+    {"indl"_tag, "difficulties", "Recruit\nSergeant\nCaptain\nColonel\nMarshal"},
     {"in04"_tag, "difficulty descriptions",
         "A quiet walk. The enemy is weak and slow to act.\nFor those who have not led an army before.\nA fair fight.\n"
-        "For captains who know their men by name.\nFew have won. Fewer talk about it."},
+        "For those who know their men by name.\nFew have won. Fewer talk about it."},
     {"innb"_tag, "gore lock", "Hide Gore...\nShow Gore..."},
     {"in05"_tag, "progress", "Preparing %s...\nRestoring %s...\nCopying..."},
     {"inut"_tag, "unit trading", "%d points left"},

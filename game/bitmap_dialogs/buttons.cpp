@@ -36,15 +36,6 @@ struct button_data : control_data {
 
 button_data *get_button(dialog *owner, uint16_t item) { return get_control_data<button_data>(owner, item); }
 
-// Changes the item's button and redraws it.
-template <class change_procedure> void change_button(dialog *owner, uint16_t item, change_procedure change)
-{
-    if (button_data *data = get_button(owner, item)) {
-        change(*data);
-        redraw_control(owner, item);
-    }
-}
-
 void place_label(dialog *owner, uint16_t item, button_data &data)
 {
     data.label_area = data.bounds;
@@ -166,7 +157,7 @@ int32_t radio_button_handler(const control_event &event)
 
 void button_set_shape(dialog *owner, uint16_t item, int16_t collection, int16_t sequence)
 {
-    change_button(owner, item, [=](button_data &data) {
+    change_control<button_data>(owner, item, [=](button_data &data) {
         data.collection = sequence == NONE ? NONE : collection;
         data.sequence = sequence;
         data.shading_table = NONE;
@@ -181,32 +172,34 @@ void button_set_shape(dialog *owner, uint16_t item, int16_t collection, int16_t 
 
 void button_set_icon(dialog *owner, uint16_t item, int16_t collection, int16_t sequence)
 {
-    change_button(owner, item, [=](button_data &data) { data.icon_collection = collection, data.icon_sequence = sequence; });
+    change_control<button_data>(
+        owner, item, [=](button_data &data) { data.icon_collection = collection, data.icon_sequence = sequence; });
 }
 
 void button_set_shading_table(dialog *owner, uint16_t item, int16_t table, int16_t level)
 {
-    change_button(owner, item, [=](button_data &data) { data.shading_table = table, data.shade_level = level; });
+    change_control<button_data>(owner, item, [=](button_data &data) { data.shading_table = table, data.shade_level = level; });
 }
 
 void button_set_hue_values(dialog *owner, uint16_t item, std::span<const rgb_color> hue_values)
 {
-    change_button(owner, item, [=](button_data &data) { data.hue_values.assign(hue_values.begin(), hue_values.end()); });
+    change_control<button_data>(
+        owner, item, [=](button_data &data) { data.hue_values.assign(hue_values.begin(), hue_values.end()); });
 }
 
 void button_set_transparency(dialog *owner, uint16_t item, uint16_t transparency)
 {
-    change_button(owner, item, [=](button_data &data) { data.transparency = transparency; });
+    change_control<button_data>(owner, item, [=](button_data &data) { data.transparency = transparency; });
 }
 
 void button_set_style(dialog *owner, uint16_t item, uint32_t style)
 {
-    change_button(owner, item, [=](button_data &data) { data.style = style; });
+    change_control<button_data>(owner, item, [=](button_data &data) { data.style = style; });
 }
 
 void button_set_state(dialog *owner, uint16_t item, int32_t state)
 {
-    change_button(owner, item, [=](button_data &data) {
+    change_control<button_data>(owner, item, [=](button_data &data) {
         data.state = static_cast<int16_t>(std::clamp<int32_t>(state, 0, std::max(0, data.view_count - 1)));
     });
 }
@@ -220,7 +213,7 @@ int16_t button_get_state(dialog *owner, uint16_t item)
 void button_set_text(dialog *owner, uint16_t item, const char *text)
 {
     if (std::string_view(button_get_text(owner, item)) != text)
-        change_button(owner, item, [=](button_data &data) { copy_text(data.label, text); });
+        change_control<button_data>(owner, item, [=](button_data &data) { copy_text(data.label, text); });
 }
 
 const char *button_get_text(dialog *owner, uint16_t item)

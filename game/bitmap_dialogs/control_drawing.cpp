@@ -6,7 +6,15 @@
 
 namespace vask {
 
-int16_t load_dialog_collection() { return load_collection("baie"_tag); }
+constexpr tag dialog_collection = "baie"_tag;
+
+int16_t load_dialog_collection() { return load_collection(dialog_collection); }
+
+int16_t get_dialog_collection()
+{
+    const int16_t loaded = find_collection(dialog_collection);
+    return loaded == NONE ? load_dialog_collection() : loaded;
+}
 
 void draw_dark_field(bitmap &destination, const rectangle &r)
 {

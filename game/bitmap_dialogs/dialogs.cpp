@@ -1,5 +1,6 @@
 #include "bitmap_dialogs/dialogs.h"
 
+#include "bitmap_dialogs/control_drawing.h"
 #include "bitmap_dialogs/open_dialogs.h"
 #include "cseries/bit_vectors.h"
 #include "cseries/errors.h"
@@ -16,7 +17,6 @@ open_dialog_list open_dialogs;
 
 namespace {
 
-constexpr tag dialog_collection = "baie"_tag;
 constexpr int16_t background_sequence = 5, color_sequence = 13;
 
 struct control_type {
@@ -170,7 +170,7 @@ dialog *new_dialog(
     owner->state = flags & dialog_starts_hidden ? 0 : dialog_is_visible;
     owner->background_sequence = background_sequence;
     if (!(flags & dialog_has_no_background))
-        owner->background_collection = load_collection(dialog_collection);
+        owner->background_collection = load_dialog_collection();
     owner->idle_period = owner->idle_countdown = idle_period;
     owner->item_hit = item_hit;
     owner->item_filter = item_filter;
@@ -272,9 +272,7 @@ void set_dialog_fill_color(dialog *owner, const rgb_color &color)
 rgb_color get_dialog_color(int16_t color)
 {
     rgb_color result = white_color;
-    const int16_t collection = load_collection(dialog_collection);
-    get_sequence_swatch_color(collection, color_sequence, color, &result);
-    unload_collection(collection);
+    get_sequence_swatch_color(get_dialog_collection(), color_sequence, color, &result);
     return result;
 }
 

@@ -32,10 +32,7 @@ list_engine *get_list(dialog *owner, uint16_t item)
 
 template <class change_procedure> void change_list(dialog *owner, uint16_t item, change_procedure change)
 {
-    if (list_engine *list = get_list(owner, item)) {
-        change(*list);
-        redraw_control(owner, item);
-    }
+    change_control<list_control_data>(owner, item, [&](list_control_data &data) { change(data.list); });
 }
 
 uint16_t get_click_modifiers(const input_sample &sample)
@@ -119,8 +116,14 @@ bool handle_key(list_engine &list, const input_sample &sample)
     case key_down:
         row = selected == NONE ? find_selectable_row(list, last, -1) : find_selectable_row(list, selected + 1, 1);
         break;
-    case key_home: row = find_selectable_row(list, 0, 1); break;
-    case key_end: row = find_selectable_row(list, last, -1); break;
+    case key_home:
+    case key_end: {
+        const int32_t end = sample.typed_key == key_home ? 0 : last;
+        row = find_selectable_row(list, end, end ? -1 : 1);
+        if (row == NONE)
+            list_scroll_row_into_view(list, end);
+        break;
+    }
     default:
         if (sample.typed_character == NONE)
             return false;

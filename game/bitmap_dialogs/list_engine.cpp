@@ -125,7 +125,7 @@ bool track_scroll_bar(list_engine &list, const point2d &point)
 void draw_scroll_bar(const list_engine &list, bitmap &destination)
 {
     const bool is_needed = list.options & list_needs_scroll_bar;
-    const int16_t collection = load_dialog_collection();
+    const int16_t collection = get_dialog_collection();
     scroll_bar bar = get_scroll_bar(list);
     if (list.options & list_has_scroll_bar_background)
         draw_tiled_shape_box(destination, collection, scroll_bar_background_sequence,
@@ -151,18 +151,20 @@ int32_t find_row_under(const list_engine &list, const point2d &point)
     return x >= 0 && x < get_row_width(list) && y >= 0 && row < get_row_count(list) ? row : NONE;
 }
 
-void click_row(list_engine &list, int32_t row, uint16_t modifiers)
+// True: the row is selected now.
+bool click_row(list_engine &list, int32_t row, uint16_t modifiers)
 {
     list_row &clicked = list.rows[static_cast<size_t>(row)];
     if (list.options & list_click_deselects && clicked.state & row_is_selected) {
         clicked.state &= static_cast<uint8_t>(~row_is_selected);
         list.tracked_part = list_deselected_row;
-        return;
+        return false;
     }
     const bool is_selected = list_select_row(list, row, true);
     list.tracked_part = list_selected_row;
     if (is_selected && modifiers & (click_with_option_key | click_with_control_key))
         list.options |= list_modified_selection;
+    return is_selected;
 }
 
 } // namespace
@@ -381,8 +383,7 @@ bool list_track_click(list_engine &list, const point2d &point, uint16_t modifier
             list_deselect_all(list);
     } else if (list.tracked_part == no_list_part) {
         list.options &= static_cast<uint16_t>(~list_modified_selection);
-        click_row(list, row, modifiers);
-        is_clicked_twice = is_double_click && row == list.last_clicked_row;
+        is_clicked_twice = click_row(list, row, modifiers) && is_double_click && row == list.last_clicked_row;
     }
     if (!is_clicked_twice)
         list.last_clicked_row = static_cast<int16_t>(row);

@@ -27,14 +27,6 @@ struct picture_data : control_data {
     std::optional<uint32_t> fade_start; // real-time ticks
 };
 
-template <class change_procedure> void change_picture(dialog *owner, uint16_t item, change_procedure change)
-{
-    if (auto *data = get_control_data<picture_data>(owner, item)) {
-        change(*data);
-        redraw_control(owner, item);
-    }
-}
-
 void show_nothing(picture_data &data)
 {
     data.collection = NONE;
@@ -97,7 +89,7 @@ int32_t bitmap_control_handler(const control_event &event)
 
 void bitmap_control_set_shape(dialog *owner, uint16_t item, int16_t collection, int16_t sequence, int16_t frame)
 {
-    change_picture(owner, item, [=](picture_data &data) {
+    change_control<picture_data>(owner, item, [=](picture_data &data) {
         show_nothing(data);
         data.hue_values.clear();
         data.fade_start.reset();
@@ -109,7 +101,7 @@ void bitmap_control_set_shape(dialog *owner, uint16_t item, int16_t collection, 
 
 void bitmap_control_set_color(dialog *owner, uint16_t item, const rgb_color *color)
 {
-    change_picture(owner, item, [=](picture_data &data) {
+    change_control<picture_data>(owner, item, [=](picture_data &data) {
         show_nothing(data);
         if (color)
             data.fill_color = *color;
@@ -118,12 +110,12 @@ void bitmap_control_set_color(dialog *owner, uint16_t item, const rgb_color *col
 
 void bitmap_control_set_colors(dialog *owner, uint16_t item, const rgb_color &primary, const rgb_color &secondary)
 {
-    change_picture(owner, item, [&](picture_data &data) { data.hue_values = {primary, secondary}; });
+    change_control<picture_data>(owner, item, [&](picture_data &data) { data.hue_values = {primary, secondary}; });
 }
 
 void bitmap_control_set_flags(dialog *owner, uint16_t item, uint32_t flags)
 {
-    change_picture(owner, item, [=](picture_data &data) {
+    change_control<picture_data>(owner, item, [=](picture_data &data) {
         data.placement = flags;
         if (!(flags & picture_fades_over) || data.frame == 0)
             return;
@@ -134,7 +126,7 @@ void bitmap_control_set_flags(dialog *owner, uint16_t item, uint32_t flags)
 
 void bitmap_control_set_transparency(dialog *owner, uint16_t item, uint16_t transparency)
 {
-    change_picture(owner, item, [=](picture_data &data) { data.transparency = transparency; });
+    change_control<picture_data>(owner, item, [=](picture_data &data) { data.transparency = transparency; });
 }
 
 void bitmap_control_set_text(

@@ -80,7 +80,7 @@ void draw_box(bitmap &destination, const rectangle &bounds)
     fill_rect(destination, white_color, box, nullptr);
     fill_rect(destination, black_color, below, nullptr);
     fill_rect(destination, black_color, beside, nullptr);
-    frame_rect(destination, black_color, box, nullptr); // nothing outside: it would stay when the popup closes
+    frame_rect(destination, black_color, inset_rect(box, -1, -1), nullptr);
 }
 
 void draw_popup(const control_event &event, const popup_data &data)
@@ -133,6 +133,7 @@ void close_popup(const control_event &event, popup_data &data, bool keeps_choice
         data.current = data.previous;
     show_current(data);
     set_dialog_item_bounds(event.owner, event.item->id, data.closed_bounds);
+    invalidate_dialog(event.owner); // the frame lay outside the bounds
 }
 
 void hover(const control_event &event, popup_data &data)

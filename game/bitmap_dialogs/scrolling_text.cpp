@@ -124,6 +124,8 @@ void scrolling_text_set_fade(dialog *owner, uint16_t item, uint32_t fraction)
         data->opacity = static_cast<int32_t>(255 - (fraction >> 8 & 255));
 }
 
+bool is_scrolling_text(dialog *owner, uint16_t item) { return get_control_data<scrolling_text_data>(owner, item); }
+
 bool scrolling_text_is_finished(dialog *owner, uint16_t item)
 {
     const auto *data = get_control_data<scrolling_text_data>(owner, item);

@@ -14,6 +14,7 @@ struct static_text_data : control_data {
     rgb_color color = get_dialog_color(static_text_color);
     int16_t font = get_interface_font(system_font);
     int16_t style = plain_text;
+    uint16_t extra = 0; // the caller's; it is not drawn
     uint32_t flags = text_wraps | text_has_shadow;
 };
 
@@ -59,6 +60,12 @@ void static_text_set_style(dialog *owner, uint16_t item, int16_t font, int16_t s
     data->color = color ? *color : data->color;
     data->flags = flags == keep_text_flags ? data->flags : flags;
     redraw_control(owner, item);
+}
+
+void static_text_set_extra(dialog *owner, uint16_t item, uint16_t value)
+{
+    if (auto *data = get_control_data<static_text_data>(owner, item))
+        data->extra = value;
 }
 
 } // namespace vask

@@ -9,6 +9,8 @@
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
 
+#include <cstring>
+
 namespace vask {
 
 namespace {
@@ -36,14 +38,6 @@ struct tabbed_buttons_data : control_data {
 };
 
 tabbed_buttons_data *get_tabs(dialog *owner, uint16_t item) { return get_control_data<tabbed_buttons_data>(owner, item); }
-
-template <class change_procedure> void change_tabs(dialog *owner, uint16_t item, change_procedure change)
-{
-    if (tabbed_buttons_data *data = get_tabs(owner, item)) {
-        change(*data);
-        redraw_control(owner, item);
-    }
-}
 
 button_tab *get_tab(tabbed_buttons_data *data, int16_t tab)
 {
@@ -120,7 +114,7 @@ int32_t tabbed_buttons_handler(const control_event &event)
 
 void tabbed_buttons_set_tab_count(dialog *owner, uint16_t item, int16_t count)
 {
-    change_tabs(owner, item, [=](tabbed_buttons_data &data) {
+    change_control<tabbed_buttons_data>(owner, item, [=](tabbed_buttons_data &data) {
         if (count != data.get_count())
             data.tabs.assign(static_cast<size_t>(std::max<int16_t>(count, 0)), {});
     });
@@ -129,8 +123,8 @@ void tabbed_buttons_set_tab_count(dialog *owner, uint16_t item, int16_t count)
 void tabbed_buttons_set_tab_name(dialog *owner, uint16_t item, int16_t tab, const char *name)
 {
     if (button_tab *found = get_tab(get_tabs(owner, item), tab)) {
+        found->is_enabled |= std::strncmp(found->name, name, sizeof(found->name) - 1) != 0;
         copy_text(found->name, name);
-        found->is_enabled = true;
         redraw_control(owner, item);
     }
 }
@@ -143,7 +137,8 @@ void tabbed_buttons_set_tab_enabled(dialog *owner, uint16_t item, int16_t tab, b
 
 void tabbed_buttons_set_current_tab(dialog *owner, uint16_t item, int16_t tab)
 {
-    change_tabs(owner, item, [=](tabbed_buttons_data &data) { data.current_tab = std::max<int16_t>(tab, 0); });
+    change_control<tabbed_buttons_data>(
+        owner, item, [=](tabbed_buttons_data &data) { data.current_tab = std::max<int16_t>(tab, 0); });
 }
 
 int16_t tabbed_buttons_get_current_tab(dialog *owner, uint16_t item)
@@ -154,17 +149,17 @@ int16_t tabbed_buttons_get_current_tab(dialog *owner, uint16_t item)
 
 void tabbed_buttons_set_overlap(dialog *owner, uint16_t item, int16_t pixels)
 {
-    change_tabs(owner, item, [=](tabbed_buttons_data &data) { data.overlap = pixels; });
+    change_control<tabbed_buttons_data>(owner, item, [=](tabbed_buttons_data &data) { data.overlap = pixels; });
 }
 
 void tabbed_buttons_set_transparency(dialog *owner, uint16_t item, uint16_t transparency)
 {
-    change_tabs(owner, item, [=](tabbed_buttons_data &data) { data.transparency = transparency; });
+    change_control<tabbed_buttons_data>(owner, item, [=](tabbed_buttons_data &data) { data.transparency = transparency; });
 }
 
 void tabbed_buttons_set_shape(dialog *owner, uint16_t item, int16_t collection, int16_t sequence)
 {
-    change_tabs(owner, item, [=](tabbed_buttons_data &data) {
+    change_control<tabbed_buttons_data>(owner, item, [=](tabbed_buttons_data &data) {
         data.collection = sequence == NONE ? NONE : collection;
         data.sequence = sequence;
         const bitmap *image = get_sequence_bitmap(data.collection, sequence, -1, 0);

@@ -97,7 +97,7 @@ void draw_number(const control_event &event, number_field_data &data)
     data.format(text, data.value);
     draw_text(*event.destination, nullptr, inset_rect(field, 1, 1), nullptr, get_interface_font(system_font), plain_text,
         get_dialog_color(field_text_color), text, text_is_centered_vertically | text_is_right_aligned, transparency);
-    draw_shape(*event.destination, load_dialog_collection(), number_arrows_sequence, -1, data.arrow, data.bounds, nullptr, {},
+    draw_shape(*event.destination, get_dialog_collection(), number_arrows_sequence, -1, data.arrow, data.bounds, nullptr, {},
         transparency, plain_transparency, shape_at_right);
 }
 
@@ -299,7 +299,7 @@ int32_t number_field_handler(const control_event &event)
     case control_initialize:
         data->bounds = event.item->bounds;
         set_dialog_item_bounds(
-            event.owner, event.item->id, include_shapes(data->bounds, load_dialog_collection(), number_arrows_sequence));
+            event.owner, event.item->id, include_shapes(data->bounds, get_dialog_collection(), number_arrows_sequence));
         return 0;
     case control_track_click: return track_number(event, *data);
     case control_draw: draw_number(event, *data); return 0;
@@ -359,7 +359,7 @@ int32_t slider_handler(const control_event &event)
     if (event.message != control_draw)
         return default_control_handler(event);
     rectangle thumb = get_thumb(event.item->bounds, *data);
-    draw_shape(*event.destination, load_dialog_collection(), slider_sequence, data->is_dragged, 0, thumb, nullptr, {},
+    draw_shape(*event.destination, get_dialog_collection(), slider_sequence, data->is_dragged, 0, thumb, nullptr, {},
         event.item->is_enabled() ? 0 : half_transparency, plain_transparency, shape_by_origin);
     return 0;
 }

@@ -7,8 +7,11 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <new>
 #include <string>
+#include <utility>
 
 namespace vask {
 
@@ -37,6 +40,7 @@ constexpr const char *error_names[number_of_error_kinds] = {
 };
 
 constexpr char log_file_name[] = "vask_log.txt";
+constexpr size_t memory_reserve_size = 4 << 20;
 
 // Static, because modules report before the manager is initialized and while the program ends.
 struct {
@@ -45,6 +49,7 @@ struct {
     bool is_handling;
     platform::file_handle log = platform::no_file;
     int64_t log_length;
+    void *memory_reserve;
 } error_globals;
 
 bool is_fatal(error_kind kind)
@@ -67,6 +72,14 @@ std::string format_message(const char *format, va_list arguments)
     return message;
 }
 
+// Containers end here. What the report and the exit procedures need was set aside for them.
+void report_lack_of_memory()
+{
+    std::free(std::exchange(error_globals.memory_reserve, nullptr));
+    std::set_new_handler([] { std::_Exit(error_out_of_memory); });
+    report_error(error_out_of_memory, __FILE__, __LINE__, "couldn't allocate memory.");
+}
+
 } // namespace
 
 void initialize_error_manager(const char *application_name)
@@ -76,6 +89,9 @@ void initialize_error_manager(const char *application_name)
         platform::open_file(log_file_name, platform::write_access, error_globals.log);
     error_globals.log_length = 0;
     register_atexit_function(__FILE__, __LINE__, close_error_log);
+    if (!error_globals.memory_reserve)
+        error_globals.memory_reserve = std::malloc(memory_reserve_size);
+    std::set_new_handler(report_lack_of_memory);
     const std::string line = std::string(application_name) + " running under " + platform::get_system_name() +
         " ----------------------------------------------\n";
     write_log_line(line.c_str(), true);

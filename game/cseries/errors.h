@@ -32,7 +32,7 @@ enum error_kind : int16_t {
     number_of_error_kinds,
 };
 
-void initialize_error_manager(const char *application_name);
+void initialize_error_manager(const char *application_name); // from then on a failed new is a fatal report
 void close_error_log();
 
 // Pass __FILE__ and __LINE__; the log names the module. A fatal kind ends the program and does not

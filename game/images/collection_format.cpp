@@ -13,6 +13,7 @@ namespace {
 
 constexpr int32_t blend_table_size = 65536;
 constexpr int32_t blood_table_size = 256;
+constexpr int64_t most_copies = 8;
 
 template <class record> record read_record(const uint8_t *stored, const byte_swap_definition &order)
 {
@@ -22,6 +23,19 @@ template <class record> record read_record(const uint8_t *stored, const byte_swa
     return result;
 }
 
+int64_t measure_decoded_bitmap(const owned_bitmap &image)
+{
+    if (!image.is_run_length()) // what stays in the tag's data is only looked through
+        return int64_t{image.bytes_per_row} * image.height / (image.bytes ? 1 : 64);
+    int64_t size = 0;
+    for (int32_t y = 0; y < image.height; ++y) {
+        span_header row;
+        std::memcpy(&row, get_bitmap_row(image, y), sizeof(row));
+        size += get_run_length_row_size(row, image.pixel_shift, 0);
+    }
+    return size;
+}
+
 // Reads a tag's data section by section. The first damage is kept, and then nothing more is read.
 struct collection_decoder {
     std::span<uint8_t> tag_data;
@@ -29,6 +43,7 @@ struct collection_decoder {
     collection_definition definition;
     collection_contents &contents;
     std::string &fault;
+    int64_t decoded_size = 0;
 
     bool fail(std::string what)
     {
@@ -40,6 +55,13 @@ struct collection_decoder {
     bool block_holds(int64_t offset, int64_t size) const
     {
         return offset >= 0 && size >= 0 && offset + size <= static_cast<int64_t>(block.size());
+    }
+
+    // References may name the same bytes, and each gets a copy of its own.
+    bool count_decoded(int64_t size)
+    {
+        decoded_size += size;
+        return decoded_size <= most_copies * std::ssize(block) || fail("the same data is named too often");
     }
 
     bool section_is_inside(const collection_section &section, int32_t record_size, const char *what)
@@ -116,7 +138,7 @@ struct collection_decoder {
             image.placed_width = reference.width;
             image.placed_height = reference.height;
             image.stored_offset = static_cast<uint32_t>(definition.data_offset + reference.offset);
-            return true;
+            return count_decoded(measure_decoded_bitmap(image));
         });
     }
 
@@ -145,7 +167,7 @@ struct collection_decoder {
                     sequence.instances.push_back(
                         static_cast<int16_t>(read_big_endian_16(position + stored_frame_size + 2 * view)));
             }
-            return true;
+            return count_decoded(frames * frame_size);
         });
     }
 

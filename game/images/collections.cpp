@@ -230,6 +230,12 @@ void unload_collection(int16_t index)
     remove_definition(collection_definitions, index);
 }
 
+int16_t find_collection(tag collection_tag)
+{
+    const int16_t index = find_definition(collection_definitions, collection_tag);
+    return get_loaded_collection(index) ? index : NONE;
+}
+
 const char *get_collection_name(int16_t collection) { return get_definition_tag_name(collection_definitions, collection); }
 
 loaded_collection *get_loaded_collection(int32_t index)

@@ -26,6 +26,7 @@ void dispose_shapes(); // at a map's end
 
 int16_t load_collection(tag collection_tag); // NONE when there is none or it is damaged
 void unload_collection(int16_t collection);  // one use less
+int16_t find_collection(tag collection_tag); // among the loaded ones; no use is counted
 const char *get_collection_name(int16_t collection);
 
 struct shading_table {

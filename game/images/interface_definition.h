@@ -20,7 +20,8 @@ enum interface_font : int16_t {
 
 // Pixels in the first row of the collection's first bitmap.
 enum interface_color : int16_t {
-    selection_color = 1, // and orders
+    backdrop_color,  // behind the key help's white letters
+    selection_color, // and orders
     own_unit_color,
     enemy_color,
     ally_color, // and the version on the menu

@@ -204,4 +204,10 @@ void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mou
     dispose_preferences(preferences);
 }
 
+void renew_mouse_control_values(mouse_controls &controls)
+{
+    for (int index : {2, 3, 6, 7}) // the other four stay as they were stored
+        controls.values[index] = default_mouse_controls.values[index];
+}
+
 } // namespace vask

@@ -65,6 +65,7 @@ const mouse_controls &get_current_mouse_controls();
 void load_key_sets(input_definition (&sets)[number_of_key_sets], mouse_controls (&controls)[number_of_key_sets]);
 void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mouse_controls (&controls)[number_of_key_sets],
     int16_t current_index);
+void renew_mouse_control_values(mouse_controls &controls); // whenever the player has been at them
 void set_default_key_set(input_definition &set, mouse_controls &controls, int16_t index);
 
 } // namespace vask

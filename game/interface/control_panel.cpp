@@ -12,6 +12,7 @@
 #include "interface/selection_orders.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
+#include "simulation/units/formations.h"
 #include "tag_files/tag_files.h"
 
 #include <algorithm>
@@ -39,9 +40,19 @@ enum panel_command : int16_t {
 // The items of each screen size's dialog, in order, and the pictures of its formations. All others
 // share one picture.
 constexpr int16_t first_formation_sequence = 2;
-constexpr int16_t small_panel[] = {0, 1, 2, 3, 4, 5, 6, 7, 9, 10, 13, 14, 15};
-constexpr int16_t medium_panel[] = {0, 1, 2, 3, 4, 5, 16, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
-constexpr int16_t large_panel[] = {0, 17, 17, 17, 1, 2, 3, 4, 5, 16, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
+constexpr int16_t form(formation_type type) { return static_cast<int16_t>(int{panel_first_formation} + type); }
+constexpr int16_t small_panel[] = {panel_chat, panel_stop, panel_stand_ground, panel_scatter, panel_scatter_again,
+    panel_special_ability, form(formation_short_line), form(formation_long_line), form(formation_staggered_line),
+    form(formation_box), form(formation_deep_encirclement), form(formation_vanguard), form(formation_circle)};
+constexpr int16_t medium_panel[] = {panel_chat, panel_stop, panel_stand_ground, panel_scatter, panel_scatter_again,
+    panel_special_ability, panel_alliance, form(formation_short_line), form(formation_long_line), form(formation_loose_line),
+    form(formation_staggered_line), form(formation_box), form(formation_mob), form(formation_shallow_encirclement),
+    form(formation_deep_encirclement), form(formation_vanguard), form(formation_circle)};
+constexpr int16_t large_panel[] = {panel_chat, panel_unused, panel_unused, panel_unused, panel_stop, panel_stand_ground,
+    panel_scatter, panel_scatter_again, panel_special_ability, panel_alliance, form(formation_short_line),
+    form(formation_long_line), form(formation_loose_line), form(formation_staggered_line), form(formation_box),
+    form(formation_mob), form(formation_shallow_encirclement), form(formation_deep_encirclement), form(formation_vanguard),
+    form(formation_circle)};
 
 struct panel_layout {
     tag code; // of the dialog and its pictures

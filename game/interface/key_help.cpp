@@ -37,7 +37,7 @@ bool binding_is_listed_key(const key_binding &binding)
 void draw_cell(bitmap &view, const rectangle &cell, int16_t font, const char *action_name, const char *key_name)
 {
     rgb_color background;
-    get_interface_color(selection_color, background);
+    get_interface_color(backdrop_color, background);
     fill_rect(view, background, cell, nullptr, half_transparent);
     draw_text(view, nullptr, cell, nullptr, font, plain_text, white_color, key_name,
         text_is_centered_vertically | text_is_right_aligned);

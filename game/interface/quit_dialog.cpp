@@ -117,7 +117,7 @@ void open_quit_dialog()
     bitmap_control_set_flags(quit_dialog, picture_item, shape_at_left);
     for (uint16_t item = quit_item; item <= picture_item; ++item)
         set_dialog_item_visible(quit_dialog, item, get_shown_items() & bit(item));
-    set_dialog_default_item(quit_dialog, resume_item);
+
     set_game_halted_by_dialog(true);
 }
 

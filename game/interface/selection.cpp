@@ -24,6 +24,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <optional>
 
 namespace vask {
 
@@ -98,18 +99,23 @@ rectangle get_box()
     return {top, left, bottom, right};
 }
 
-world_point3d get_ground_with_height(const world_point2d &point)
+world_point3d get_ground_with_height(const world_point2d &point) // or the media above it
 {
-    const int32_t height = point_is_on_mesh(point.x, point.y) ? get_mesh_height(point, surface_top) : 0;
-    return {point.x, point.y, height == no_height ? 0 : height};
+    const int32_t ground = point_is_on_mesh(point.x, point.y) ? get_mesh_height(point, surface_ground) : no_height;
+    if (ground == no_height)
+        return {point.x, point.y, 0};
+    const mesh_cell &cell = *get_cell_at_point(point.x, point.y);
+    return {point.x, point.y, cell_has_media(cell) ? std::max<int32_t>(ground, cell.media_height) : ground};
 }
 
 int16_t find_unit_under_mouse(const input_sample &sample)
 {
     pick_query query;
-    start_pick_at_point(
-        query, get_mouse(sample), pick_objects | pick_solid_objects_only | pick_ground_point | pick_model_point);
-    return pick_next_object(query) == picked_object ? get_unit_of_object(query.object) : NONE;
+    start_pick_at_point(query, get_mouse(sample), pick_objects | pick_ground_point | pick_model_point);
+    while (pick_next_object(query) == picked_object)
+        if (const int16_t unit = get_unit_of_object(query.object); unit != NONE)
+            return unit;
+    return NONE;
 }
 
 // A press on a unit.
@@ -179,9 +185,10 @@ void toggle_unit(int16_t unit)
     input.last_click = clicked_own_unit;
 }
 
-constexpr selection_state press_goes_on = selection_is_off; // to what lies behind the unit
+using press_outcome = std::optional<selection_state>;
+constexpr press_outcome press_goes_on; // to what lies behind
 
-selection_state press_unit(int16_t unit, bool is_near_miss, const input_sample &sample)
+press_outcome press_unit(int16_t unit, bool is_near_miss, const input_sample &sample)
 {
     const monster &it = monsters[unit];
     const monster_definition &definition = *get_definition_of(it);
@@ -214,7 +221,7 @@ selection_state press_unit(int16_t unit, bool is_near_miss, const input_sample &
     return selection_gives_order;
 }
 
-selection_state press_units(const input_sample &sample)
+press_outcome press_units(const input_sample &sample)
 {
     pick_query query;
     start_pick_at_point(query, get_mouse(sample),
@@ -260,7 +267,7 @@ selection_state press_model(const world_point3d &point, const input_sample &samp
     return selection_waits_for_release;
 }
 
-selection_state press_thing(int16_t index)
+press_outcome press_thing(int16_t index)
 {
     if (get_command_mode() == no_command_mode && selection_can_pick_up(index)) {
         order_pick_up(index);
@@ -283,9 +290,8 @@ selection_state press_ground_and_things(const input_sample &sample)
             return press_ground(query.ground_point, false, sample);
         if (hit == picked_model_point)
             return press_model(query.model_point, sample);
-        const selection_state state = get_unit_of_object(query.object) == NONE ? press_thing(query.object) : press_goes_on;
-        if (state != press_goes_on)
-            return state;
+        if (const press_outcome outcome = get_unit_of_object(query.object) == NONE ? press_thing(query.object) : press_goes_on)
+            return *outcome;
     }
     deselect_all();
     return selection_waits_for_release;
@@ -299,16 +305,12 @@ void interpret_press(const input_sample &sample)
     input.last_click = clicked_nothing;
     input.resting = 0;
     clear_target_highlights();
-    selection_state state = press_goes_on;
-    if (const world_point2d *point = get_overhead_map_move_request()) {
-        state = press_ground(*point, true, sample);
-    } else {
-        if (get_command_mode() != attack_mode)
-            state = press_units(sample);
-        if (state == press_goes_on)
-            state = press_ground_and_things(sample);
-    }
-    input.state = state;
+    if (const world_point2d *point = get_overhead_map_move_request())
+        input.state = press_ground(*point, true, sample);
+    else if (const press_outcome outcome = get_command_mode() == attack_mode ? press_goes_on : press_units(sample))
+        input.state = *outcome;
+    else
+        input.state = press_ground_and_things(sample);
     input.press = sample;
 }
 
@@ -320,7 +322,7 @@ void select_box()
     select_all(input.before_box);
     const selection_edit edit = test_action_flag(input.press, action_command_key) ? selection_remove : selection_add;
     pick_query query;
-    start_pick_in_rect(query, get_box(), pick_objects | pick_solid_objects_only);
+    start_pick_in_rect(query, get_box(), pick_objects);
     while (pick_next_object(query))
         if (const int16_t unit = get_unit_of_object(query.object); unit != NONE && is_commandable(unit))
             edit_selection(unit, edit);
@@ -392,9 +394,9 @@ void finish_press()
         move_selection(options, facing);
     } else if (input.place.kind == picked_object && is_dragged) {
         forget_waypoints();
-        move_selection(options, facing);
+        move_selection_unformed(options, facing);
     } else if (input.place.kind == picked_object && has_waypoints()) {
-        move_selection(static_cast<uint16_t>(options | movement_loops | movement_comes_back), facing);
+        move_selection_unformed(static_cast<uint16_t>(options | movement_loops | movement_comes_back), facing);
     }
 }
 

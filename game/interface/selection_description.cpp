@@ -52,7 +52,7 @@ unit_picture get_unit_picture(const monster &it, int16_t sequence)
     const collection_reference_definition *reference =
         unit ? collection_reference_definitions.get(unit->collection_reference) : nullptr;
     const object *body = objects.get(it.object);
-    if (!definition || !reference || !body || definition->sequences[sequence] == NONE)
+    if (!definition || !reference || !body)
         return {};
     const int16_t permutation =
         find_collection_reference_permutation(unit->collection_reference, get_object_shading_table(*body));

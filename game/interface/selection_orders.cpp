@@ -87,6 +87,11 @@ void mark_path(const movement_payload &payload, bool is_final)
 
 // Formations.
 
+bool is_commanded_by_local_team(int16_t unit)
+{
+    return get_monster_control_flags(unit) & monster_is_commandable && monsters[unit].team == get_local_team_index();
+}
+
 bool units_stand_together() // each within reach of another
 {
     const std::span<const int16_t> units = get_selection().get();
@@ -103,8 +108,7 @@ int16_t get_shared_formation() // NONE: they differ
 {
     int16_t shared = NONE;
     for (int16_t unit : get_selection().get()) {
-        constexpr uint16_t commanded = monster_is_commandable | monster_is_owned;
-        if ((get_monster_control_flags(unit) & commanded) != commanded)
+        if (!is_commanded_by_local_team(unit))
             continue;
         const auto type = static_cast<int16_t>(monsters[unit].formation_type);
         if (shared != NONE && type != shared)
@@ -229,7 +233,7 @@ void set_selection_formation(int16_t type)
 {
     orders.current_formation = type;
     for (int16_t unit : get_selection().get())
-        if (get_monster_control_flags(unit) & monster_is_commandable && monsters[unit].team == get_local_team_index())
+        if (is_commanded_by_local_team(unit))
             monsters[unit].formation_type = static_cast<uint16_t>(type);
     set_command_mode(formation_mode);
 }
@@ -257,10 +261,12 @@ void attack_location_with_selection(const world_point3d &location, uint16_t opti
     const selection_list &selection = get_selection();
     issue_attack_location_command(issued_by_player, {options, 0, location}, selection.count, selection.units);
     forget_waypoints();
-    object_location place{};
-    place.location = location;
-    add_command_marker(place, get_interface_collection(), marker_attack);
-    stamp_command_markers();
+    if (!(options & attack_location_past_models)) { // only the ground takes a mark
+        object_location place{};
+        place.location = location;
+        add_command_marker(place, get_interface_collection(), marker_attack);
+        stamp_command_markers();
+    }
     close_selection_order();
 }
 
@@ -291,14 +297,21 @@ void preview_movement()
 void move_selection(uint16_t options, angle facing)
 {
     const selection_list &selection = get_selection();
-    const bool may_form_up = orders.waypoint_count && !(options & movement_comes_back);
-    const movement_payload payload = may_form_up ? build_movement(options, facing) : movement_payload{options, 0, facing, 0};
+    const movement_payload payload = build_movement(options, facing);
     issue_movement_command(
         issued_by_player, payload, selection.count, selection.units, orders.waypoint_count, orders.waypoints);
     drop_unstamped_command_markers();
     mark_path(payload, true);
     stamp_command_markers();
     answer_order(sound_move_order);
+    close_selection_order();
+}
+
+void move_selection_unformed(uint16_t options, angle facing)
+{
+    const selection_list &selection = get_selection();
+    issue_movement_command(
+        issued_by_player, {options, 0, facing, 0}, selection.count, selection.units, orders.waypoint_count, orders.waypoints);
     close_selection_order();
 }
 

@@ -35,7 +35,9 @@ waypoint_answer add_waypoint(const world_point2d &point);
 void forget_waypoints(); // and their marks
 bool has_waypoints();
 void preview_movement();
-void move_selection(uint16_t options, angle facing); // along the waypoints; without any it only turns
+void move_selection(uint16_t options, angle facing); // along the waypoints
+void move_selection_unformed(
+    uint16_t options, angle facing); // with no formation, mark or answer; without waypoints it only turns
 
 void draw_selection_order_markers(const view_data &view, angle facing);
 

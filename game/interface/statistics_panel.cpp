@@ -17,7 +17,10 @@ constexpr int16_t figure_sequence = 2, last_figure_view = 3;
 constexpr int32_t title_gap = 10, number_width = 20, picture_gap = 10, figure_gap = 2;
 
 struct panel_data : control_data {
-    statistics_panel_contents contents;
+    std::string title, subtitle;
+    unit_picture ammunition, carried;
+    unit_record record;
+    int16_t frame = 0;
     rgb_color color = white_color;
     int16_t collection = load_collection(get_status_bar_tag());
 };
@@ -30,8 +33,8 @@ struct panel_painter {
 
     void write(const std::string &text, const rectangle &area, int16_t style, point2d *pen = nullptr)
     {
-        draw_text(destination, pen, area, nullptr, get_interface_font(system_font), style, data.color, text.c_str(),
-            text_has_shadow | text_is_centered_vertically);
+        draw_text(
+            destination, pen, area, nullptr, get_interface_font(system_font), style, data.color, text.c_str(), text_has_shadow);
     }
 
     void draw_title(const std::string &text, int16_t style)
@@ -65,7 +68,7 @@ struct panel_painter {
             area.right = static_cast<int16_t>(free.right + number_width);
             write(std::to_string(picture.number), area, plain_text);
         }
-        draw_at_right(picture.collection, picture.sequence, NONE, data.contents.frame, picture.hue_values);
+        draw_at_right(picture.collection, picture.sequence, NONE, data.frame, picture.hue_values);
         leave_gap(picture_gap);
     }
 
@@ -73,7 +76,7 @@ struct panel_painter {
     {
         const bitmap *figure = get_sequence_bitmap(data.collection, figure_sequence, static_cast<int16_t>(view), 0);
         for (int32_t i = 0; figure && i < count && free.right - figure->width >= free.left; ++i) {
-            draw_at_right(data.collection, figure_sequence, static_cast<int16_t>(view), data.contents.frame + i, {});
+            draw_at_right(data.collection, figure_sequence, static_cast<int16_t>(view), data.frame + i, {});
             leave_gap(figure_gap);
         }
     }
@@ -81,13 +84,13 @@ struct panel_painter {
 
 void draw_panel(const control_event &event, const panel_data &data)
 {
-    const statistics_panel_contents &contents = data.contents;
-    const unit_record &record = contents.record;
+
+    const unit_record &record = data.record;
     panel_painter painter = {*event.destination, data, event.item->bounds};
-    painter.draw_title(contents.title, bold_text);
-    painter.draw_title(contents.subtitle, italic_text);
-    painter.draw_picture(contents.ammunition, true);
-    painter.draw_picture(contents.carried, contents.carried.number != 0);
+    painter.draw_title(data.title, bold_text);
+    painter.draw_title(data.subtitle, italic_text);
+    painter.draw_picture(data.ammunition, true);
+    painter.draw_picture(data.carried, data.carried.number != 0);
     if (record.allegiance == NONE)
         return;
     painter.draw_figures(record.battles, last_figure_view - record.allegiance);
@@ -113,18 +116,40 @@ int32_t statistics_panel_handler(const control_event &event)
 
 tag get_status_bar_tag() { return status_bar_tags[std::clamp<int16_t>(screen.size_index, 0, number_of_screen_sizes - 1)]; }
 
-void statistics_panel_set_contents(dialog *owner, uint16_t item, const statistics_panel_contents &contents)
-{
-    if (auto *data = get_control_data<panel_data>(owner, item)) {
-        data->contents = contents;
-        redraw_control(owner, item);
-    }
-}
-
 void statistics_panel_set_color(dialog *owner, uint16_t item, const rgb_color &color)
 {
+    change_control<panel_data>(owner, item, [&](panel_data &data) { data.color = color; });
+}
+
+void statistics_panel_set_title(dialog *owner, uint16_t item, const char *text)
+{
+    change_control<panel_data>(owner, item, [&](panel_data &data) { data.title = text; });
+}
+
+void statistics_panel_set_subtitle(dialog *owner, uint16_t item, const char *text)
+{
+    change_control<panel_data>(owner, item, [&](panel_data &data) { data.subtitle = text; });
+}
+
+void statistics_panel_set_counts(dialog *owner, uint16_t item, const unit_record &record)
+{
+    change_control<panel_data>(owner, item, [&](panel_data &data) { data.record = record; });
+}
+
+void statistics_panel_set_first_picture(dialog *owner, uint16_t item, const unit_picture &ammunition)
+{
+    change_control<panel_data>(owner, item, [&](panel_data &data) { data.ammunition = ammunition; });
+}
+
+void statistics_panel_set_second_picture(dialog *owner, uint16_t item, const unit_picture &carried)
+{
+    change_control<panel_data>(owner, item, [&](panel_data &data) { data.carried = carried; });
+}
+
+void statistics_panel_set_frame(dialog *owner, uint16_t item, int16_t frame)
+{
     if (auto *data = get_control_data<panel_data>(owner, item))
-        data->color = color;
+        data->frame = frame;
 }
 
 } // namespace vask

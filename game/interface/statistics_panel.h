@@ -13,13 +13,12 @@ int32_t statistics_panel_handler(const control_event &event); // 'STAT'
 
 tag get_status_bar_tag(); // of the bar's dialog and of its pictures, by the screen's size
 
-struct statistics_panel_contents {
-    std::string title, subtitle;
-    unit_picture ammunition, carried; // the latter's number is left out when it is 0
-    unit_record record;
-    int16_t frame = 0; // of all pictures, where there are several
-};
-void statistics_panel_set_contents(dialog *owner, uint16_t item, const statistics_panel_contents &contents);
 void statistics_panel_set_color(dialog *owner, uint16_t item, const rgb_color &color);
+void statistics_panel_set_title(dialog *owner, uint16_t item, const char *text);
+void statistics_panel_set_subtitle(dialog *owner, uint16_t item, const char *text);
+void statistics_panel_set_counts(dialog *owner, uint16_t item, const unit_record &record);
+void statistics_panel_set_first_picture(dialog *owner, uint16_t item, const unit_picture &ammunition);
+void statistics_panel_set_second_picture(dialog *owner, uint16_t item, const unit_picture &carried); // a number 0 is left out
+void statistics_panel_set_frame(dialog *owner, uint16_t item, int16_t frame); // of all pictures, where there are several
 
 } // namespace vask

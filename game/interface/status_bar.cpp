@@ -186,10 +186,12 @@ void show_selection()
 {
     const unit_picture portrait = get_selection_portrait();
     const bool has_selection = portrait.collection != NONE;
-    const int16_t name_index = get_single_selection_name_index();
-    statistics_panel_set_contents(status.bar, statistics_item,
-        {get_single_selection_name(), get_selection_description(), get_single_selection_counter(),
-            get_single_selection_carried(), get_single_selection_details(), std::max<int16_t>(name_index, 0)});
+    statistics_panel_set_frame(status.bar, statistics_item, std::max<int16_t>(get_single_selection_name_index(), 0));
+    statistics_panel_set_title(status.bar, statistics_item, get_single_selection_name().c_str());
+    statistics_panel_set_subtitle(status.bar, statistics_item, get_selection_description().c_str());
+    statistics_panel_set_counts(status.bar, statistics_item, get_single_selection_details());
+    statistics_panel_set_first_picture(status.bar, statistics_item, get_single_selection_counter());
+    statistics_panel_set_second_picture(status.bar, statistics_item, get_single_selection_carried());
     static_text_set_text(status.bar, names_item, get_selection_names().c_str());
     button_set_shape(status.bar, portrait_item, portrait.collection, has_selection ? portrait.sequence : NONE);
     button_set_hue_values(status.bar, portrait_item, portrait.hue_values);
@@ -270,11 +272,14 @@ void set_status_bar_height(uint16_t height)
     status.bar->image_has_changed = true;
 }
 
-void set_status_bar_map_button(map_button_mode mode)
+dialog *get_status_bar_dialog() { return status.bar; }
+
+bool set_status_bar_map_button(map_button_mode mode)
 {
     const bool is_on = button_get_state(status.bar, map_item);
     if (mode == map_button_toggle || is_on != (mode == map_button_on))
         press(map_item);
+    return button_get_state(status.bar, map_item);
 }
 
 bool toggle_status_bar_quit_button() { return press(quit_item); }

@@ -12,7 +12,8 @@ struct dialog;
 
 void create_status_bar(bool is_visible); // with each map
 void dispose_status_bar();
-void update_status_bar(); // with each frame
+void update_status_bar();        // with each frame
+dialog *get_status_bar_dialog(); // null between maps
 
 void set_status_bar_visible(bool is_visible); // remembered for the next game
 bool status_bar_is_visible(rectangle *area);  // the area of a visible one; null: not wanted

@@ -134,10 +134,7 @@ void keyboard_dialog::read_set()
         set_flags(mouse.flags, box.flag, checkbox_get_state(owner, box.item));
     if (find_dialog_item(owner, right_button_deselects_item))
         set_flags(set.options, input_right_button_deselects, checkbox_get_state(owner, right_button_deselects_item));
-    mouse.values[2] = 6;
-    mouse.values[3] = 7;
-    mouse.values[6] = 0;
-    mouse.values[7] = 1;
+    renew_mouse_control_values(mouse);
 }
 
 bool keyboard_dialog::show_conflict()

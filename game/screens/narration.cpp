@@ -199,6 +199,8 @@ void tell_story(tag map, const mesh_header &header)
         return;
     was_clicked = false;
     narration story = {new_dialog("prdi"_tag, nullptr, take_click, 0, dialog_is_centered), collection};
+    if (!is_scrolling_text(story.owner, text_item)) // nothing could end the story
+        return dispose_dialog(story.owner);
     story.set_up(header, text);
     mark_level_reached(map);
     if (is_named(header.narration_tag))

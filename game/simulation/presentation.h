@@ -25,7 +25,7 @@ void remove_monster_from_selection_and_groups(int16_t unit, bool is_death);     
 
 // The overhead map. Its button alone switches it; all others press that.
 enum map_button_mode : int16_t { map_button_toggle, map_button_on, map_button_off };
-void set_status_bar_map_button(map_button_mode mode);
+bool set_status_bar_map_button(map_button_mode mode);                             // whether it is on now
 void add_overhead_map_drawing(int16_t player, int16_t count, const void *points); // two bytes a point
 void clear_overhead_map_drawing(bool tells_others);
 

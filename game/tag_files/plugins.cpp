@@ -1,14 +1,12 @@
 #include "tag_files/plugins.h"
 
-#include "cseries/byte_swapping.h"
 #include "cseries/errors.h"
+#include "cseries/packing_streams.h"
 #include "cseries/text.h"
 #include "tag_files/tag_groups.h"
 #include "tag_files/tag_store.h"
 
-#include <algorithm>
 #include <cstring>
-#include <utility>
 
 namespace vask {
 
@@ -59,48 +57,19 @@ void add_plugin(const std::string &path)
 }
 
 // The list as it is sent: a count, then for each plug-in its data checksum, name and address.
-class packet_reader {
-public:
-    packet_reader(const void *data, int32_t size) : position(static_cast<const uint8_t *>(data)), end(position + size) {}
+constexpr int16_t count_codes[] = {_begin_bs_array, 1, _2byte, _end_bs_array};
+constexpr int16_t checksum_codes[] = {_begin_bs_array, 1, _4byte, _end_bs_array};
+const registered_byte_swap_definition encoded_plugin_header{"encoded_plugin_header", sizeof(uint16_t), count_codes};
+const registered_byte_swap_definition encoded_plugin_data{"encoded_plugin_data", sizeof(uint32_t), checksum_codes};
 
-    bool read_16(uint16_t &value)
-    {
-        const uint8_t *bytes = take(2);
-        if (bytes)
-            value = read_big_endian_16(bytes);
-        return bytes;
-    }
-    bool read_32(uint32_t &value)
-    {
-        const uint8_t *bytes = take(4);
-        if (bytes)
-            value = read_big_endian_32(bytes);
-        return bytes;
-    }
-    template <size_t size> bool read_text(char (&text)[size]) // with its end
-    {
-        const uint8_t *limit = position + std::min<ptrdiff_t>(size, end - position);
-        const uint8_t *zero = std::find(position, limit, 0);
-        if (zero == limit)
-            return false;
-        std::copy(position, zero + 1, text);
-        position = zero + 1;
-        return true;
-    }
-
-private:
-    const uint8_t *take(ptrdiff_t count)
-    {
-        return end - position >= count ? std::exchange(position, position + count) : nullptr;
-    }
-
-    const uint8_t *position;
-    const uint8_t *end;
-};
-
-void append_text(std::vector<uint8_t> &packet, const char *text)
+bool write_plugin(packing_writer &list, const tag_file_header &header)
 {
-    packet.insert(packet.end(), text, text + std::strlen(text) + 1);
+    packing_writer longer = list;
+    if (!longer.write_records(encoded_plugin_data, &header.data_checksum) ||
+        !longer.write_string(header.name, sizeof(header.name) - 1) || !longer.write_string(header.url, sizeof(header.url) - 1))
+        return false;
+    list = longer;
+    return true;
 }
 
 int16_t find_plugin(const char *name, uint32_t data_checksum)
@@ -205,26 +174,20 @@ void forget_extra_plugin() { state.extra_file = NONE; }
 
 int32_t encode_plugin_list(std::span<const int16_t> plugins, void *buffer)
 {
-    std::vector<uint8_t> packet(2);
+    uint8_t packed[encoded_plugin_list_size];
+    packing_writer list(packed), start = list;
     uint16_t count = 0;
+    list.write_records(encoded_plugin_header, &count);
     for (int16_t index : plugins) {
         const plugin *found = get_plugin(index);
-        if (!found)
-            continue;
-        std::vector<uint8_t> packed(4);
-        write_big_endian_32(packed.data(), found->header.data_checksum);
-        append_text(packed, found->header.name);
-        append_text(packed, found->header.url);
-        if (count == maximum_plugins_in_game || packet.size() + packed.size() > encoded_plugin_list_size) {
+        if (found && count < maximum_plugins_in_game && write_plugin(list, found->header))
+            ++count;
+        else if (found)
             log_message(__FILE__, __LINE__, "the game's list has no room for the plug-in '%s'", found->header.name);
-            continue;
-        }
-        packet.insert(packet.end(), packed.begin(), packed.end());
-        ++count;
     }
-    write_big_endian_16(packet.data(), count);
-    std::memcpy(buffer, packet.data(), packet.size());
-    return static_cast<int32_t>(packet.size());
+    start.write_records(encoded_plugin_header, &count);
+    std::memcpy(buffer, packed, static_cast<size_t>(list.get_size()));
+    return list.get_size();
 }
 
 bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int32_t size, std::string *missing)
@@ -235,8 +198,8 @@ bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int3
     uint16_t count;
     if (size < 0 || size > encoded_plugin_list_size)
         return false;
-    packet_reader packet(encoded, size);
-    if (!packet.read_16(count) || count > maximum_plugins_in_game)
+    packing_reader packet({static_cast<const uint8_t *>(encoded), static_cast<size_t>(size)});
+    if (!packet.read_records(encoded_plugin_header, &count) || count > maximum_plugins_in_game)
         return false;
 
     bool all_are_here = true;
@@ -244,9 +207,9 @@ bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int3
         uint32_t data_checksum;
         char name[sizeof(tag_file_header::name)];
         char url[sizeof(tag_file_header::url)];
-        const bool has_checksum = packet.read_32(data_checksum);
-        const bool has_name = packet.read_text(name);
-        const bool has_url = packet.read_text(url);
+        const bool has_checksum = packet.read_records(encoded_plugin_data, &data_checksum);
+        const bool has_name = packet.read_string(name);
+        const bool has_url = packet.read_string(url);
         const int16_t index = has_checksum && has_name && has_url ? find_plugin(name, data_checksum) : NONE;
         if (index != NONE) {
             plugins.push_back(index);

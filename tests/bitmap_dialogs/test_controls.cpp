@@ -230,4 +230,24 @@ TEST_F(controls, ask_before_a_tag_is_replaced)
     clear_pending_error();
 }
 
+TEST_F(controls, rows_that_cannot_be_selected_are_only_looked_at)
+{
+    dialog *owner = open({{"slst"_tag, 1, {0, 0, 20, 100}}, {"stat"_tag, 2, {100, 0, 120, 100}}});
+    list_control_set_row_height(owner, 1, 4);
+    for (int32_t row = 0; row < 8; ++row)
+        string_list_add_string(owner, 1, "a", row, false);
+    list_control_set_double_click_item(owner, 1, 2);
+    click(10, 7);
+    click(10, 7, {action_left_double_click});
+    EXPECT_EQ(count_samples_until_hit(), 0);
+
+    list_control_set_flags(owner, 1, list_takes_the_focus, true);
+    set_dialog_focus(owner, 1);
+    for (const auto &[code, position] : {std::pair(key_end, 16), std::pair(key_home, 0)}) {
+        dialogs_handle_action(key(code));
+        EXPECT_EQ(get_control_data<list_control_data>(owner, 1)->list.scroll_position, position);
+    }
+    dispose_dialog(owner);
+}
+
 } // namespace

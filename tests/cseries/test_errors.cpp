@@ -49,3 +49,22 @@ TEST(errors, a_fatal_report_cleans_up_in_reverse_and_ends_the_program)
     EXPECT_EXIT(run_out_of_memory(), testing::ExitedWithCode(error_out_of_memory), "third;second;first;");
     EXPECT_EXIT(exit_program(exit_code_player_quit), testing::ExitedWithCode(0), "");
 }
+
+TEST(errors, a_container_that_finds_no_memory_ends_the_program_in_order)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const auto ask_for_too_much = [] {
+        {
+            temporary_folder folder;
+            platform::set_game_folder(folder.path.c_str());
+            initialize_error_manager("Test");
+        }
+        close_error_log(); // reports go to standard error
+        register_atexit_function(__FILE__, __LINE__, [] { std::fputs("saved", stderr); });
+#ifdef __SANITIZE_ADDRESS__ // which would end the program itself
+        std::get_new_handler()();
+#endif
+        static std::vector<char> data(size_t{1} << 60);
+    };
+    EXPECT_EXIT(ask_for_too_much(), testing::ExitedWithCode(error_out_of_memory), "Out of Memory.*saved");
+}

@@ -80,4 +80,20 @@ TEST_F(preload_lists, name_what_a_loaded_map_uses)
     dispose_shapes();
 }
 
+TEST_F(preload_lists, what_was_preloaded_is_not_read_again)
+{
+    initialize_definitions();
+    initialize_shapes();
+    collection_contents pictures{.color_tables = {{.color_count = 256}}};
+    add_collection_bitmap(pictures, "one", new_bitmap(1, 1, 0, pixel_format_8_bit));
+    make_collection_tag("army"_tag, pictures);
+    const preload_entry list[] = {{collection_group, "army"_tag}, {"none"_tag, "army"_tag}};
+    load_preloaded_tags(list);
+    make_tag(collection_group, "army"_tag, "army", "gone", collection_version);
+    initialize_shapes_for_new_map();
+    EXPECT_EQ(get_collection_bitmap_count(load_collection("army"_tag)), 1);
+    EXPECT_EQ(get_pending_error(), error_none);
+    dispose_shapes();
+}
+
 } // namespace

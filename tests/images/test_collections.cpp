@@ -294,3 +294,30 @@ TEST(hue_changes, take_ranges_that_wrap_and_can_run_backwards)
     EXPECT_NEAR(get_hue(color_reverses_hue, 2), 26000, 3);
     EXPECT_NEAR(get_hue(0, 3), 6000, 3);
 }
+
+TEST(collection_format, refuses_the_same_data_named_again_and_again)
+{
+    collection_contents contents = make_contents();
+    sequence_header header;
+    header.view_count = 1;
+    header.frame_count = 2000;
+    const int16_t sequence = add_collection_sequence(contents, "long", header, std::vector<int16_t>(2000));
+    const int16_t picture = add_collection_bitmap(contents, "large", new_bitmap(200, 200, 0, pixel_format_565));
+    header.frame_count = 0;
+    for (int32_t i = 0; i < 200; ++i) {
+        add_collection_sequence(contents, "empty", header, {});
+        add_collection_bitmap(contents, "small", new_bitmap(1, 1, 0, pixel_format_8_bit));
+    }
+    const std::pair<size_t, size_t> sections[] = {
+        {offsetof(collection_definition, sequences), sequence}, {offsetof(collection_definition, bitmaps), picture}};
+    for (const auto &[section, large] : sections)
+        for (size_t copies : {2, 200}) {
+            std::vector<uint8_t> data = encode_collection(contents);
+            uint8_t *offset = &data[sizeof(collection_definition) + read_big_endian_32(&data[section + 4]) + large * 128 + 64];
+            for (size_t i = 1; i <= copies; ++i)
+                std::copy_n(offset, 4, offset + i * 128);
+            collection_contents decoded;
+            std::string fault;
+            EXPECT_EQ(decode_collection(std::move(data), decoded, fault), copies == 2) << section << ' ' << fault;
+        }
+}

@@ -94,7 +94,8 @@ TEST_F(panels, one_way_out_or_one_help_is_open_at_a_time)
         {"tips open", key_slash, false, true},
         {"and close", key_escape, false, false},
         {"open again", key_escape, true, false},
-        {"Enter goes on", key_enter, false, false},
+        {"Enter chooses nothing", key_enter, true, false},
+        {"Escape goes on", key_escape, false, false},
     };
     for (const auto &it : steps) {
         press(it.key);
@@ -225,6 +226,16 @@ TEST_F(panels, players_are_listed_with_their_captains)
     EXPECT_EQ(player_list_get_player(owner, 1, 1), nullptr);
     EXPECT_NE(player_list_get_player(owner, 1, 4), nullptr);
     dispose_dialog(owner);
+}
+
+TEST_F(panels, a_story_without_a_place_for_its_text_is_skipped)
+{
+    make_layout("prdi"_tag, {{"stat"_tag, 3, {0, 0, 40, 200}}});
+    make_tag("text"_tag, "tale"_tag, "tale", "a");
+    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) {
+        mesh.header.pre_game_collection_tag = "ingp"_tag;
+        mesh.header.storyline_tags[0] = "tale"_tag;
+    });
 }
 
 } // namespace

@@ -1,7 +1,11 @@
 #include "interface/command_modes.h"
 #include "interface/selected_units.h"
 #include "interface/selection.h"
+#include "interface/selection_description.h"
+#include "interface/selection_orders.h"
+#include "platform/clock.h"
 #include "render/picking.h"
+#include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
 #include "tests/support/player_input.h"
 
@@ -26,6 +30,16 @@ struct selection : played_battle {
         start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 62}, {swordsman, 0, 76, 64}, {bowman, 0, 74, 61},
             {bowman, 0, 74, 63}, {swordsman, 1, 90, 61}, {swordsman, 1, 90, 63}});
         wait(8);
+    }
+
+    const uint8_t *click_for_payload() // of the command that it gives
+    {
+        game_data->speed_index = 0; // so that nothing takes it from the queue
+        click();
+        static const uint8_t none[32] = {1};
+        const command_header *command = dequeue_outgoing_command();
+        EXPECT_NE(command, nullptr);
+        return command ? reinterpret_cast<const uint8_t *>(command + 1) : none;
     }
 };
 
@@ -209,6 +223,54 @@ TEST_F(selection, selecting_does_not_change_the_battle)
         return std::pair(checksum_world(), get_game_random_seed());
     };
     EXPECT_EQ(run(true), run(false));
+}
+
+TEST_F(selection, a_unit_that_is_not_solid_is_lit_and_boxed_and_needs_no_portrait)
+{
+    object &ghost = objects[monsters[0].object];
+    game_data->speed_index = 0; // standing, he would be solid again
+    ghost.flags &= ~object_is_solid;
+    aim(body(0));
+    platform::step_clock(300);
+    wait(2);
+    EXPECT_TRUE(ghost.flags & object_is_under_cursor);
+    aim(ground(78, 58));
+    hold(action_left_button);
+    sample();
+    aim(ground(75, 61));
+    wait(8);
+    release(action_left_button);
+    wait(1);
+    EXPECT_TRUE(get_selection().contains(0));
+
+    const unit_picture portrait = get_selection_portrait();
+    EXPECT_NE(portrait.collection, NONE);
+    EXPECT_EQ(portrait.sequence, NONE);
+}
+
+TEST_F(selection, a_shot_at_a_bank_aims_at_the_ground_not_at_the_water_below_it)
+{
+    click_at(body(3));
+    aim(ground(80, 66));
+    for (int32_t y = 64; y < 69; ++y)
+        for (int32_t x = 78; x < 83; ++x) {
+            get_mesh_cell(x, y)->media_height = -150;
+            get_mesh_cell(x, y)->flags |= cell_has_media_mask;
+        }
+    set_command_mode(attack_mode);
+    hold(action_attack_mode);
+    EXPECT_EQ(read_big_endian_32(click_for_payload() + offsetof(attack_location_payload, location) + 8), 0u);
+}
+
+TEST_F(selection, a_captain_sends_a_team_mates_units_in_the_formation_that_he_chose)
+{
+    click_at(body(1));
+    monsters[1].player = 2;
+    set_selection_formation(formation_staggered_line);
+    aim(ground(80, 66));
+    const uint8_t *payload = click_for_payload();
+    EXPECT_EQ(read_big_endian_16(payload), movement_takes_formation);
+    EXPECT_EQ(read_big_endian_16(payload + 2), formation_staggered_line);
 }
 
 } // namespace

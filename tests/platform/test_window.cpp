@@ -7,6 +7,7 @@
 #include "platform/window.h"
 #include "tests/support/temporary_folder.h"
 
+#include <SDL.h>
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <string>
@@ -143,6 +144,27 @@ TEST(message_box, is_written_out_without_a_display)
     testing::internal::CaptureStderr();
     show_message_box("Title", "100% of it");
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "Title: 100% of it\n");
+}
+
+TEST(window_input, what_happens_during_a_slow_frame_keeps_its_time)
+{
+    use_stepped_clock(1000);
+    ASSERT_TRUE(open_window("test")) << get_window_error();
+    take_system_events();
+    step_clock(7000);
+    for (const auto &[type, age] : {std::pair(SDL_KEYDOWN, 6000u), std::pair(SDL_KEYUP, 3000u)}) {
+        SDL_Event event{type};
+        event.key.timestamp = SDL_GetTicks() - age;
+        event.key.keysym.scancode = SDL_SCANCODE_1;
+        ASSERT_EQ(SDL_PeepEvents(&event, 1, SDL_ADDEVENT, 0, 0), 1);
+    }
+    take_system_events();
+    for (const auto &[time, is_down] : {std::pair(2500u, true), std::pair(3500u, true), std::pair(5500u, false)}) {
+        apply_input_until(time);
+        EXPECT_EQ(key_is_down(SDL_SCANCODE_1), is_down) << time;
+    }
+    close_window();
+    use_real_clock();
 }
 
 } // namespace

@@ -2,6 +2,8 @@
 #include "tag_files/data_file_builds.h"
 #include "tests/support/tag_store.h"
 
+#include <filesystem>
+
 using namespace vask;
 
 using local_tags = tag_store_test;
@@ -116,4 +118,32 @@ TEST_F(local_tags, searches_take_any_for_what_is_not_asked)
     EXPECT_STREQ(get_tag_name(get_nth_tag_of_group("unit"_tag, 2)), "unit 3");
     EXPECT_EQ(get_nth_tag_of_group("unit"_tag, 3), no_tag_identifier);
     EXPECT_STREQ(get_tag_name(no_tag_identifier), "<unknown>");
+}
+
+TEST_F(local_tags, reading_leaves_a_file_protected)
+{
+    const tag_identifier film = make_tag("reco"_tag, "film"_tag, "film", "data");
+    flush_tag_files();
+    const std::string path = platform::get_system_path("recordings\\film");
+    std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+    EXPECT_EQ(read_tag(film), "data");
+    EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms::owner_read);
+}
+
+TEST_F(local_tags, a_copy_never_takes_the_file_of_another_tag)
+{
+    const tag_identifier packed = make_tag("mons"_tag, "pack"_tag, "foo_x", "installed");
+    ASSERT_TRUE(build_install_files());
+    delete_local_tag(packed);
+    std::string installed;
+    ASSERT_TRUE(platform::read_whole_file("tags\\small install", installed));
+    installed.replace(installed.find("foo_x"), 5, "foo.\0", 5);
+    platform::write_whole_file("tags\\small install", installed.data(), installed.size());
+    make_tag("mons"_tag, "mine"_tag, "foo", "mine");
+    open_tag_files();
+
+    tag_identifier other = find_tag("mons"_tag, "pack"_tag);
+    ASSERT_NE(other, no_tag_identifier);
+    EXPECT_FALSE(tag_file_write(other, 0, 1, "x"));
+    EXPECT_EQ(read_tag(find_tag("mons"_tag, "mine"_tag)), "mine");
 }

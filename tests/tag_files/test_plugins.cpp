@@ -160,3 +160,33 @@ TEST_F(plugins, of_maps_with_one_name_the_best_is_offered)
     open_tag_files(true);
     EXPECT_EQ(get_entry_point_list()[0].subgroup, "bbbb"_tag);
 }
+
+TEST_F(plugins, offer_no_more_maps_than_the_list_holds)
+{
+    for (tag code = 1; code <= 520; ++code)
+        make_tag("mesh"_tag, code, std::to_string(code).c_str(), "");
+    open_tag_files();
+    EXPECT_EQ(get_entry_point_list().size(), 512u);
+}
+
+TEST_F(plugins, are_read_ahead_as_they_are_read)
+{
+    for (char first : {'a', 'b'}) { // the second file takes the first one's place
+        std::string data(40000, 0);
+        for (size_t i = 0; i < data.size(); ++i)
+            data[i] = static_cast<char>(first + i % 251);
+        const tag_identifier local = make_tag("mons"_tag, "long"_tag, "long", data);
+        ASSERT_TRUE(build_plugin("long", "", true, 2));
+        delete_local_tag(local);
+        rescan_plugins();
+        open_tag_files();
+        const std::pair<uint32_t, uint32_t> reads[] = {
+            {0, 100}, {16300, 100}, {20000, 100}, {5, 20000}, {39990, 10}, {40000, 0}, {3, 16384}, {0, 1}};
+        for (const auto &[offset, size] : reads) {
+            std::string read(size, 0);
+            EXPECT_TRUE(tag_file_read_ahead(find_tag("mons"_tag, "long"_tag), offset, size, read.data()));
+            EXPECT_TRUE(read == data.substr(offset, size)) << offset;
+        }
+        EXPECT_FALSE(tag_file_read_ahead(find_tag("mons"_tag, "long"_tag), 39990, 11, data.data()));
+    }
+}
