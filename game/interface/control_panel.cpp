@@ -180,6 +180,7 @@ void set_control_panel_visible(bool is_visible)
     set_game_preference(preference_show_control_panel, is_visible);
 }
 
+dialog *get_control_panel_dialog() { return control.panel; }
 bool control_panel_is_visible() { return control.panel && control.is_visible; }
 
 bool get_control_panel_rectangle(rectangle *area)

@@ -72,7 +72,7 @@ void remember_settings()
     set_game_preference(preference_open_information, !checkbox_get_state(information.owner, never_again_item));
 }
 
-void handle_item(dialog *, int16_t item)
+void tabbed_info_dialog_item(dialog *, int16_t item)
 {
     if (item == close_item) {
         remember_settings();
@@ -129,7 +129,7 @@ void open_tabbed_info_dialog(bool halts_game)
 {
     if (!may_open())
         return;
-    information.owner = new_dialog("gati"_tag, handle_item, nullptr, no_idle_period, dialog_is_centered);
+    information.owner = new_dialog("gati"_tag, tabbed_info_dialog_item, nullptr, no_idle_period, dialog_is_centered);
     set_dialog_background(information.owner, "ingh"_tag, 0);
     set_dialog_default_item(information.owner, close_item);
     set_dialog_cancel_item(information.owner, close_item);

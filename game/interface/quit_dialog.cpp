@@ -49,7 +49,7 @@ dialog *quit_dialog;
 
 void quit_battle()
 {
-    build_game_result(get_halt_message() == NONE ? 2 : 1);
+    build_game_result(get_halt_message() == NONE ? game_was_left : game_broke_down);
     quit_game();
 }
 

@@ -209,7 +209,7 @@ void center_camera_on_selection()
             {static_cast<int32_t>(x / count), static_cast<int32_t>(y / count), get_observer_location().facing});
 }
 
-bool take_selection_change()
+bool selection_needs_redraw()
 {
     bool has_changed = selected.has_changed;
     selected.has_changed = false;

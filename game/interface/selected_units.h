@@ -38,7 +38,7 @@ void select_all_visible(); // or nobody, when all of them are selected
 void center_camera_on_selection();
 
 // What the selection tells the status bar.
-bool take_selection_change(); // true: something about it changed since the last call
+bool selection_needs_redraw(); // true: something about it changed since the last call
 
 // Groups 0 to 15; the keys 1 to 0 reach the first ten.
 constexpr int32_t number_of_groups = 16;

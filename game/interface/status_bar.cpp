@@ -94,7 +94,7 @@ void press_information_button()
     button_set_state(status.bar, information_item, tabbed_info_dialog_is_open());
 }
 
-void handle_status_bar_item(dialog *, int16_t item)
+void status_bar_item_hit(dialog *, int16_t item)
 {
     switch (item) {
     case quit_item: return press_quit_button();
@@ -107,7 +107,7 @@ void handle_status_bar_item(dialog *, int16_t item)
     }
 }
 
-bool item_can_be_hit(dialog *, uint16_t item)
+bool status_bar_item_filter(dialog *, uint16_t item)
 {
     char text[2];
     if (item == quit_item)
@@ -217,7 +217,7 @@ void create_status_bar(bool is_visible)
     status.is_visible = is_visible;
     const tag layout = get_status_bar_tag();
     status.collection = load_collection(layout);
-    status.bar = new_dialog(layout, handle_status_bar_item, item_can_be_hit, no_idle_period, 0);
+    status.bar = new_dialog(layout, status_bar_item_hit, status_bar_item_filter, no_idle_period, 0);
     status.has_opened_map = false;
     set_dialog_background(status.bar, status.collection, background_sequence);
     set_up_items();
@@ -237,7 +237,7 @@ void update_status_bar()
     if (!status.bar)
         return;
     open_overhead_map_at_start();
-    if (take_selection_change())
+    if (selection_needs_redraw())
         show_selection();
     if (map_description_has_changed())
         show_map_description();

@@ -240,7 +240,7 @@ bool synchronize_start()
         return true;
     show_halt_message(halt_network_start_failed);
     handle_error();
-    build_game_result(1);
+    build_game_result(game_broke_down);
     quit_game();
     return false;
 }

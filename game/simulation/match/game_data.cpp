@@ -205,7 +205,7 @@ void end_game()
         countdown = 1;
         announcement = announcement_sudden_death;
     } else {
-        build_game_result(0);
+        build_game_result(game_was_played_out);
         choose_winning_team();
         clear_option_4_unless_campaign();
         set_game_flag(game_has_ended, true);

@@ -15,7 +15,7 @@ namespace {
 const int16_t codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte, _begin_bs_array, maximum_reached_levels, _4byte,
     _end_bs_array, _2byte, _2byte, 64, _end_bs_array};
 
-void set_defaults(game_preferences_record &settings)
+void game_preferences_defaults(game_preferences_record &settings)
 {
     settings = {
         .flags = preference_always_set | preference_sound_option | preference_warn_without_network |
@@ -27,9 +27,9 @@ void set_defaults(game_preferences_record &settings)
 }
 
 preferences_of<game_preferences_record> stored_settings{
-    {.name = "game", .version = 1, .codes = codes, .set_defaults = set_defaults}};
+    {.name = "game", .version = 1, .codes = codes, .set_defaults = game_preferences_defaults}};
 
-void mend_settings(game_preferences_record &settings)
+void validate_game_preferences(game_preferences_record &settings)
 {
     settings.flags |= preference_always_set;
     settings.difficulty = std::min(settings.difficulty, highest_difficulty);
@@ -43,7 +43,7 @@ void mend_settings(game_preferences_record &settings)
 void initialize_game_preferences()
 {
     game_preferences = load_preferences(stored_settings);
-    mend_settings(*game_preferences);
+    validate_game_preferences(*game_preferences);
     ++game_preferences->launch_count;
     save_game_preferences();
 }

@@ -28,8 +28,14 @@ struct game_result_player {
 
 constexpr uint32_t game_result_version = 258;
 
+enum game_end_reason : uint16_t {
+    game_was_played_out,
+    game_broke_down, // it never began, or fell out of step
+    game_was_left,
+};
+
 struct game_result {     // sent; all 0 on a machine that only watches
-    uint16_t end_reason; // 0: it was played to its end
+    uint16_t end_reason; // game_end_reason
     uint16_t net_game_type;
     uint32_t version;
     uint32_t time_limit, game_time;
