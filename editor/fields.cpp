@@ -20,6 +20,8 @@ namespace vask::editor {
 
 namespace {
 
+constexpr char not_a_number[] = "Please enter a number.";
+
 // Turns to the page that holds the widget, and scrolls there.
 void bring_into_view(QWidget *widget)
 {
@@ -90,7 +92,7 @@ QWidget *line_up(std::initializer_list<QWidget *> widgets, const char *unit)
         layout->addWidget(widget);
     if (*unit) {
         QLabel *label = new_label(to_qt(unit));
-        label->setEnabled(false);
+        label->setForegroundRole(QPalette::PlaceholderText);
         layout->addWidget(label);
     }
     layout->addStretch();
@@ -119,7 +121,10 @@ protected:
     {
         return it.is_changed() ? read_number(kind, it.get_text()) : unchanged;
     }
-    bool check_edit(const tracked_edit &it) const { return read(it, 0) || it.refuse(*this, describe_wanted_number(kind)); }
+    bool check_edit(const tracked_edit &it) const
+    {
+        return read(it, 0) || it.refuse(*this, read_decimal(it.get_text()) ? describe_wanted_number(kind) : not_a_number);
+    }
 
     const conversion kind;
     const integer_member value;
@@ -178,7 +183,7 @@ struct decimal_control : control {
     bool check() override
     {
         const std::optional<double> typed = read_decimal(edit.get_text());
-        return !edit.is_changed() || (typed && std::abs(*typed) <= FLT_MAX) || edit.refuse(*this, "Please enter a number.");
+        return !edit.is_changed() || (typed && std::abs(*typed) <= FLT_MAX) || edit.refuse(*this, not_a_number);
     }
     void store() override
     {

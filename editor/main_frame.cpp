@@ -53,20 +53,21 @@ std::string describe_tag(tag group, tag subgroup)
 
 } // namespace
 
-CQuillonFrameWnd::CQuillonFrameWnd(bool shows_hidden_groups)
+CQuillonFrameWnd::CQuillonFrameWnd(bool shows_hidden_groups) : status(new_label({}))
 {
     setWindowTitle(program_name);
     for (int image = 0; image < number_of_tree_images; ++image)
         images[image] = draw_tree_icon(static_cast<tree_image>(image));
+    status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long text doesn't widen the window
+    statusBar()->addWidget(status, 1);
     create_commands();
     create_tree();
     get_tag_name_cache().Initialize();
     build_character_table();
     fill_tree(shows_hidden_groups);
     update_commands();
-    const int width = std::max(tree->viewport()->fontMetrics().horizontalAdvance("local projectile groups (9999)") + 64,
-        get_text_columns_width(tree, 48));
-    resize(width, screen()->availableSize().height() * 4 / 5);
+    const int widest_group = static_cast<QAbstractItemView *>(tree)->sizeHintForColumn(0);
+    resize(std::max(widest_group + 64, get_text_columns_width(tree, 48)), screen()->availableSize().height() * 4 / 5);
 }
 
 CQuillonFrameWnd::~CQuillonFrameWnd() { tree->disconnect(this); }
@@ -78,7 +79,7 @@ void CQuillonFrameWnd::create_commands()
             const tag_identifier made = import_map_bitmap(kind);
             RefillGroup(collection_group, false, no_tag);
             if (made != no_tag_identifier) // collections are not in the tree as a rule
-                statusBar()->showMessage("Imported the collection \"" + to_qt(get_shown_tag_name(made)) + "\".");
+                status->setText("Imported the collection \"" + to_qt(get_shown_tag_name(made)) + "\".");
         };
     };
     const QList<QAction *> tag_commands = {
@@ -104,7 +105,7 @@ void CQuillonFrameWnd::create_commands()
         const std::string path = build_plugin();
         RefillGroup(collection_group, false, no_tag); // the icon may have changed
         if (!path.empty())
-            statusBar()->showMessage("Built \"" + game_text_to_qt(path).replace('\\', '/') + "\".");
+            status->setText("Built \"" + game_text_to_qt(path).replace('\\', '/') + "\".");
     }));
     file->addAction(add_command(dump_text_command, "Dump text for group", {}, [this] { dump_text(get_current_group()); }));
     file->addSeparator();
@@ -213,7 +214,7 @@ void CQuillonFrameWnd::update_commands()
     get_command(duplicate_command)->setEnabled(is_tag);
     get_command(tag_info_command)->setEnabled(is_tag);
     get_command(delete_command)->setEnabled(is_tag && get_selection()->data(0, image_role) == local_tag_image);
-    statusBar()->showMessage(to_qt(is_tag ? describe_tag(group, subgroup) : platform::get_game_folder()));
+    status->setText(to_qt(is_tag ? describe_tag(group, subgroup) : platform::get_game_folder()));
 }
 
 void CQuillonFrameWnd::show_group_image(QTreeWidgetItem *node)

@@ -9,6 +9,7 @@
 #include <functional>
 #include <vector>
 
+class QLabel;
 class QTreeWidget;
 class QTreeWidgetItem;
 
@@ -58,6 +59,7 @@ private:
     void delete_selection();
     void show_selection_info();
 
+    QLabel *status;
     QTreeWidget *tree = nullptr;
     QMenu *context_menu = nullptr;
     std::array<QIcon, number_of_tree_images> images;

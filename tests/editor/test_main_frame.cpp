@@ -1,4 +1,3 @@
-#include "cseries/lock_file.h"
 #include "editor/application.h"
 #include "editor/main_frame.h"
 #include "editor/tag_commands.h"
@@ -7,6 +6,7 @@
 #include "tag_files/data_file_builds.h"
 #include "tag_files/plugins.h"
 #include "tag_files/tag_groups.h"
+#include "tag_files/tag_table.h"
 #include "tests/editor/editor_test.h"
 
 #include <QAction>
@@ -91,7 +91,10 @@ TEST_F(main_frame, shows_the_tags_by_group_and_offers_what_fits_the_selection)
     EXPECT_EQ(dumped, "Bolt\tbolt\r\r\nZap\tzap_\r\r\narc\tarc_\r\r\n");
 
     make_tag("mode"_tag, "mill"_tag, "mill", "");
+    for (tag code = 1; code <= 2000; ++code)
+        add_tag_header({.name = "one of many", .group = "soun"_tag, .subgroup = code});
     start(true);
+    EXPECT_TRUE(find("sounds (2000)"));
     EXPECT_EQ(tree->topLevelItemCount(), 38);
     select("mill");
     EXPECT_FALSE(is_enabled(open_command));
