@@ -100,13 +100,20 @@ void send_ten_packets(network_transport &) {}
 void idle_ten_arena() {}
 void set_ten_accepting(bool) {}
 
-// networking/
-bool get_network_status_text(std::string &) { return false; }
-int32_t setup_network_game(bool, game_setup &) { return 0; }
-bool synchronize_network_game_start() { return false; }
-void exchange_network_commands() {}
-bool end_network_game(game_setup &, int16_t, bool) { return false; }
-void dispose_network_game_map() {}
-bool is_network_game_server() { return false; }
+void build_ten_game_description(game_description &) {}
+void report_ten_game_results(const game_setup &) {}
+
+// metaserver/: never connected.
+int16_t log_in_to_lobby(const player_information &, const char *, const char *) { return 2; }
+bool run_lobby(game_setup &, game_description &, player_information &, tag, bool) { return false; }
+void log_out_of_lobby() {}
+bool lobby_is_connected() { return false; }
+void keep_lobby_alive() {}
+void idle_metaserver() {}
+bool get_current_room_kind_1() { return false; }
+void announce_game_to_lobby(int16_t, const game_description &, uint16_t) {}
+void report_game_start_to_lobby(uint32_t, std::span<const player_information>, int32_t) {}
+void report_game_result_to_lobby(uint32_t, const game_setup &, bool) {}
+std::string unscramble_password(const char *) { return ""; }
 
 } // namespace vask

@@ -7,13 +7,16 @@
 #include "images/rectangles.h"
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
 namespace vask {
 
 struct command_header;
+struct game_description;
 struct game_setup;
+struct player_information;
 struct input_sample;
 struct marker_data;
 struct marker_palette_entry;
@@ -69,13 +72,20 @@ void send_ten_packets(network_transport &transport);
 void idle_ten_arena();
 void set_ten_accepting(bool is_accepting);
 
-// networking/
-bool get_network_status_text(std::string &text);                     // true: network play is available
-int32_t setup_network_game(bool through_service, game_setup &setup); // 0: back to the menu, 1: play, 2: quit
-bool synchronize_network_game_start();
-void exchange_network_commands();
-bool end_network_game(game_setup &setup, int16_t end_state, bool quits); // true: another game follows
-void dispose_network_game_map();
-bool is_network_game_server();
+void build_ten_game_description(game_description &description);
+void report_ten_game_results(const game_setup &setup);
+
+// metaserver/
+int16_t log_in_to_lobby(const player_information &player, const char *user_name, const char *password);
+bool run_lobby(game_setup &setup, game_description &description, player_information &player, tag transport_choice, bool is_first_visit);
+void log_out_of_lobby();
+bool lobby_is_connected();
+void keep_lobby_alive();
+void idle_metaserver();
+bool get_current_room_kind_1();
+void announce_game_to_lobby(int16_t operation, const game_description &description, uint16_t flags);
+void report_game_start_to_lobby(uint32_t game_id, std::span<const player_information> players, int32_t seconds);
+void report_game_result_to_lobby(uint32_t game_id, const game_setup &setup, bool is_synchronized);
+std::string unscramble_password(const char *scrambled);
 
 } // namespace vask

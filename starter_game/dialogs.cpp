@@ -11,38 +11,6 @@ using namespace vask;
 
 namespace {
 
-struct item {
-    const char *type;
-    int32_t number;
-    int32_t left, top, width, height;
-    const char *text = "";
-};
-
-struct dialog {
-    tag code;
-    const char *name;
-    int32_t left, top, width, height;
-    std::vector<item> items;
-};
-
-// The pictures of buttons have three widths.
-constexpr int32_t small = 60, normal = 80, wide = 120, button_height = 22;
-
-item button(int32_t number, int32_t left, int32_t top, int32_t width, const char *text)
-{
-    return {"butt", number, left, top, width, button_height, text};
-}
-item check(int32_t number, int32_t left, int32_t top, const char *text, int32_t width = 170)
-{
-    return {"chek", number, left, top, width, 16, text};
-}
-item label(int32_t number, int32_t left, int32_t top, int32_t width, const char *text, int32_t height = 16)
-{
-    return {"stat", number, left, top, width, height, text};
-}
-// Labels that the game never asks for are numbered from here.
-constexpr int32_t first_label = 200;
-
 dialog make_question(tag code, const char *name)
 {
     return {code, name, 150, 170, 340, 120,
@@ -359,9 +327,11 @@ std::vector<uint8_t> encode_dialog(const dialog &it)
 
 } // namespace
 
-bool write_dialogs()
+bool write_dialogs() { return write_dialogs(make_dialogs()); }
+
+bool write_dialogs(const std::vector<dialog> &dialogs)
 {
-    for (const dialog &it : make_dialogs())
+    for (const dialog &it : dialogs)
         if (!write_tag("bina"_tag, it.code, it.name, 1, encode_dialog(it)))
             return false;
     return true;

@@ -218,6 +218,15 @@ canvas make_check_box(bool is_on, bool is_pressed, bool is_round)
     return box;
 }
 
+// A dark field of any size: its middle, its corners, its sides.
+canvas_view make_icon_box()
+{
+    canvas_view pieces = {{8, 8}, {1, 1}, {1, 1}, {1, 1}, {1, 1}, {8, 1}, {1, 8}, {8, 1}, {1, 8}};
+    for (canvas &piece : pieces)
+        piece.fill(piece.whole(), &piece == &pieces.front() ? ink : gold, &piece == &pieces.front() ? 3 : 7);
+    return pieces;
+}
+
 bool write_dialog_art()
 {
     constexpr rgb_color colors[] = {
@@ -244,7 +253,7 @@ bool write_dialog_art()
     groove.frame({0, -1, 16, 17}, ink, 1, 5);
     add_canvas_sequence(contents, "scroll bar back", {{groove}, {groove}, {groove}});
     add_canvas_sequence(contents, "dialog", {make_box(4)});
-    add_canvas_sequence(contents, "icon box", {make_button(40, 40)});
+    add_canvas_sequence(contents, "icon box", {make_icon_box()});
     add_canvas_sequence(contents, "icon box arrow", {{down}});
     add_canvas_sequence(contents, "small button", {make_button(60, 22)});
     add_unused_sequences(contents, 10);

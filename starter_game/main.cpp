@@ -15,6 +15,7 @@
 #include "starter_game/letters.h"
 #include "starter_game/maps.h"
 #include "starter_game/menu_art.h"
+#include "starter_game/network_screens.h"
 #include "starter_game/player_art.h"
 #include "starter_game/prologue.h"
 #include "starter_game/rules.h"
@@ -34,12 +35,12 @@ bool write_all_tags()
 {
     using namespace starter_game;
     art_in_work art = start_drawing_art();
-    std::future<panoramas> valley = std::async(std::launch::async, draw_valley);
+    const std::shared_future<panoramas> valley = std::async(std::launch::async, draw_valley);
     std::future<bool> prologue = std::async(std::launch::async, write_prologue);
     return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_player_art() &&
         write_dialogs() && write_landmark_tags() && write_effect_tags() && write_weapon_tags() && write_army_tags() &&
         write_contest_tags() && write_sound_tags() && write_music_tracks() && write_map_tags() &&
-        write_menu_art(valley.get()) && write_art_tags(art) && prologue.get();
+        write_menu_art(valley.get()) && write_network_screens(valley.get()) && write_art_tags(art) && prologue.get();
 }
 
 bool build_data_files(const std::filesystem::path &workshop)

@@ -479,6 +479,21 @@ bool write_river(tag code, const char *name, const land &ground, std::span<const
     return map.write(texts);
 }
 
+// For players against each other: equal armies on the two banks.
+bool write_network_river(const land &ground)
+{
+    map_maker map("85gi"_tag, "two banks", ground, river_landscape);
+    map.set_flags(map_is_complete | map_supports_unit_trading | map_supports_veterans | 1u << scoring_body_count | 1u << scoring_last_man_on_the_hill);
+    map.add_army(0, 45, 63, facing_east, full_army);
+    map.add_army(1, 84, 64, facing_west, full_army);
+    add_village(map);
+    add_household(map);
+    add_woods(map);
+    add_plants(map);
+    map.set_story(crossing_story);
+    return map.write("Two Banks\nDefeat the army on the far bank.");
+}
+
 bool write_training(const land &ground)
 {
     map_maker map("mt00"_tag, "training", ground, river_landscape);
@@ -600,7 +615,7 @@ bool write_map_tags()
                "The River\nDefeat the army on the far bank.") &&
         write_river("l1  "_tag, "l1", valley, small_army, crossing_story, "rive"_tag,
             "The Crossing\nDefeat the army on the far bank. A bridge and a ford lead there.") &&
-        write_training(valley) && write_plain(plain) && write_common(plain) &&
+        write_network_river(valley) && write_training(valley) && write_plain(plain) && write_common(plain) &&
         write_landscape(river_landscape, "river", valley, painted_valley.get()) &&
         write_landscape(plain_landscape, "plain400", plain, painted_plain.get());
 }

@@ -111,9 +111,27 @@ bool write_player_art()
     add_canvas_sequence(contents, "chosen row", {{draw_frame(194, 21)}});
     add_canvas_sequence(contents, "ranks", {ranks});
     add_canvas_sequence(contents, "chosen shield", {{draw_frame(25, 21)}});
-    const canvas missing = draw_sketch({"mm   mm", " mm mm ", "  mmm  ", " mm mm ", "mm   mm"}, tiles);
-    const canvas waiting = draw_sketch({"mmmmm", " mmm ", "  m  ", " mmm ", "mmmmm"}, gold);
-    add_canvas_sequence(contents, "badges", {{draw_badge(missing), draw_badge(waiting)}});
+    // clang-format off
+    const canvas crown = draw_sketch({
+        " #   #   # ",
+        "#p# #p# #p#",
+        "#oo##o##oo#",
+        "#nnonnnonn#",
+        "#mmmmmmmmm#",
+        "#jjjjjjjjj#",
+        " ######### "}, gold);
+    const canvas tick = draw_sketch({
+        "         ## ",
+        "        #pp#",
+        "       #ppp#",
+        " ##   #ppp# ",
+        "#pp# #ppp#  ",
+        "#ppp#ppp#   ",
+        " #ppppp#    ",
+        "  #ppp#     ",
+        "   ###      "}, leaves);
+    // clang-format on
+    add_canvas_sequence(contents, "host and ready", {{draw_badge(crown), draw_badge(tick)}});
     return write_collection("nepi"_tag, "players", contents);
 }
 

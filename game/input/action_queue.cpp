@@ -293,7 +293,7 @@ void flush_action_queue()
 void wait_for_input_sample()
 {
     pump_window_messages();
-    if (count_pending_samples() > 0 && !application_is_inactive()) // else nobody takes them
+    if (count_pending_samples() > 0 && !application_is_paused()) // else nobody takes them
         return;
     platform::sleep_milliseconds(get_time_until_timer_task());
     pump_window_messages();
@@ -401,7 +401,7 @@ void move_camera(input_sample &sample, const rectangle &area)
         axes.*keys.axis = static_cast<float>(test_action_flag(sample, keys.positive) - test_action_flag(sample, keys.negative));
 
     const uint32_t controls = get_current_mouse_controls().flags;
-    if (controls & mouse_scrolls_at_edges && !test_action_flag(sample, action_left_button)) {
+    if (controls & mouse_scrolls_at_edges && !application_is_inactive() && !test_action_flag(sample, action_left_button)) {
         rectangle inside = area;
         inset_rect(inside, edge_width, edge_width);
         if (point_in_rect(inside, {sample.mouse_x, sample.mouse_y}))

@@ -7,6 +7,7 @@ struct input_sample;
 
 const char *get_application_name();
 bool application_is_inactive(); // the player has turned to another program
+bool application_is_paused();   // for that reason; a network game goes on
 
 // Takes what the system has to say: focus, closing, keys and mouse. Makes the input samples that are
 // due and shows the screen when it changed. Called at the start of each pass of the main loop and

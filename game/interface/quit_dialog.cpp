@@ -14,6 +14,7 @@
 #include "simulation/match/game_result.h"
 #include "simulation/presentation.h"
 #include "sound/cd_audio.h"
+#include "networking/network_session.h"
 
 namespace vask {
 
@@ -49,6 +50,9 @@ dialog *quit_dialog;
 
 void quit_battle()
 {
+    // The others need this machine through the last ticks, and it needs them for its veterans.
+    if (game_is_networked() && game_data->flags & game_has_ended && get_halt_message() == NONE)
+        return;
     build_game_result(get_halt_message() == NONE ? game_was_left : game_broke_down);
     quit_game();
 }

@@ -21,6 +21,7 @@
 #include "screens/post_game_report.h"
 #include "screens/post_game_table.h"
 #include "screens/snapshots.h"
+#include "screens/game_panel.h"
 
 #include <algorithm>
 
@@ -54,6 +55,7 @@ constexpr control_type_row standard_types[] = {
 
 constexpr control_type_row game_types[] = {
     {"chat"_tag, chat_control_handler},
+    {"game"_tag, game_control_handler},
     {"bann"_tag, banner_handler},
     {"map_"_tag, map_control_handler},
     {"ipop"_tag, icon_popup_handler},

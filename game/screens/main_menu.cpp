@@ -19,6 +19,7 @@
 #include "sound/sound_definitions.h"
 #include "sound/sound_manager.h"
 #include "tag_files/plugins.h"
+#include "networking/network_game.h"
 
 #include <algorithm>
 #include <utility>

@@ -28,6 +28,7 @@
 #include "shell/world_update.h"
 #include "sound/cd_audio.h"
 #include "sound/sound_manager.h"
+#include "networking/network_session.h"
 
 #include <chrono>
 #include <utility>
@@ -38,6 +39,7 @@ namespace {
 
 struct {
     bool is_inactive;
+    bool is_paused; // no samples are taken, and nothing moves
     bool highlights_units; // the key was down at the last frame
     bool draws = true;
     frame_times times;
@@ -127,6 +129,14 @@ void draw_frame(int16_t ticks_advanced, bool redraw_only)
     }
 }
 
+// Others wait for this machine: while it is connected it goes on behind other windows.
+void update_pause()
+{
+    const bool pauses = loop.is_inactive && !get_network_transport();
+    if (std::exchange(loop.is_paused, pauses) != pauses)
+        set_input_sampling_enabled(!pauses);
+}
+
 void advance_game(int16_t ticks)
 {
     run_game_frame(ticks, false);
@@ -173,10 +183,11 @@ void quit_program() { exit_program(exit_code_player_quit); }
 
 void run_main_loop_pass()
 {
-    if (!loop.is_inactive && !modal_dialog_is_running()) // it stands on the state below it
+    update_pause();
+    if (!loop.is_paused && !modal_dialog_is_running()) // it stands on the state below it
         run_state_transitions();
     wait_for_input_sample(); // also takes what the system has to say
-    if (loop.is_inactive)
+    if (loop.is_paused)
         return;
     int16_t ticks = process_action_queue();
     if (ticks > 0)
@@ -222,6 +233,7 @@ bool game_world_is_live()
 }
 
 bool application_is_inactive() { return loop.is_inactive; }
+bool application_is_paused() { return loop.is_paused; }
 
 void set_application_inactive(bool is_inactive)
 {
@@ -230,7 +242,7 @@ void set_application_inactive(bool is_inactive)
         return;
     pause_screen(is_inactive);
     set_input_devices_paused(is_inactive);
-    set_input_sampling_enabled(!is_inactive);
+    update_pause();
 }
 
 const frame_times &get_last_frame_times() { return loop.times; }

@@ -40,6 +40,8 @@
 #include "simulation/world/mesh_file.h"
 #include "sound/cd_audio.h"
 #include "sound/sound_manager.h"
+#include "networking/network_game.h"
+#include "networking/synchronization.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -272,7 +274,6 @@ void leave_game()
     close_replay_report_dialog();
     close_quit_dialog();
     close_tabbed_info_dialog();
-    dispose_network_game_map();
 }
 
 void enter_network_setup()

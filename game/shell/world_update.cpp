@@ -36,6 +36,8 @@
 #include "simulation/world/scenery.h"
 #include "simulation/world/wind.h"
 #include "sound/sound_manager.h"
+#include "networking/network_game.h"
+#include "networking/network_session.h"
 
 #include <algorithm>
 
@@ -264,7 +266,7 @@ void update_world(int16_t real_time_ticks)
     for (int32_t tick = 0; tick < run && !is_over; ++tick)
         is_over = run_tick();
 
-    if (game_is_networked() || game_is_single_player())
+    if (game_is_single_player() || (game_is_networked() && is_network_game_server()))
         send_periodic_synchronization(gathered);
     if (is_over) {
         finish_game();

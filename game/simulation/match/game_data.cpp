@@ -238,8 +238,7 @@ void send_periodic_synchronization(int16_t ticks)
     game_data->sync_countdown -= ticks;
     if (game_data->sync_countdown >= 0)
         return;
-    if (game_is_single_player() || (game_is_networked() && is_network_game_server()))
-        send_synchronization_command();
+    send_synchronization_command();
     game_data->sync_countdown = synchronization_period;
 }
 

@@ -14,6 +14,7 @@
 #include "simulation/units/unit_trading.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
+#include "cseries/errors.h"
 
 #include <algorithm>
 #include <cstring>
@@ -146,8 +147,10 @@ void check_synchronization_command(command_header &command, int16_t)
     command_reader reader;
     start_reading_command(reader, &command);
     if (read_command_data(reader, sample, command_codes_synchronization) && sample.game_time == game_data->sync_game_time &&
-        sample.random_seed != game_data->sync_random_seed && !(game_data->flags & game_is_out_of_sync))
+        sample.random_seed != game_data->sync_random_seed && !(game_data->flags & game_is_out_of_sync)) {
+        log_message(__FILE__, __LINE__, "out of step at tick %d: the random seed was 0x%08X here, and 0x%08X there", sample.game_time, game_data->sync_random_seed, sample.random_seed);
         mark_game_out_of_sync();
+    }
 }
 
 void execute_monster_order(command_header &command, int16_t issuer)
