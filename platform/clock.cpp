@@ -10,6 +10,7 @@ namespace {
 struct {
     bool stepped;
     uint32_t now;
+    void (*wait)(uint32_t duration) = step_clock;
 } stepped_clock;
 
 } // namespace
@@ -26,7 +27,7 @@ uint32_t milliseconds()
 void sleep_milliseconds(uint32_t duration)
 {
     if (stepped_clock.stepped) {
-        step_clock(duration);
+        stepped_clock.wait(duration);
         return;
     }
     timespec left = {time_t(duration / 1000), long(duration % 1000) * 1000000};
@@ -37,6 +38,8 @@ void sleep_milliseconds(uint32_t duration)
 void use_stepped_clock(uint32_t start) { stepped_clock = {true, start}; }
 
 void step_clock(uint32_t duration) { stepped_clock.now += duration; }
+
+void leave_steps_to(void (*wait)(uint32_t duration)) { stepped_clock.wait = wait; }
 
 void use_real_clock() { stepped_clock = {}; }
 

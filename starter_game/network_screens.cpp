@@ -166,7 +166,7 @@ canvas draw_way(const char *caption, int32_t arcs, bool is_on, bool is_pressed)
                 plate.set(way_width / 2 + x, 29 - arc * (26 * 26 - x * x) / 80, get_color(gold, is_on ? 15 : 10));
     plate.draw(way_width / 2 - 36, 19, tower);
     plate.draw(way_width / 2 + 29, 19, tower);
-    const font_source letters = get_letters("system");
+    const font_source letters = get_letters("dialogs");
     const int32_t left = (way_width - write(letters, caption, 0, 0, [](int32_t, int32_t, double) {})) / 2;
     write(letters, caption, left, 39, [&](int32_t x, int32_t y, double part) {
         if (part > 0.2)

@@ -10,6 +10,7 @@
 #include "platform/sockets.h"
 
 #include <cstdint>
+#include <memory>
 
 namespace vask {
 
@@ -114,6 +115,11 @@ int32_t ProtocolDisposeConfig(protocol_config *config);
 int32_t ProtocolGetConfigString(protocol_config *config, char *buffer, int16_t size); // size includes the end
 int32_t ProtocolGetConfigStringLength(protocol_config *config, uint16_t &length);
 int32_t ProtocolConfigPassThrough(protocol_config *config, tag selector, uint32_t value);
+
+struct config_disposer {
+    void operator()(protocol_config *config) const { ProtocolDisposeConfig(config); }
+};
+using owned_config = std::unique_ptr<protocol_config, config_disposer>;
 
 // Finding hosts. The procedure is called from the start and from the idle calls.
 int32_t ProtocolStartEnumeration(protocol_config *config, enumeration_procedure procedure, void *context);
