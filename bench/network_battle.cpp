@@ -97,7 +97,8 @@ int main(int count, char **words)
     const uint64_t bytes_before = client.ask([] { return count_stream_bytes(); });
     const uint32_t start = party.now;
     const uint32_t checksum = party.finish(party.host(), static_cast<uint32_t>(ticks) * 40 + 5000);
-    const uint64_t bytes_per_second = (client.ask([] { return count_stream_bytes(); }) - bytes_before) * 1000 / std::max(party.now - start, 1u);
+    const uint64_t bytes_per_second =
+        (client.ask([] { return count_stream_bytes(); }) - bytes_before) * 1000 / std::max(party.now - start, 1u);
 
     int32_t in_step = 0;
     order_delays delays;
@@ -106,6 +107,7 @@ int main(int count, char **words)
     for (game_machine &machine : party.machines)
         delays.add(machine.ask([] { return measure_orders(); }));
     std::printf("players=%d ticks=%d in_step=%d order_ticks=%.1f/%u bytes_per_second=%llu\n", player_count, ticks, in_step,
-        static_cast<double>(delays.sum) / std::max(delays.count, 1u), delays.worst, static_cast<unsigned long long>(bytes_per_second));
+        static_cast<double>(delays.sum) / std::max(delays.count, 1u), delays.worst,
+        static_cast<unsigned long long>(bytes_per_second));
     return in_step != player_count;
 }

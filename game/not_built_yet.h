@@ -77,7 +77,8 @@ void report_ten_game_results(const game_setup &setup);
 
 // metaserver/
 int16_t log_in_to_lobby(const player_information &player, const char *user_name, const char *password);
-bool run_lobby(game_setup &setup, game_description &description, player_information &player, tag transport_choice, bool is_first_visit);
+bool run_lobby(
+    game_setup &setup, game_description &description, player_information &player, tag transport_choice, bool is_first_visit);
 void log_out_of_lobby();
 bool lobby_is_connected();
 void keep_lobby_alive();

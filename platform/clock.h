@@ -16,7 +16,8 @@ void sleep_milliseconds(uint32_t duration);
 
 void use_stepped_clock(uint32_t start);
 void step_clock(uint32_t duration);
-void leave_steps_to(void (*wait)(uint32_t duration)); // who sleeps calls it, and it steps the clock: several programs keep one time
+void leave_steps_to(
+    void (*wait)(uint32_t duration)); // who sleeps calls it, and it steps the clock: several programs keep one time
 void use_real_clock();
 bool clock_is_stepped();
 

@@ -242,6 +242,19 @@ public:
         add(marker_observer, team, no_tag, x - forward * 14, y, facing); // sees them all
     }
 
+    // Places beside an army for units that its captain takes in exchange for others.
+    void add_reserve(int16_t team, double x, double y, angle facing)
+    {
+        const double forward = facing == facing_east ? 1 : -1;
+        for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
+            for (double aside : {-9.0, -7.5, 7.5, 9.0})
+                add(marker_unit, team, unit_tags[kind][team], x - forward * 1.5 * kind, y + aside, facing).flags |=
+                    unit_marker_waits;
+        for (marker_palette_entry &entry : mesh.palette)
+            if (entry.type == marker_unit)
+                entry.flags |= unit_palette_can_be_traded | unit_palette_prefers_veteran;
+    }
+
     void add_scenery(landmark kind, double x, double y, angle facing = 0)
     {
         add(marker_scenery, 0, landmark_tags[kind], x, y, facing);
@@ -479,21 +492,6 @@ bool write_river(tag code, const char *name, const land &ground, std::span<const
     return map.write(texts);
 }
 
-// For players against each other: equal armies on the two banks.
-bool write_network_river(const land &ground)
-{
-    map_maker map("85gi"_tag, "two banks", ground, river_landscape);
-    map.set_flags(map_is_complete | map_supports_unit_trading | map_supports_veterans | 1u << scoring_body_count | 1u << scoring_last_man_on_the_hill);
-    map.add_army(0, 45, 63, facing_east, full_army);
-    map.add_army(1, 84, 64, facing_west, full_army);
-    add_village(map);
-    add_household(map);
-    add_woods(map);
-    add_plants(map);
-    map.set_story(crossing_story);
-    return map.write("Two Banks\nDefeat the army on the far bank.");
-}
-
 bool write_training(const land &ground)
 {
     map_maker map("mt00"_tag, "training", ground, river_landscape);
@@ -583,6 +581,25 @@ void add_groves(map_maker &map, const quarter &it)
             else if (chance > 0.95)
                 plant(kind < 0.45 ? grass : kind < 0.75 ? tall_grass : kind < 0.95 ? daisies : bush);
         }
+}
+
+// For players against each other: equal armies on the two banks.
+bool write_network_river(const land &ground)
+{
+    map_maker map("85gi"_tag, "two banks", ground, river_landscape);
+    map.set_flags(map_is_complete | map_supports_unit_trading | map_supports_veterans | 1u << scoring_body_count |
+        1u << scoring_last_man_on_the_hill);
+    map.add_army(0, 45, 63, facing_east, full_army);
+    map.add_army(1, 84, 64, facing_west, full_army);
+    map.add_reserve(0, 45, 63, facing_east);
+    map.add_reserve(1, 84, 64, facing_west);
+    add_flag(map, scoring_last_man_on_the_hill, NONE, get_river_x(ford_y), ford_y);
+    add_village(map);
+    add_household(map);
+    add_woods(map);
+    add_plants(map);
+    map.set_story(crossing_story);
+    return map.write("Two Banks\nTwo equal armies, and a ford between them.");
 }
 
 bool write_common(const land &ground)

@@ -80,7 +80,8 @@ struct poster {
     {
         const vask::font_source font = get_letters("titles");
         for (const auto &[shift, color] : {std::pair{2, paint{24, 18, 30}}, {1, {24, 18, 30}}, {0, get_paint(gold_letters)}})
-            write(font, text, left + shift, top + shift, [&, tone = color](int32_t x, int32_t y, double part) { blend(x, y, tone, part); });
+            write(font, text, left + shift, top + shift,
+                [&, tone = color](int32_t x, int32_t y, double part) { blend(x, y, tone, part); });
     }
 
     void write_emblem(int32_t left, int32_t top)

@@ -7,6 +7,7 @@
 #include "interface/information_dialog.h"
 #include "interface/screen_messages.h"
 #include "interface/status_bar.h"
+#include "networking/network_session.h"
 #include "not_built_yet.h"
 #include "shell/saved_games.h"
 #include "shell/shell.h"
@@ -14,7 +15,6 @@
 #include "simulation/match/game_result.h"
 #include "simulation/presentation.h"
 #include "sound/cd_audio.h"
-#include "networking/network_session.h"
 
 namespace vask {
 

@@ -48,15 +48,15 @@ network_packet start_network_packet(uint8_t destination, game_packet_type type, 
 
 bool is_anything(network_packet_header &, std::span<const uint8_t>) { return true; }
 
-template <int count>
-bool has_texts(network_packet_header &, std::span<const uint8_t> rest)
+template <int count> bool has_texts(network_packet_header &, std::span<const uint8_t> rest)
 {
     return std::ranges::count(rest, 0) >= count;
 }
 
 bool is_command(network_packet_header &packet, std::span<const uint8_t> rest)
 {
-    return command_is_valid(&read_packet<command_packet>(packet).command, static_cast<int32_t>(sizeof(command_header) + rest.size()));
+    return command_is_valid(
+        &read_packet<command_packet>(packet).command, static_cast<int32_t>(sizeof(command_header) + rest.size()));
 }
 
 bool is_block(network_packet_header &, std::span<const uint8_t> rest) { return rest.size() <= maximum_block_data_size; }
@@ -96,7 +96,8 @@ const struct {
 network_packet build_chat_packet(
     uint8_t destination, const chat_speaker &speaker, uint16_t flags, uint16_t audience, uint16_t target, const char *text)
 {
-    network_packet packet = start_network_packet(destination, packet_chat, chat_packet{{}, speaker, flags, audience, target, 0});
+    network_packet packet =
+        start_network_packet(destination, packet_chat, chat_packet{{}, speaker, flags, audience, target, 0});
     append_text(packet, text, maximum_chat_length);
     return packet;
 }
@@ -118,7 +119,10 @@ network_packet build_player_data_block_packet(uint8_t destination, uint16_t play
     return start_network_packet(destination, packet_player_data_block, player_data_block_packet{{}, player_id, flags});
 }
 
-network_packet build_start_packet(uint8_t destination) { return start_network_packet(destination, packet_start, network_packet_header{}); }
+network_packet build_start_packet(uint8_t destination)
+{
+    return start_network_packet(destination, packet_start, network_packet_header{});
+}
 
 network_packet build_server_command_packet(uint8_t destination, server_verb verb)
 {
@@ -137,8 +141,8 @@ network_packet build_game_description_packet(uint8_t destination, const game_des
 
 network_packet build_player_information_packet(uint8_t destination, uint16_t player_id, const player_information &player)
 {
-    network_packet packet =
-        start_network_packet(destination, packet_player_information, player_information_packet{{}, player_id, 0, sizeof(player)});
+    network_packet packet = start_network_packet(
+        destination, packet_player_information, player_information_packet{{}, player_id, 0, sizeof(player)});
     const player_information record = write_player_record(player);
     append_network_packet_data(packet, &record, sizeof(record));
     return packet;
@@ -149,8 +153,11 @@ const char *get_chat_packet_text(const chat_packet &packet) { return reinterpret
 void read_game_description_packet(const network_packet_header &packet, game_description &description)
 {
     const auto &sent = read_packet<game_description_packet>(packet);
-    game_description read = {.parameters = sent.parameters, .flags = sent.flags, .tag_checksum = sent.tag_checksum,
-        .lobby_value = sent.lobby_value, .player_count = sent.player_count};
+    game_description read = {.parameters = sent.parameters,
+        .flags = sent.flags,
+        .tag_checksum = sent.tag_checksum,
+        .lobby_value = sent.lobby_value,
+        .player_count = sent.player_count};
     const char *name = reinterpret_cast<const char *>(&sent + 1);
     copy_text(read.name, name);
     copy_text(read.map_name, name + std::strlen(name) + 1);

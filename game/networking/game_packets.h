@@ -83,8 +83,7 @@ struct alignas(4) network_packet { // room for any
     uint8_t body[maximum_packet_size - sizeof(network_packet_header)];
 };
 
-template <class layout>
-const layout &read_packet(const network_packet_header &packet)
+template <class layout> const layout &read_packet(const network_packet_header &packet)
 {
     return reinterpret_cast<const layout &>(packet);
 }

@@ -91,7 +91,8 @@ constexpr struct {
 };
 
 constexpr int32_t minutes = 60 * ticks_per_second;
-constexpr number_step time_limit_steps[] = {{10 * minutes, 1 * minutes}, {20 * minutes, 2 * minutes}, {90 * minutes, 5 * minutes}};
+constexpr number_step time_limit_steps[] = {
+    {10 * minutes, 1 * minutes}, {20 * minutes, 2 * minutes}, {90 * minutes, 5 * minutes}};
 constexpr number_step planning_steps[] = {{1 * minutes, minutes / 4}, {5 * minutes, minutes / 2}, {10 * minutes, 1 * minutes}};
 constexpr int32_t fewest_players = 2, fewest_teams = 2, usual_difficulty = 2;
 constexpr uint32_t competitive_maps = 0xFFFF;
@@ -167,7 +168,8 @@ void fill_game_settings_dialog(dialog *owner, const game_description &descriptio
     set_time_field(owner, planning_time_item, planning_steps, minutes / 4, game.planning_time);
     set_time_field(owner, time_limit_item, time_limit_steps, is_ranked ? 6 * minutes : 1 * minutes, game.time_limit);
     number_field_set(owner, player_limit_item, 1, maximum_players, std::max<int32_t>(game.player_limit, fewest_players));
-    number_field_set(owner, team_limit_item, fewest_teams, maximum_teams, game.team_limit == no_team_limit ? fewest_teams : game.team_limit);
+    number_field_set(
+        owner, team_limit_item, fewest_teams, maximum_teams, game.team_limit == no_team_limit ? fewest_teams : game.team_limit);
 
     string_list_set_sorted(owner, difficulties_item, false);
     string_list_add_strings(owner, difficulties_item, "indl"_tag, (2u << highest_difficulty) - 1, false);
@@ -184,7 +186,8 @@ void enable_settings(dialog *owner)
     };
     const map_list_row *map = map_list_get_selected(owner, maps_item);
     const bool competes = !is_on(cooperative_item);
-    enable({kinds_label, kinds_item, time_limit_label, time_limit_item, alliances_item, has_planning_item, teams_item}, competes);
+    enable(
+        {kinds_label, kinds_item, time_limit_label, time_limit_item, alliances_item, has_planning_item, teams_item}, competes);
     enable({planning_time_item}, competes && is_on(has_planning_item));
     enable({trading_item}, competes && is_on(has_planning_item) && map && map->flags & map_supports_unit_trading);
     enable({veterans_item}, map && map->flags & map_supports_veterans);
@@ -193,14 +196,16 @@ void enable_settings(dialog *owner)
 
     char name[sizeof(game_description::name)];
     edit_control_get_text(owner, name_item, name, sizeof(name));
-    enable({accept_item}, map && name_has_visible_character(name) && (!competes || string_list_get_selected_value(owner, kinds_item) != NONE));
+    enable({accept_item},
+        map && name_has_visible_character(name) && (!competes || string_list_get_selected_value(owner, kinds_item) != NONE));
 }
 
 uint32_t get_option_checkboxes(dialog *owner)
 {
     uint32_t options = 0;
     for (const auto &[item, option] : option_checkboxes)
-        if (checkbox_get_state(owner, item) && (dialog_item_enabled(owner, item) || (item != trading_item && item != veterans_item)))
+        if (checkbox_get_state(owner, item) &&
+            (dialog_item_enabled(owner, item) || (item != trading_item && item != veterans_item)))
             options |= option;
     return options;
 }
@@ -227,7 +232,8 @@ void read_game_settings_dialog(dialog *owner, game_description &description)
     game.player_limit = static_cast<uint16_t>(std::max(number_field_get_value(owner, player_limit_item), fewest_players));
     edit_control_get_text(owner, name_item, description.name, sizeof(description.name));
     edit_control_get_text(owner, password_item, description.password, sizeof(description.password));
-    build_game_description(description, description.name, description.password, game, description.port, description.flags, description.player_count);
+    build_game_description(description, description.name, description.password, game, description.port, description.flags,
+        description.player_count);
     game_control_set_game(owner, game_item, description, map ? map->plugin : int16_t{NONE});
 }
 

@@ -68,16 +68,14 @@ void publish_record(const player_information &record)
         send_transport_player_data(*get_network_transport(), id, &sent);
 }
 
-template <class change_procedure>
-void change_records(change_procedure change) // true: it is to be published
+template <class change_procedure> void change_records(change_procedure change) // true: it is to be published
 {
     for (player_information &player : get_latest_players())
         if (change(player))
             publish_record(player);
 }
 
-template <class change_procedure>
-void change_record(int32_t id, change_procedure change)
+template <class change_procedure> void change_record(int32_t id, change_procedure change)
 {
     change_records([&](player_information &player) { return player.identifier == id && (change(player), true); });
 }
@@ -154,7 +152,8 @@ bool is_game_of_orders()
     const player_list latest = get_latest_players();
     return std::ranges::count_if(latest, is_captain) >= 2 && std::ranges::all_of(latest, [&](const player_information &player) {
         const player_information *captain = find_player(latest, player.captain_identifier);
-        return captain && player.order && player.order == captain->order && count_team(latest, captain->identifier) >= smallest_order_team;
+        return captain && player.order && player.order == captain->order &&
+            count_team(latest, captain->identifier) >= smallest_order_team;
     });
 }
 
@@ -175,7 +174,8 @@ bool update_host_watching() // true: it changes
     const player_information *host = find_player(latest, server_player_id);
     if (!host || watches == ((host->flags & player_wants_to_watch) != 0))
         return false;
-    change_record(server_player_id, [=](player_information &player) { set_flags(player.flags, player_wants_to_watch, watches); });
+    change_record(
+        server_player_id, [=](player_information &player) { set_flags(player.flags, player_wants_to_watch, watches); });
     return true;
 }
 
@@ -187,8 +187,8 @@ bool only_watches(const player_information &player)
 
 void send_configuration_packet(bool is_request, remote_item item, int32_t value)
 {
-    send_network_packet(build_configuration_packet(
-        is_request ? server_player_id : everyone_address, is_request ? packet_is_request : 0, item, static_cast<uint32_t>(value)));
+    send_network_packet(build_configuration_packet(is_request ? server_player_id : everyone_address,
+        is_request ? packet_is_request : 0, item, static_cast<uint32_t>(value)));
 }
 
 // Chat.
@@ -210,13 +210,14 @@ void relay_chat(const chat_packet &packet)
     if (!find_network_player(sender) || packet.audience > chat_to_everyone)
         return;
     const auto send_to = [&, speaker = get_speaker(sender)](int32_t destination) {
-        send_network_packet(
-            build_chat_packet(static_cast<uint8_t>(destination), speaker, 0, packet.audience, packet.target, get_chat_packet_text(packet)));
+        send_network_packet(build_chat_packet(
+            static_cast<uint8_t>(destination), speaker, 0, packet.audience, packet.target, get_chat_packet_text(packet)));
     };
     if (packet.audience == chat_to_everyone)
         return send_to(everyone_address);
     for (const player_information &player : get_latest_players())
-        if (player.identifier == sender || packet.target == (packet.audience == chat_to_team ? player.captain_identifier : player.identifier))
+        if (player.identifier == sender ||
+            packet.target == (packet.audience == chat_to_team ? player.captain_identifier : player.identifier))
             send_to(player.identifier);
 }
 
@@ -236,7 +237,11 @@ int32_t choose_cooperative_leader(player_list list)
 void add_computer_side(game_setup &setup, uint16_t team, const char *name, const rgb_color &primary, const rgb_color &secondary)
 {
     player_information &side = setup.players[setup.player_count++];
-    side = {.requested_team = team, .is_computer_controlled = true, .captain_identifier = NONE, .identifier = NONE, .lobby_player = NONE,
+    side = {.requested_team = team,
+        .is_computer_controlled = true,
+        .captain_identifier = NONE,
+        .identifier = NONE,
+        .lobby_player = NONE,
         .appearance = {.primary_color = primary, .secondary_color = secondary}};
     copy_text(side.appearance.player_name, name);
 }
@@ -261,7 +266,8 @@ void tell_lobby_of_start(const game_setup &setup)
     const bool has_time_limit = setup.time_limit != NONE && !(setup.options & option_campaign);
     report_game_start_to_lobby(get_lobby_game_id(), {setup.players, setup.player_count},
         has_time_limit ? static_cast<int32_t>((int64_t{setup.planning_time} + setup.time_limit) / ticks_per_second) : NONE);
-    announce_game_to_lobby(lobby_updates_game, is_network_game_server() ? gathering.hosted_game : gathering.game, game_is_in_progress);
+    announce_game_to_lobby(
+        lobby_updates_game, is_network_game_server() ? gathering.hosted_game : gathering.game, game_is_in_progress);
 }
 
 bool players_fit(const new_game_parameters &game)
@@ -315,7 +321,8 @@ void announce_game(bool follows_game, tag next_map)
 {
     game_description &game = gathering.hosted_game;
     new_game_parameters &parameters = game.parameters;
-    parameters.first_team_offset = static_cast<uint16_t>(follows_game ? parameters.first_team_offset + 1u : machine_tick_count());
+    parameters.first_team_offset =
+        static_cast<uint16_t>(follows_game ? parameters.first_team_offset + 1u : machine_tick_count());
     set_flags(parameters.options, option_series_goes_on, follows_game);
     if (next_map != no_tag) {
         parameters.map = next_map;
@@ -328,7 +335,8 @@ void announce_changed_settings()
 {
     const game_description &game = gathering.hosted_game;
     const player_information *host = find_local_player();
-    if (update_host_watching() && host && (is_captain(*host) || count_team(get_latest_players(), host->captain_identifier) == 2))
+    if (update_host_watching() && host &&
+        (is_captain(*host) || count_team(get_latest_players(), host->captain_identifier) == 2))
         leave_team(host->identifier);
     broadcast_game_description();
     if (!(game.parameters.options & option_players_form_teams))
@@ -353,9 +361,11 @@ void report_game_to_lobby()
         return;
     game_description &game = gathering.hosted_game;
     game.player_count = static_cast<uint8_t>(get_network_players().size());
-    const bool is_closed = !get_transport_accepting(*get_network_transport()) || game.player_count >= get_player_limit(game.parameters);
+    const bool is_closed =
+        !get_transport_accepting(*get_network_transport()) || game.player_count >= get_player_limit(game.parameters);
     announce_game_to_lobby(lobby_updates_game, game,
-        static_cast<uint16_t>((is_closed ? game_is_closed : 0) | (get_network_state() == network_is_playing ? game_is_in_progress : 0)));
+        static_cast<uint16_t>(
+            (is_closed ? game_is_closed : 0) | (get_network_state() == network_is_playing ? game_is_in_progress : 0)));
 }
 
 // The players.
@@ -377,12 +387,14 @@ void request_team_change(int32_t target) { send_configuration_packet(true, remot
 
 void toggle_team_lock()
 {
-    change_record(get_local_network_player_id(), [](player_information &player) { player.team_is_locked = !player.team_is_locked; });
+    change_record(
+        get_local_network_player_id(), [](player_information &player) { player.team_is_locked = !player.team_is_locked; });
 }
 
 void remove_player_from_team(int32_t id)
 {
-    if (const player_information *player = find_network_player(id); player && player->captain_identifier == get_local_network_player_id())
+    if (const player_information *player = find_network_player(id);
+        player && player->captain_identifier == get_local_network_player_id())
         leave_team(id);
 }
 
@@ -399,7 +411,9 @@ bool can_be_joined(const player_information &player)
 
 bool all_players_ready_to_start()
 {
-    const auto is_ready = [](const player_information &player) { return player.is_ready || player.identifier == server_player_id; };
+    const auto is_ready = [](const player_information &player) {
+        return player.is_ready || player.identifier == server_player_id;
+    };
     return find_local_player() && std::ranges::all_of(get_latest_players(), is_ready) && enough_players_to_start() &&
         (!gathering.is_before_game || players_fit(gathering.hosted_game.parameters));
 }
@@ -413,7 +427,8 @@ bool enough_players_to_start()
 
 void send_chat(chat_audience audience, uint16_t target, const char *text)
 {
-    send_network_packet(build_chat_packet(server_player_id, get_speaker(get_local_network_player_id()), packet_is_request, audience, target, text));
+    send_network_packet(build_chat_packet(
+        server_player_id, get_speaker(get_local_network_player_id()), packet_is_request, audience, target, text));
 }
 
 void send_start_item()
@@ -502,7 +517,8 @@ void handle_player_information_packet(const network_packet_header &header)
     const auto &packet = read_packet<player_information_packet>(header);
     const player_information record = read_player_record(&packet + 1), *stored = find_network_player(packet.player_id);
     const bool is_allowed = comes_from_server(header) ||
-        (stored && is_service_game() && header.destination == everyone_address && may_publish_record(header.sender, packet.player_id, *stored, record));
+        (stored && is_service_game() && header.destination == everyone_address &&
+            may_publish_record(header.sender, packet.player_id, *stored, record));
     if (is_allowed && gathering.pending_item == no_remote_item)
         store_player_information(packet.player_id, record);
 }
@@ -518,7 +534,8 @@ void handle_player_joined(uint16_t id, const player_information &record)
     broadcast_game_description();
     update_host_watching();
     for (const player_information &player : is_service_game() ? get_latest_players() : player_list{})
-        send_network_packet(build_player_information_packet(static_cast<uint8_t>(id), static_cast<uint16_t>(player.identifier), player));
+        send_network_packet(
+            build_player_information_packet(static_cast<uint8_t>(id), static_cast<uint16_t>(player.identifier), player));
 }
 
 void handle_gathered_player_left(const player_information &record)
@@ -549,7 +566,7 @@ bool may_publish_record(uint16_t sender, uint16_t id, const player_information &
         return record.captain_identifier == NONE || record.captain_identifier == stored.captain_identifier;
     player_information released = stored;
     release(released);
-    released.identifier = record.identifier;             // nobody believes it
+    released.identifier = record.identifier;                // nobody believes it
     released.is_ready = stored.is_ready && record.is_ready; // it may have changed since the captain heard of it
     if (id == server_player_id)
         released.is_ready = record.is_ready;

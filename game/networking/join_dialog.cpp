@@ -112,8 +112,9 @@ void show_mode(dialog *owner)
         set_dialog_item_visible(owner, item, !is_gathering);
     set_dialog_item_visible(owner, address_item, joins_by_address(owner));
     set_dialog_item_enabled(owner, games_item, !is_gathering);
-    set_dialog_focus(owner, is_gathering ? name_item : joins_by_address(owner) ? address_item : no_item);
-    button_set_text(owner, accept_item, get_string_from_list(load_string_list("inni"_tag), is_gathering ? gather_label : join_label));
+    set_dialog_focus(owner, is_gathering ? name_item : joins_by_address(owner) ? address_item : games_item);
+    button_set_text(
+        owner, accept_item, get_string_from_list(load_string_list("inni"_tag), is_gathering ? gather_label : join_label));
 }
 
 dialog *open_join_dialog(tag module, const char *game_name, const char *game_password)
@@ -171,7 +172,8 @@ bool join_network_game(network_transport &transport, protocol_config *config, jo
         return true;
     if (error_text != get_transport_status_string(transport, transport_text_password_needed))
         return show_failure(error_text);
-    return ask_game_password(password) && (join_game_through_transport(transport, config, request, error_text) || show_failure(error_text));
+    return ask_game_password(password) &&
+        (join_game_through_transport(transport, config, request, error_text) || show_failure(error_text));
 }
 
 bool gather_network_game(network_transport &transport, protocol_config *config, join_request request)
@@ -185,7 +187,8 @@ bool gather_network_game(network_transport &transport, protocol_config *config, 
 
 } // namespace
 
-bool run_join_gather_dialog(tag module, network_transport &transport, join_request player, char (&game_name)[32], char (&game_password)[32])
+bool run_join_gather_dialog(
+    tag module, network_transport &transport, join_request player, char (&game_name)[32], char (&game_password)[32])
 {
     dialog *owner = open_join_dialog(module, game_name, game_password);
     bool is_in_game = false;
@@ -200,13 +203,16 @@ bool run_join_gather_dialog(tag module, network_transport &transport, join_reque
             edit_control_get_text(owner, password_item, game_password, sizeof(game_password));
             player.password = game_password;
             const owned_config config = make_config(owner, module, game_name, "");
-            is_in_game = config ? gather_network_game(transport, config.get(), player) : show_failure(get_network_message(network_message_bad_configuration));
+            is_in_game = config ? gather_network_game(transport, config.get(), player)
+                                : show_failure(get_network_message(network_message_bad_configuration));
         } else if (joins_by_address(owner)) {
             const owned_config config = make_config(owner, module, "", get_field(owner, address_item));
-            is_in_game = config ? join_network_game(transport, config.get(), player) : show_failure(get_network_message(network_message_bad_configuration));
+            is_in_game = config ? join_network_game(transport, config.get(), player)
+                                : show_failure(get_network_message(network_message_bad_configuration));
         } else {
             const auto host = static_cast<uint32_t>(string_list_get_selected_value(owner, games_item));
-            is_in_game = ProtocolBindEnumerationToConfig(search.get(), host) == protocol_no_error && join_network_game(transport, search.get(), player);
+            is_in_game = ProtocolBindEnumerationToConfig(search.get(), host) == protocol_no_error &&
+                join_network_game(transport, search.get(), player);
         }
         ProtocolEndEnumeration(search.get());
     }

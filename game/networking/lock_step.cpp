@@ -2,12 +2,12 @@
 
 #include "cseries/system_services.h"
 #include "cseries/text.h"
-#include "interface/screen_messages.h"
 #include "networking/gathering.h"
 #include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "networking/synchronization.h"
 #include "shell/recording.h"
+#include "simulation/presentation.h"
 #include "simulation/units/unit_commands.h"
 
 #include <algorithm>
@@ -162,7 +162,8 @@ void give_up_departed_player(const player_information &player)
         return;
     report_game_to_lobby();
     network_packet buffer;
-    send_network_packet(build_command_packet(server_address, *build_player_quit_command(&buffer, static_cast<int16_t>(player.identifier))));
+    send_network_packet(
+        build_command_packet(server_address, *build_player_quit_command(&buffer, static_cast<int16_t>(player.identifier))));
 }
 
 } // namespace vask

@@ -3,7 +3,6 @@
 #include "cseries/text.h"
 #include "definitions/loading_progress.h"
 #include "definitions/string_definitions.h"
-#include "interface/screen_messages.h"
 #include "metaserver/lobby_account.h"
 #include "networking/gathering.h"
 #include "networking/join_dialog.h"
@@ -20,6 +19,7 @@
 #include "networking/transport/transport_members.h"
 #include "not_built_yet.h"
 #include "simulation/match/statistics.h"
+#include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
 
 #include <optional>
@@ -106,7 +106,8 @@ void dispatch_network_packet(network_packet_header *packet)
 // A newcomer comes alone: only the server makes teams.
 bool check_player_data_size(const void *data, uint16_t size, char *message)
 {
-    if (size == sizeof(player_information) && read_player_record(data).captain_identifier == NONE && !read_player_record(data).is_ready)
+    if (size == sizeof(player_information) && read_player_record(data).captain_identifier == NONE &&
+        !read_player_record(data).is_ready)
         return true;
     copy_text(message, refusal_text_size, get_network_message(network_message_other_version));
     return false;
@@ -121,10 +122,11 @@ bool may_change_player_data(uint16_t sender, uint16_t id, const void *stored, vo
 
 bool create_network_transport(tag choice)
 {
-    network_transport *transport = new_network_transport(choice == service_choice ? transport_over_service : transport_over_module,
-        queue_size, queue_size, sizeof(player_information),
-        {dispatch_network_packet, byte_swap_network_packet, handle_progress_dialog, get_network_status_string, check_player_data_size,
-            may_change_player_data});
+    network_transport *transport =
+        new_network_transport(choice == service_choice ? transport_over_service : transport_over_module, queue_size, queue_size,
+            sizeof(player_information),
+            {dispatch_network_packet, byte_swap_network_packet, handle_progress_dialog, get_network_status_string,
+                check_player_data_size, may_change_player_data});
     if (!transport)
         return false;
     open_network_session(transport, choice);
@@ -142,22 +144,26 @@ bool show_failure(network_message message, const std::string &error_text)
 bool connect_at_address(const game_description &game, const join_request &request)
 {
     network_transport &transport = *get_network_transport();
-    const owned_config config(is_service_game() ? nullptr : new_host_config(get_network_transport_choice(), game.name, game.host_address, game.port));
+    const owned_config config(
+        is_service_game() ? nullptr : new_host_config(get_network_transport_choice(), game.name, game.host_address, game.port));
     if (!config && !is_service_game())
         return false;
     std::string error_text;
     if (request.is_host && !host_game_through_transport(transport, config.get(), game.password, error_text))
         return show_failure(network_message_cannot_host, error_text);
-    return join_game_through_transport(transport, config.get(), request, error_text) || show_failure(network_message_cannot_join, error_text);
+    return join_game_through_transport(transport, config.get(), request, error_text) ||
+        show_failure(network_message_cannot_join, error_text);
 }
 
 bool connect_network_game(game_description &game, const player_information &player, connect_mode mode)
 {
     const player_information record = write_player_record(player);
-    const join_request request = {player.appearance.player_name, game.password, &record, sizeof(record), mode == connect_as_host};
+    const join_request request = {
+        player.appearance.player_name, game.password, &record, sizeof(record), mode == connect_as_host};
     if (mode == connect_as_host)
         game.port = hosting_port;
-    if (mode == connect_by_dialog ? !run_join_gather_dialog(get_network_transport_choice(), *get_network_transport(), request, game.name, game.password)
+    if (mode == connect_by_dialog ? !run_join_gather_dialog(get_network_transport_choice(), *get_network_transport(), request,
+                                        game.name, game.password)
                                   : !connect_at_address(game, request))
         return false;
     if (is_network_game_host())
@@ -202,9 +208,11 @@ bool ask_how_to_play(remembered_game &game, lobby_login &login, bool is_first_ti
     login.options = static_cast<uint16_t>(is_first_time ? stored.options & ~lobby_appearance_has_changed : stored.options);
     copy_text(login.name, stored.user_name);
     copy_text(login.password, unscramble_password(stored.scrambled_password).c_str());
-    const bool is_accepted = run_network_setup_dialog(game.player.appearance, game.module, login.options, login.name, login.password);
+    const bool is_accepted =
+        run_network_setup_dialog(game.player.appearance, game.module, login.options, login.name, login.password);
     if (is_accepted) {
-        stored.options = static_cast<uint16_t>(login.options & plays_through_lobby ? login.options : stored.options & ~plays_through_lobby);
+        stored.options =
+            static_cast<uint16_t>(login.options & plays_through_lobby ? login.options : stored.options & ~plays_through_lobby);
         save_preferences(lobby_preferences_record);
     }
     dispose_preferences(lobby_preferences_record);
@@ -274,7 +282,9 @@ network_setup_result setup_network_game(bool through_service, game_setup &setup)
     const game_description description = game.description;
     setup = {description.parameters};
     if (through_service)
-        return play_directly(setup, game, connect_as_client, service_choice) == network_game_is_ready ? network_game_is_ready : network_setup_ends_program;
+        return play_directly(setup, game, connect_as_client, service_choice) == network_game_is_ready
+            ? network_game_is_ready
+            : network_setup_ends_program;
     lobby_login login;
     for (bool is_first_time = true; ask_how_to_play(game, login, is_first_time); is_first_time = false) {
         game.description = description;
@@ -286,8 +296,8 @@ network_setup_result setup_network_game(bool through_service, game_setup &setup)
     return network_setup_was_left;
 }
 
-bool start_network_game_connection(game_setup &setup, game_description &description, player_information &player, connect_mode mode,
-    tag transport_choice, const lobby_game *lobby, bool &join_failed)
+bool start_network_game_connection(game_setup &setup, game_description &description, player_information &player,
+    connect_mode mode, tag transport_choice, const lobby_game *lobby, bool &join_failed)
 {
     join_failed = false;
     if (!create_network_transport(transport_choice))

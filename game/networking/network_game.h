@@ -33,8 +33,8 @@ struct lobby_game {
 
 // Connects and gathers. True: the setup is filled. The description becomes the game's. A client needs its
 // address, port and password; a failure to get in has been shown to the player.
-bool start_network_game_connection(game_setup &setup, game_description &description, player_information &player, connect_mode mode,
-    tag transport_choice, const lobby_game *lobby, bool &join_failed);
+bool start_network_game_connection(game_setup &setup, game_description &description, player_information &player,
+    connect_mode mode, tag transport_choice, const lobby_game *lobby, bool &join_failed);
 uint32_t get_lobby_game_id();
 
 } // namespace vask

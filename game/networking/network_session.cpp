@@ -47,7 +47,10 @@ bool is_network_game_server() { return get_local_network_player_id() == server_p
 bool is_network_game_host() { return session.transport && network_transport_is_hosting(*session.transport); }
 bool is_service_game() { return session.transport && get_network_transport_kind(*session.transport) == transport_over_service; }
 
-uint16_t get_local_network_player_id() { return session.transport ? get_transport_local_player_id(*session.transport) : no_player_id; }
+uint16_t get_local_network_player_id()
+{
+    return session.transport ? get_transport_local_player_id(*session.transport) : no_player_id;
+}
 
 void send_network_packet(const network_packet &packet)
 {

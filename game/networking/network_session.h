@@ -46,7 +46,7 @@ inline bool comes_from_server(const network_packet_header &packet) { return pack
 // The players' records as they came through the transport, and never otherwise: each machine builds its
 // game from them, and nothing compares the results. Their order may differ from machine to machine.
 std::span<const player_information> get_network_players();
-const player_information *find_network_player(int32_t id); // null: not in the game
+const player_information *find_network_player(int32_t id);              // null: not in the game
 bool add_network_player(uint16_t id, const player_information &record); // false: there already, or no room
 void replace_network_player(uint16_t id, const player_information &record);
 void remove_network_player(uint16_t id);

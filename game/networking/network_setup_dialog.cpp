@@ -66,7 +66,8 @@ void fill_field(dialog *owner, uint16_t item, const char *text, int16_t size)
 
 void color_icon(dialog *owner)
 {
-    const rgb_color colors[] = {color_control_get_color(owner, primary_color_item), color_control_get_color(owner, secondary_color_item)};
+    const rgb_color colors[] = {
+        color_control_get_color(owner, primary_color_item), color_control_get_color(owner, secondary_color_item)};
     icon_popup_set_colors(owner, icon_item, colors);
 }
 
@@ -136,12 +137,15 @@ void update_network_setup_dialog(dialog *owner, uint16_t &options)
         checkbox_set_state(owner, remember_item, options & lobby_remembers_password);
         checkbox_set_state(owner, appearance_changed_item, options & lobby_appearance_has_changed);
         set_dialog_item_enabled(owner, remember_item, !field_is_empty(owner, password_item));
-        show_choice(owner, get_network_message(network_message_about_lobby), can_log_in ? network_message_log_in : network_message_cannot_log_in, can_log_in);
+        show_choice(owner, get_network_message(network_message_about_lobby),
+            can_log_in ? network_message_log_in : network_message_cannot_log_in, can_log_in);
     } else if (const tag module = get_selected_module(owner); module != no_tag) {
-        show_choice(owner, fill_text(get_network_message(network_message_player_limit), {get_module_max_players(module)}), network_message_ok, true);
+        show_choice(owner, fill_text(get_network_message(network_message_player_limit), {get_module_max_players(module)}),
+            network_message_ok, true);
     } else {
         const bool has_modules = list_control_get_row_count(owner, modules_item) > 0;
-        show_choice(owner, get_network_message(has_modules ? network_message_unknown_protocol : network_message_no_protocol), network_message_ok, false);
+        show_choice(owner, get_network_message(has_modules ? network_message_unknown_protocol : network_message_no_protocol),
+            network_message_ok, false);
     }
 }
 
@@ -150,7 +154,8 @@ void handle_option_item(dialog *owner, uint16_t item, uint16_t &options)
     if (item == lobby_item || item == module_item)
         set_flags(options, plays_through_lobby, item == lobby_item);
     if (item == remember_item || item == appearance_changed_item)
-        set_flags(options, item == remember_item ? lobby_remembers_password : lobby_appearance_has_changed, checkbox_get_state(owner, item));
+        set_flags(options, item == remember_item ? lobby_remembers_password : lobby_appearance_has_changed,
+            checkbox_get_state(owner, item));
     if (item == login_item && options & lobby_remembers_password) { // that was another account's
         set_flags(options, lobby_remembers_password, false);
         edit_control_set_text(owner, password_item, "");
@@ -179,8 +184,8 @@ dialog *open_network_setup_dialog()
 
 } // namespace
 
-bool run_network_setup_dialog(
-    player_appearance &appearance, tag &module, uint16_t &options, char (&login_name)[32], char (&password)[lobby_password_size])
+bool run_network_setup_dialog(player_appearance &appearance, tag &module, uint16_t &options, char (&login_name)[32],
+    char (&password)[lobby_password_size])
 {
     dialog *owner = open_network_setup_dialog();
     set_player_appearance_in_dialog(owner, appearance);

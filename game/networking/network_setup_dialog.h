@@ -7,7 +7,7 @@
 namespace vask {
 
 // The options are the lobby's. False: cancelled; else the chosen module has been started.
-bool run_network_setup_dialog(
-    player_appearance &appearance, tag &module, uint16_t &options, char (&login_name)[32], char (&password)[lobby_password_size]);
+bool run_network_setup_dialog(player_appearance &appearance, tag &module, uint16_t &options, char (&login_name)[32],
+    char (&password)[lobby_password_size]);
 
 } // namespace vask

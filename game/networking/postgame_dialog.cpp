@@ -28,7 +28,8 @@ std::string get_film_name()
     constexpr const char *months[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
     const platform::date_and_time now = platform::local_date_and_time();
     char time[256];
-    bounded_sprintf(time, "%s %2d %02d.%02d.%02d %d", months[now.month - 1], now.day, now.hour, now.minute, now.second, now.year);
+    bounded_sprintf(
+        time, "%s %2d %02d.%02d.%02d %d", months[now.month - 1], now.day, now.hour, now.minute, now.second, now.year);
     return fill_text(get_network_message(network_message_film_name), {time});
 }
 

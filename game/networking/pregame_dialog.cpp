@@ -59,10 +59,13 @@ void update_team_buttons(dialog *owner, const chosen_players &who)
     const bool has_teams = get_network_game_description().parameters.options & option_players_form_teams;
     const bool can_change = who.local_is_in_team() || (who.other_is_selected() && can_be_joined(*who.selected));
     update_button(owner, team_item, has_teams && can_change && !(who.local->flags & player_wants_to_watch),
-        who.local_is_captain() ? network_message_disband_team : who.local_is_in_team() ? network_message_leave_team : network_message_join_team);
+        who.local_is_captain()       ? network_message_disband_team
+            : who.local_is_in_team() ? network_message_leave_team
+                                     : network_message_join_team);
     update_button(owner, lock_item, who.local_is_captain(),
         who.local && who.local->team_is_locked ? network_message_unlock_team : network_message_lock_team);
-    set_dialog_item_enabled(owner, release_item, who.other_is_selected() && who.selected->captain_identifier == who.local->identifier);
+    set_dialog_item_enabled(
+        owner, release_item, who.other_is_selected() && who.selected->captain_identifier == who.local->identifier);
 }
 
 // Once Start was pressed the host changes nothing more.

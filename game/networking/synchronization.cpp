@@ -48,8 +48,7 @@ public:
             handle_progress_dialog(progress_close, nullptr, 0);
     }
 
-    template <class condition>
-    bool wait_until(condition is_over)
+    template <class condition> bool wait_until(condition is_over)
     {
         for (const uint32_t start = machine_tick_count(); !is_over();) {
             const uint32_t waited = machine_tick_count() - start;

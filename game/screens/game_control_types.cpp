@@ -13,6 +13,7 @@
 #include "interface/statistics_panel.h"
 #include "screens/banners.h"
 #include "screens/chat_list.h"
+#include "screens/game_panel.h"
 #include "screens/icon_popup.h"
 #include "screens/map_lists.h"
 #include "screens/player_list.h"
@@ -21,7 +22,6 @@
 #include "screens/post_game_report.h"
 #include "screens/post_game_table.h"
 #include "screens/snapshots.h"
-#include "screens/game_panel.h"
 
 #include <algorithm>
 

@@ -19,6 +19,7 @@ namespace vask {
 namespace {
 
 constexpr int16_t text_margin = 15;
+constexpr uint16_t veil_transparency = 40960; // white letters must be legible on a bright map
 constexpr int32_t ticks_per_minute = 60 * ticks_per_second;
 constexpr uint16_t usual_difficulty = 2;
 
@@ -70,8 +71,10 @@ std::string describe_rules(const new_game_parameters &game, int32_t team_count)
         {team_limit_text, has(option_players_form_teams) && has_team_limit, game.team_limit},
         {time_limit_text, true, game.time_limit / ticks_per_minute},
         {planning_minutes_text, game.planning_time >= ticks_per_minute, game.planning_time / ticks_per_minute},
-        {planning_seconds_text, game.planning_time > 0 && game.planning_time < ticks_per_minute, game.planning_time / ticks_per_second},
-        {difficulty_text, game.difficulty != usual_difficulty, get_string_from_list(load_string_list("indl"_tag), game.difficulty)},
+        {planning_seconds_text, game.planning_time > 0 && game.planning_time < ticks_per_minute,
+            game.planning_time / ticks_per_second},
+        {difficulty_text, game.difficulty != usual_difficulty,
+            get_string_from_list(load_string_list("indl"_tag), game.difficulty)},
     };
     std::string lines;
     for (const auto &rule : rules)
@@ -83,20 +86,20 @@ std::string describe_rules(const new_game_parameters &game, int32_t team_count)
 void draw_panel(bitmap &destination, const rectangle &bounds, const game_panel_data &data)
 {
     rectangle area = bounds;
-    if (data.picture == NONE)
-        fill_rect(destination, black_color, bounds, nullptr, half_transparency);
-    else
-        draw_shape(destination, data.picture, map_picture_sequence, 0, 0, area, &bounds, {});
+    draw_shape(destination, data.picture, map_picture_sequence, 0, 0, area, &bounds, {});
+    fill_rect(destination, black_color, bounds, nullptr, data.picture == NONE ? half_transparency : veil_transparency);
 
     inset_rect(area, text_margin, text_margin);
     point2d pen = {0, 0};
     const auto write = [&](const std::string &text, int16_t style, uint32_t flags) {
-        draw_text(destination, &pen, area, &bounds, get_interface_font(system_font), style, white_color, text.c_str(), flags | text_has_shadow);
+        draw_text(destination, &pen, area, &bounds, get_interface_font(system_font), style, white_color, text.c_str(),
+            flags | text_has_shadow);
     };
     const new_game_parameters &game = data.game.parameters;
     write(get_game_text(name_text, {data.game.name}) + '\r', bold_text, 0);
     if (game.net_game_type != net_game_type_single_player)
-        write(get_game_text(kind_text, {get_string_from_list(load_string_list("innn"_tag), game.net_game_type)}) + '\r', plain_text, 0);
+        write(get_game_text(kind_text, {get_string_from_list(load_string_list("innn"_tag), game.net_game_type)}) + '\r',
+            plain_text, 0);
     write(get_game_text(name_text, {data.map_name}) + "\r\r", plain_text, 0);
     if (!(game.options & option_campaign))
         write(describe_rules(game, data.team_count), plain_text, text_wraps);
@@ -153,7 +156,8 @@ void game_control_set_game(dialog *owner, uint16_t item, const game_description 
         return;
     data->game = description;
     std::vector<int16_t> plugins;
-    if (plugin == NONE && decode_plugin_list(plugins, description.parameters.plugins, encoded_plugin_list_size) && !plugins.empty())
+    if (plugin == NONE && decode_plugin_list(plugins, description.parameters.plugins, encoded_plugin_list_size) &&
+        !plugins.empty())
         plugin = plugins.back();
     read_map(*data, plugin);
     redraw_control(owner, item);

@@ -7,6 +7,7 @@
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
+#include "networking/network_game.h"
 #include "not_built_yet.h"
 #include "screens/cutscenes.h"
 #include "screens/film_dialogs.h"
@@ -19,7 +20,6 @@
 #include "sound/sound_definitions.h"
 #include "sound/sound_manager.h"
 #include "tag_files/plugins.h"
-#include "networking/network_game.h"
 
 #include <algorithm>
 #include <utility>

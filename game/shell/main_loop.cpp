@@ -18,6 +18,7 @@
 #include "interface/selected_units.h"
 #include "interface/selection.h"
 #include "networking/modules/network_modules.h"
+#include "networking/network_session.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
@@ -28,7 +29,6 @@
 #include "shell/world_update.h"
 #include "sound/cd_audio.h"
 #include "sound/sound_manager.h"
-#include "networking/network_session.h"
 
 #include <chrono>
 #include <utility>
@@ -39,7 +39,7 @@ namespace {
 
 struct {
     bool is_inactive;
-    bool is_paused; // no samples are taken, and nothing moves
+    bool is_paused;        // no samples are taken, and nothing moves
     bool highlights_units; // the key was down at the last frame
     bool draws = true;
     frame_times times;

@@ -20,6 +20,8 @@
 #include "interface/screen_messages.h"
 #include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
+#include "networking/network_game.h"
+#include "networking/synchronization.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
@@ -40,8 +42,6 @@
 #include "simulation/world/mesh_file.h"
 #include "sound/cd_audio.h"
 #include "sound/sound_manager.h"
-#include "networking/network_game.h"
-#include "networking/synchronization.h"
 
 #include <algorithm>
 #include <cstdlib>

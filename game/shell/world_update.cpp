@@ -6,7 +6,9 @@
 #include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
 #include "interface/unit_trading_dialog.h"
+#include "networking/network_game.h"
 #include "networking/network_messages.h"
+#include "networking/network_session.h"
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
 #include "render/effects/particles.h"
@@ -36,8 +38,6 @@
 #include "simulation/world/scenery.h"
 #include "simulation/world/wind.h"
 #include "sound/sound_manager.h"
-#include "networking/network_game.h"
-#include "networking/network_session.h"
 
 #include <algorithm>
 
@@ -248,6 +248,8 @@ void update_world(int16_t real_time_ticks)
     if (wanted <= 0)
         return update_status_bar();
 
+    if (game_is_networked())
+        idle_network_game(); // what has come since the last frame counts for this one
     int32_t run = choose_ticks_to_run(wanted);
     if (run == 0 && !game_is_replay() && !game.waits_for_reserve)
         note_stall();

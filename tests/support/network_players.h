@@ -26,7 +26,10 @@ inline bool press_button(uint16_t item)
         vask::hit_dialog_item(get_front_dialog(), nullptr, item);
 }
 
-inline bool is_in_battle() { return vask::game_data->state == vask::game_state_playing && !(vask::game_data->flags & vask::game_has_no_world); }
+inline bool is_in_battle()
+{
+    return vask::game_data->state == vask::game_state_playing && !(vask::game_data->flags & vask::game_has_no_world);
+}
 
 // As the lobby does it, past the dialogs that look for games. Port 0 hosts on a free one.
 inline void connect_to_game(int32_t number, uint16_t port, void (*describe)(vask::game_description &game))
@@ -41,7 +44,8 @@ inline void connect_to_game(int32_t number, uint16_t port, void (*describe)(vask
     if (describe)
         describe(game);
     bool join_failed;
-    if (start_network_game_connection(*get_game_setup(), game, player, port ? connect_as_client : connect_as_host, "Inet"_tag, nullptr, join_failed))
+    if (start_network_game_connection(
+            *get_game_setup(), game, player, port ? connect_as_client : connect_as_host, "Inet"_tag, nullptr, join_failed))
         set_next_game_state(game_state_playing);
 }
 
@@ -84,7 +88,8 @@ private:
     template <class condition> static std::vector<int16_t> find_units(condition fits)
     {
         std::vector<int16_t> units;
-        for (int16_t index = 0; index < vask::monsters.high_water_count && units.size() < vask::maximum_commanded_monsters; ++index)
+        for (int16_t index = 0; index < vask::monsters.high_water_count && units.size() < vask::maximum_commanded_monsters;
+             ++index)
             if (const vask::monster *it = vask::monsters.get(index); it && is_in_play(*it) && fits(*it))
                 units.push_back(index);
         return units;
@@ -98,7 +103,8 @@ private:
         size_t given = 0;
         for (int16_t index = 0; index < players.high_water_count && share; ++index)
             if (index != get_local_player_index() && players[index].team == get_local_team_index())
-                issue_detach_command(issued_by_player, {0, static_cast<uint16_t>(index)}, static_cast<int16_t>(share), &units[share * given++]);
+                issue_detach_command(
+                    issued_by_player, {0, static_cast<uint16_t>(index)}, static_cast<int16_t>(share), &units[share * given++]);
     }
 
     static void give_order()
@@ -116,7 +122,8 @@ private:
         get_monsters_center(static_cast<int16_t>(everybody.size()), everybody.data(), &goal);
         goal.x += scatter();
         goal.y += scatter();
-        issue_movement_command(issued_by_player, {movement_takes_formation, formation_box, 0, 0}, static_cast<int16_t>(units.size()), units.data(), 1, &goal);
+        issue_movement_command(issued_by_player, {movement_takes_formation, formation_box, 0, 0},
+            static_cast<int16_t>(units.size()), units.data(), 1, &goal);
         order_times.push_back(game_data->real_time_ticks);
     }
 };
@@ -142,8 +149,14 @@ struct network_party : machine_room {
     {
         const auto number = static_cast<int32_t>(machines.size());
         game_machine &machine = add_machine();
-        machine.ask([=, to = through_port ? through_port : port] { game_machine::errand = [=] { connect_to_game(number, to, describe); }; });
-        run_until([&] { return machine.ask([] { return vask::find_network_player(vask::get_local_network_player_id()) != nullptr; }); }, 2000);
+        machine.ask([=, to = through_port ? through_port : port] {
+            game_machine::errand = [=] { connect_to_game(number, to, describe); };
+        });
+        run_until(
+            [&] {
+                return machine.ask([] { return vask::find_network_player(vask::get_local_network_player_id()) != nullptr; });
+            },
+            2000);
         if (!port)
             port = machine.ask([] { return vask::get_transport_listening_port(*vask::get_network_transport()); });
         return machine;
@@ -154,7 +167,8 @@ struct network_party : machine_room {
         for (game_machine &machine : machines)
             if (&machine != &host())
                 machine.ask([] { press_button(ready_button); });
-        return run_until([&] { return host().ask([] { return vask::dialog_item_enabled(get_front_dialog(), start_button); }); });
+        return run_until(
+            [&] { return host().ask([] { return vask::dialog_item_enabled(get_front_dialog(), start_button); }); });
     }
 
     bool start(int32_t last_tick)

@@ -18,8 +18,6 @@ namespace vask {
 
 using namespace std::string_literals;
 
-using owned_config = std::unique_ptr<protocol_config, decltype([](protocol_config *config) { ProtocolDisposeConfig(config); })>;
-
 enum test_mode { stream_only = 2, with_datagrams = 3 };
 
 inline owned_config make_config(test_mode mode, uint16_t port, const std::string &address = "127.0.0.1")

@@ -1,5 +1,6 @@
 #include "simulation/units/unit_commands.h"
 
+#include "cseries/errors.h"
 #include "cseries/sorting.h"
 #include "cseries/text.h"
 #include "simulation/combat/carried_objects.h"
@@ -14,7 +15,6 @@
 #include "simulation/units/unit_trading.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
-#include "cseries/errors.h"
 
 #include <algorithm>
 #include <cstring>
@@ -148,7 +148,8 @@ void check_synchronization_command(command_header &command, int16_t)
     start_reading_command(reader, &command);
     if (read_command_data(reader, sample, command_codes_synchronization) && sample.game_time == game_data->sync_game_time &&
         sample.random_seed != game_data->sync_random_seed && !(game_data->flags & game_is_out_of_sync)) {
-        log_message(__FILE__, __LINE__, "out of step at tick %d: the random seed was 0x%08X here, and 0x%08X there", sample.game_time, game_data->sync_random_seed, sample.random_seed);
+        log_message(__FILE__, __LINE__, "out of step at tick %d: the random seed was 0x%08X here, and 0x%08X there",
+            sample.game_time, game_data->sync_random_seed, sample.random_seed);
         mark_game_out_of_sync();
     }
 }

@@ -1,0 +1,245 @@
+// Before a game: finding it, getting in, teams, chat and settings, through the dialogs.
+
+#include "tests/networking/party.h"
+
+#include "bitmap_dialogs/buttons.h"
+#include "bitmap_dialogs/static_text.h"
+#include "bitmap_dialogs/text_fields.h"
+#include "bitmap_dialogs/value_controls.h"
+#include "screens/player_list.h"
+#include "tag_files/local_tags.h"
+#include "tests/support/network_namespace.h"
+
+using namespace vask;
+using namespace std::string_literals;
+
+namespace {
+
+enum button : uint16_t {
+    ok_button = 1,
+    cancel_button,
+    settings_button,
+    send_button = 10,
+    team_button,
+    kick_button,
+    close_button,
+    release_button,
+    lock_button
+};
+
+struct gathering : party_test {
+    static constexpr int32_t team_row = 1000; // plus the captain
+
+    static void select(game_machine &machine, int32_t id)
+    {
+        machine.ask([=] {
+            list_control_deselect_all(get_front_dialog(), 6);
+            for (int32_t i = 0; const auto *row = list_control_get_record<player_list_row>(get_front_dialog(), 6, i); ++i)
+                if (static_cast<int32_t>(row->id) + (row->flags & player_row_is_team ? team_row : 0) == id)
+                    list_control_select_row(get_front_dialog(), 6, i);
+        });
+    }
+    static void type(game_machine &machine, uint16_t item, const char *text)
+    {
+        machine.ask([=] { edit_control_set_text(get_front_dialog(), item, text); });
+    }
+    static std::string get_text(game_machine &machine, uint16_t item)
+    {
+        return machine.ask([=] {
+            char text[256];
+            static_text_get_text(get_front_dialog(), item, text, sizeof(text));
+            return std::string(text);
+        });
+    }
+
+    game_machine &open_join_dialog()
+    {
+        game_machine &machine = add_machine();
+        run_for(100);
+        EXPECT_TRUE(press(machine, 3) && press(machine, 9) && press(machine, ok_button));
+        return machine;
+    }
+};
+
+TEST_F(gathering, teams_are_joined_locked_left_and_dissolved_alike_on_all_machines)
+{
+    gather(4, [](game_description &game) { game.parameters.options |= option_players_form_teams; });
+    constexpr struct {
+        size_t machine;
+        int32_t selected;
+        uint16_t button;
+        const char *players; // null: the button can't be pressed
+    } steps[] = {
+        {2, 1, team_button, "0* 1>1 2>1 3"},
+        {3, 2, team_button, nullptr}, // no captain
+        {2, NONE, lock_button, nullptr},
+        {1, NONE, lock_button, "0* 1>1# 2>1 3"},
+        {3, 1, team_button, nullptr},
+        {1, NONE, lock_button, "0* 1>1 2>1 3"},
+        {3, team_row + 1, team_button, "0* 1>1 2>1 3>1"},
+        {0, 1, team_button, "0>1* 1>1 2>1 3>1"},
+        {2, NONE, team_button, "0>1* 1>1 2 3>1"},
+        {1, 0, release_button, "0* 1>1 2 3>1"},
+        {1, 3, release_button, "0* 1 2 3"},
+        {1, 0, team_button, "0>0* 1>0 2 3"},
+        {2, 0, team_button, "0>0* 1>0 2>0 3"},
+        {0, NONE, team_button, "0* 1 2 3"},
+        {3, 2, team_button, "0* 1 2>2 3>2"},
+        {2, NONE, ready_button, "0* 1 2>2* 3>2"},
+        {1, 3, kick_button, nullptr},
+        {0, 3, kick_button, "0* 1 2"},
+    };
+    for (const auto &step : steps) {
+        SCOPED_TRACE(&step - steps);
+        select(machines[step.machine], step.selected);
+        run_for(100);
+        EXPECT_EQ(machines[step.machine].ask([=] { return press_button(step.button); }), step.players != nullptr);
+        run_for(600);
+        for (size_t number = 0; number < 3 && step.players; ++number)
+            EXPECT_EQ(get_players(machines[number]), step.players);
+    }
+    EXPECT_EQ(get_screen(machines[3]), elsewhere);
+    EXPECT_EQ(machines[1].ask([] { return list_control_get_row_count(get_front_dialog(), 6); }), 3);
+}
+
+TEST_F(gathering, a_line_is_heard_once_by_whom_it_is_for_and_by_its_speaker)
+{
+    gather(4, [](game_description &game) { game.parameters.options |= option_players_form_teams; });
+    select(machines[2], 1);
+    ASSERT_TRUE(press(machines[2], team_button));
+    constexpr struct {
+        size_t speaker;
+        int32_t selected;
+        const char *hearers;
+    } lines[] = {{3, NONE, "0123"}, {3, 0, "03"}, {0, 2, "02"}, {3, 3, "3"}, {2, team_row + 1, "12"}, {3, team_row + 1, "123"}};
+    for (const auto &line : lines) {
+        select(machines[line.speaker], line.selected);
+        type(machines[line.speaker], 9, "hi");
+        ASSERT_TRUE(press(machines[line.speaker], send_button));
+        for (size_t number = 0; number < 4; ++number)
+            EXPECT_EQ(take_chat(machines[number]),
+                std::strchr(line.hearers, '0' + number) ? "P" + std::to_string(line.speaker) + ":hi;" : "")
+                << "line " << &line - lines << " at " << number;
+    }
+}
+
+TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
+{
+    gather(2, [](game_description &game) {
+        game.parameters.options |= option_players_form_teams;
+        game.parameters.time_limit = NONE;
+    });
+    select(machines[1], 0);
+    ASSERT_TRUE(press(machines[1], team_button) && press(machines[1], ready_button) && press(host(), settings_button));
+    type(host(), 5, "  ");
+    ASSERT_TRUE(press(host(), 8));
+    EXPECT_FALSE(host().ask([] { return press_button(ok_button); }));
+    type(host(), 5, "Ford");
+    host().ask([] { number_field_set(get_front_dialog(), 30, NONE, NONE, 1); });
+    ASSERT_TRUE(press(host(), 27) && press(host(), ok_button));
+
+    const auto get_game = [&] { return machines[1].ask([] { return get_network_game_description(); }); };
+    EXPECT_EQ(get_players(machines[1]), "0* 1");
+    EXPECT_STREQ(get_game().name, "Ford");
+    EXPECT_EQ(get_game().parameters.time_limit, 1800);
+    EXPECT_EQ(get_game().parameters.planning_time, 450);
+    EXPECT_EQ(get_game().parameters.options,
+        option_units_need_visible_cells | option_unit_trading | option_veterans | option_alliances |
+            option_enemies_on_overhead_map);
+    add_player();
+    EXPECT_EQ(get_players(host()), "0* 1") << "two may play";
+
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), 22));
+    host().ask([] { list_control_select_row(get_front_dialog(), 14, 0); });
+    ASSERT_TRUE(press(host(), ok_button) || press(host(), cancel_button));
+}
+
+TEST_F(gathering, who_lacks_a_plugin_is_told_and_leaves_and_the_host_drops_it)
+{
+    gather(2);
+    const auto name_plugin = [] {
+        const std::string list = "\0\1\1\2\3\4Mud\0mud.example\0"s;
+        std::ranges::copy(list, get_hosted_game_description().parameters.plugins);
+        announce_changed_settings();
+    };
+    host().ask(name_plugin);
+    host().stalls_until = now + 100;
+    run_for(1000);
+    EXPECT_EQ(host().ask([] { return get_network_game_description().parameters.plugins[1]; }), 0);
+    if (get_text(machines[1], 2).empty()) // it has seen only the mended description
+        return;
+    EXPECT_EQ(get_text(machines[1], 2), "Mud - http://mud.example");
+    ASSERT_TRUE(press(machines[1], ok_button));
+    EXPECT_EQ(get_players(host()), "0*");
+}
+
+TEST_F(gathering, the_preferences_are_these_bytes_are_put_right_and_hold_no_password)
+{
+    const std::string stored = add_machine().ask([] {
+        game_description game;
+        player_information player;
+        load_network_preferences(&game, &player, nullptr, nullptr);
+        copy_text(game.password, "secret");
+        game.parameters.net_game_type = 14;
+        game.parameters.options = 0x40000;
+        game.parameters.difficulty = 4;
+        player.appearance.icon = 0x102;
+        new_game_parameters plugins = {.plugin_count = 3, .plugins = {7}};
+        save_network_preferences(&game, &player, &plugins, nullptr);
+        std::string bytes(1356, 'x');
+        tag_file_read(find_tag("pref"_tag, "netw"_tag), 0, 1356, bytes.data());
+        return bytes;
+    });
+    EXPECT_EQ(stored.substr(96, 32), std::string(32, 0));
+    EXPECT_EQ(stored.substr(128, 20),
+        "\0\1\0\2\0\0\0\0\0\0\x46\x50"
+        "85gi\0\4\0\x10"s);
+    EXPECT_EQ(stored.substr(688, 6), "\x7F\xFF\xFF\xFF\x0D\x7D");
+    EXPECT_EQ(stored.substr(712, 12), "\xFF\xFF\0\0\0\1\0\0\xFF\xFF\xFF\xFF"s);
+    EXPECT_EQ(stored.substr(752, 2), "\1\2");
+    EXPECT_EQ(stored.substr(820, 25), "\x59\x98\x08\xF3\x2F\x4B\0\0\xC4\x24\x8C\xB2\x1A\x27\0\0Inet\0\0\0\3\7"s);
+}
+
+TEST_F(gathering, from_the_menu_a_game_is_gathered_found_joined_with_its_password_played_and_left)
+{
+    run_in_own_network([this] {
+        game_machine &first = open_join_dialog();
+        ASSERT_TRUE(press(first, 18));
+        type(first, 7, "secret");
+        ASSERT_TRUE(press(first, ok_button) && wait_for(first, before_game));
+
+        game_machine &second = open_join_dialog();
+        for (const char *password : {"wrong", "secret"}) {
+            ASSERT_TRUE(press(second, ok_button));
+            run_for(500);
+            type(second, 4, password);
+            ASSERT_TRUE(press(second, ok_button));
+            if (password == "secret"s)
+                break;
+            EXPECT_EQ(get_text(second, 1), "That is not the game's password.");
+            ASSERT_TRUE(press(second, 2));
+        }
+        ASSERT_TRUE(wait_for(second, before_game) && press(first, close_button));
+
+        game_machine &third = open_join_dialog();
+        ASSERT_TRUE(press(third, 16));
+        type(third, 8, "localhost:3453");
+        ASSERT_TRUE(press(third, ok_button));
+        run_for(500);
+        EXPECT_TRUE(get_text(third, 1).starts_with("No game lets you in")) << get_text(third, 1);
+        ASSERT_TRUE(press(third, 2) && press(first, close_button) && press(third, ok_button));
+        run_for(500);
+        type(third, 4, "secret");
+        ASSERT_TRUE(press(third, ok_button) && wait_for(third, before_game) && start(200));
+        expect_in_step({1, 2}, 10000);
+
+        third.ask([] { quit_game(); });
+        ASSERT_TRUE(wait_for(third, after_game) && press(third, 3) && press(third, leave_button));
+        EXPECT_EQ(third.ask([] { return game_data->state; }), game_state_main_menu);
+        EXPECT_EQ(third.ask([] { return count_tags_of_group("reco"_tag); }), 2); // the last game, and its copy
+        EXPECT_EQ(first.ask([] { return get_network_players().size(); }), 2u);
+        machines.clear();
+    });
+}
+
+} // namespace
