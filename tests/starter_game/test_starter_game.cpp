@@ -193,6 +193,13 @@ TEST_F(starter_game, goes_on_as_the_player_chooses_after_a_battle)
             veterans += monsters[index].experience == 7;
         EXPECT_EQ(veterans, it.end_state == end_state_success ? count_units(0) : 0);
     }
+    EXPECT_EQ(get_post_game_report_text().row_counts[report_veterans], 5);
+
+    start_single_player_map("plai"_tag, true); // the last: nothing is asked
+    run_passes(2);
+    epilogue_player::end_battle(end_state_success, epilogue_try_again);
+    EXPECT_TRUE(epilogue_player::offered.empty());
+    EXPECT_EQ(game_data->state, game_state_main_menu);
     EXPECT_EQ(read_reports(), "");
 }
 
