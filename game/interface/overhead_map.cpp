@@ -354,6 +354,8 @@ const world_point2d *get_overhead_map_move_request() { return map.move_request ?
 
 void set_overhead_map_drawing_mode(bool is_on)
 {
+    if (!map.is_ready)
+        return;
     map.is_drawn_on = is_on;
     map.pending.clear();
     map.is_current = false;
@@ -363,6 +365,8 @@ void set_overhead_map_drawing_mode(bool is_on)
 
 void add_overhead_map_drawing(int16_t, int16_t count, const void *points)
 {
+    if (!map.is_ready)
+        return;
     const auto *added = static_cast<const drawing_point *>(points);
     const int32_t kept = std::min<int32_t>(static_cast<uint16_t>(count), maximum_drawing_points);
     keep_drawing(added + static_cast<uint16_t>(count) - kept, kept);
@@ -371,6 +375,8 @@ void add_overhead_map_drawing(int16_t, int16_t count, const void *points)
 
 void clear_overhead_map_drawing(bool tells_others)
 {
+    if (!map.is_ready)
+        return;
     map.drawing.clear();
     map.pending.clear();
     map.is_current = false;

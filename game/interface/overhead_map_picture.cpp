@@ -9,10 +9,12 @@
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
+#include "images/drawing.h"
 
 #include <algorithm>
 #include <array>
 #include <vector>
+#include <numeric>
 
 namespace vask {
 
@@ -46,10 +48,12 @@ struct {
     owned_bitmap composed; // as large, or a window on it where only explored ground is shown
     color_table colors;
     uint8_t reserved[number_of_symbol_colors]; // palette indexes
+    int32_t reserved_count;                    // for the teams that play
     bool shows_explored_only;
     int16_t window_x, window_y; // of the composed one on the base
     point2d centering;
     alignas(4) uint8_t shading[maximum_colors * sizeof(uint32_t)];
+    int16_t shading_format; // NONE: to be made anew
 } picture;
 
 // Gives each symbol the colour that the picture uses least; its pixels take the nearest one left.
@@ -59,38 +63,24 @@ void reserve_colors()
     std::array<uint32_t, maximum_colors> uses{};
     for (uint8_t pixel : pixels)
         ++uses[pixel];
-    std::array<uint8_t, maximum_colors> replacement;
-    for (int32_t index = 0; index < maximum_colors; ++index)
-        replacement[static_cast<size_t>(index)] = static_cast<uint8_t>(index);
+    std::array<uint8_t, maximum_colors - 1> by_use; // all but the transparent one, the rarest first
+    std::iota(by_use.begin(), by_use.end(), 1);
+    std::ranges::stable_sort(by_use, {}, [&](uint8_t index) { return uses[index]; });
 
-    std::array<bool, maximum_colors> is_taken{};
-    is_taken[0] = true; // transparent
-    for (uint8_t &reserved : picture.reserved) {
-        int32_t rarest = NONE;
-        for (int32_t index = 1; index < maximum_colors; ++index)
-            if (!is_taken[static_cast<size_t>(index)] &&
-                (rarest == NONE || uses[static_cast<size_t>(index)] < uses[static_cast<size_t>(rarest)]))
-                rarest = index;
-        reserved = static_cast<uint8_t>(rarest);
-        is_taken[reserved] = true;
-    }
-    const auto get_distance = [](const rgb_color &a, const rgb_color &b) {
-        const int32_t red = (a.red >> 4) - (b.red >> 4), green = (a.green >> 4) - (b.green >> 4),
-                      blue = (a.blue >> 4) - (b.blue >> 4);
-        return 2 * red * red + 5 * green * green + blue * blue;
-    };
-    for (uint8_t reserved : picture.reserved) {
-        int32_t least = INT32_MAX;
-        for (int32_t index = 1; index < picture.colors.color_count; ++index) {
-            const int32_t distance = get_distance(picture.colors.colors[reserved], picture.colors.colors[index]);
-            if (!is_taken[static_cast<size_t>(index)] && distance < least) {
-                least = distance;
-                replacement[reserved] = static_cast<uint8_t>(index);
-            }
-        }
-    }
-    for (uint8_t &pixel : pixels)
-        pixel = replacement[pixel];
+    const int32_t team_count = std::max<int32_t>(teams.high_water_count, get_mesh_header()->team_count);
+    picture.reserved_count = std::clamp<int32_t>(first_team_symbol + std::min<int32_t>(team_count, maximum_teams), std::size(side_colors), number_of_symbol_colors);
+    std::ranges::fill(picture.reserved, by_use[symbol_neutral]);
+    std::copy_n(by_use.begin(), picture.reserved_count, picture.reserved);
+
+    const std::span left = std::span(by_use).subspan(static_cast<size_t>(picture.reserved_count));
+    color_table left_colors{};
+    for (uint8_t index : left)
+        left_colors.colors[left_colors.color_count++] = picture.colors.colors[index];
+    uint8_t replacement[maximum_colors];
+    std::iota(replacement, std::end(replacement), 0);
+    for (uint8_t reserved : std::span(picture.reserved, static_cast<size_t>(picture.reserved_count)))
+        replacement[reserved] = left[static_cast<size_t>(find_nearest_color(left_colors, picture.colors.colors[reserved]))];
+    translate_bytes(pixels, replacement);
 }
 
 const bitmap *find_map_picture()
@@ -193,15 +183,15 @@ bool cell_is_in_sight(const object &it)
 
 uint8_t choose_dot_color(int16_t index, const monster &unit, const object &body, uint16_t colors)
 {
-    const monster_definition *definition = get_definition_of(unit);
-    if (!definition || definition->monster_class == class_ambient_life)
-        return no_symbol;
     const int16_t local_team = get_local_team_index();
-    const auto team_symbol = static_cast<uint8_t>(first_team_symbol + unit.team);
+    const auto team_symbol = static_cast<uint8_t>(unit.team == NONE ? symbol_neutral : first_team_symbol + unit.team);
     if (game_data->net_game_type == scoring_hunting && unit.status_flags & monster_is_target)
         return symbol_neutral;
     if (game_is_networked() && local_team == NONE)
         return team_symbol;
+    const monster_definition *definition = get_definition_of(unit);
+    if (!definition || definition->monster_class == class_ambient_life)
+        return no_symbol;
 
     const uint16_t control = get_monster_control_flags(index);
     const bool is_enemy = !(control & monster_is_allied) && !teams_are_allied(local_team, unit.team);
@@ -241,9 +231,9 @@ void draw_units(uint16_t colors)
     for (const unit_dot &dot : std::span(dots, static_cast<size_t>(count))) {
         const world_point3d &location = objects.get(dot.object)->location;
         const point2d corner = get_overhead_point({location.x, location.y});
-        for (int32_t i = 0; i < 4; ++i)
-            if (uint8_t *pixel = get_composed_pixel(corner.x - 2 + (i & 1), corner.y + (i >> 1)))
-                *pixel = picture.reserved[dot.color];
+        if (get_composed_pixel(corner.x - 2, corner.y) && get_composed_pixel(corner.x - 1, corner.y + 1))
+            for (int32_t y : {0, 1})
+                std::fill_n(get_composed_pixel(corner.x - 2, corner.y + y), 2, picture.reserved[dot.color]);
     }
 }
 
@@ -340,16 +330,14 @@ void compose_overhead_picture(const overhead_picture_state &state)
     draw_units(state.colors);
     draw_flags(state.colors, state.blinks);
     draw_lines(state.drawing);
+    picture.shading_format = NONE; // the colours may stand for something else now, or a team have another captain
     picture.composed.flags |= bitmap_has_changed;
 }
 
 void draw_overhead_stroke(const drawing_point &from, const drawing_point &to)
 {
-    const int32_t dx = to.x - from.x, dy = to.y - from.y;
-    const int32_t steps = std::max({std::abs(dx), std::abs(dy), 1});
-    for (int32_t step = 0; step <= steps; ++step)
-        if (uint8_t *pixel = get_composed_pixel(from.x + dx * step / steps, from.y + dy * step / steps))
-            *pixel = picture.reserved[symbol_drawing];
+    const rgb_color index = {picture.reserved[symbol_drawing], 0, 0, 0}; // as 8-bit bitmaps take it
+    draw_line(picture.composed, index, {from.x, from.y}, {to.x, to.y}, nullptr);
     picture.composed.flags |= bitmap_has_changed;
 }
 
@@ -357,14 +345,16 @@ const bitmap &get_overhead_picture() { return picture.composed; }
 
 const void *get_overhead_shading(uint16_t colors, const bitmap &destination)
 {
+    const int16_t format = is_hardware_pixel_format(destination.pixel_format) ? get_shapes_pixel_format() : destination.pixel_format;
+    if (format == picture.shading_format)
+        return picture.shading;
     color_table table = picture.colors;
-    for (int32_t number = 0; number < number_of_symbol_colors; ++number)
+    for (int32_t number = 0; number < picture.reserved_count; ++number)
         table.colors[picture.reserved[number]] = get_symbol_color(number, colors);
     table.color_count = maximum_colors;
-    const bool is_16_bit = destination.bits_per_pixel == 16;
-    build_brightness_shading_table(is_16_bit ? int16_t{16} : int16_t{32},
-        is_16_bit ? int16_t{pixel_format_565} : get_shapes_pixel_format(), 1, table, picture.shading, {no_tint, 0, black_color},
-        0, black_color);
+    const bool is_16_bit = format == pixel_format_555 || format == pixel_format_565;
+    build_brightness_shading_table(is_16_bit ? int16_t{16} : int16_t{32}, format, 1, table, picture.shading, {no_tint, 0, black_color}, 0, black_color);
+    picture.shading_format = format;
     return picture.shading;
 }
 

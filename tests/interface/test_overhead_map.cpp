@@ -4,6 +4,8 @@
 #include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "tests/support/player_input.h"
+#include "interface/overhead_map_picture.h"
+#include "simulation/match/commands.h"
 
 #include <cstdlib>
 
@@ -62,6 +64,14 @@ struct overhead_map : played_battle {
         get_game_view_rectangle(area);
         mouse = {static_cast<int16_t>(area.right - margin - 1 - x), static_cast<int16_t>(area.top + margin + y)};
     }
+    static bool shows(int32_t x, int32_t y, uint16_t pixel)
+    {
+        const owned_bitmap destination = new_bitmap(2, 2, 0, pixel_format_565);
+        const auto *shading = static_cast<const uint16_t *>(get_overhead_shading(overhead_shows_sides, destination));
+        return shading[get_bitmap_row(get_overhead_picture(), y)[x]] == pixel;
+    }
+    static constexpr uint16_t red = 0xF800, yellow = 0xFFE0;
+
     static int32_t get_distance_to_view(int32_t cell_x, int32_t cell_y) // of its middle
     {
         const observer_location camera = get_observer_location();
@@ -103,11 +113,58 @@ TEST_F(overhead_map, does_not_answer_for_unexplored_ground)
 TEST_F(overhead_map, keeps_a_long_drawing_of_somebody_else)
 {
     start(false);
-    std::vector<uint8_t> points(2 * 1000, 200); // more than are kept, and beside the picture
+    std::vector<drawing_point> points(1000, {200, 200}); // more than are kept, most beside the picture
+    points[0] = {10, 10}, points[1] = {20, 10};
+    points[997] = {0, 0}, points[998] = {10, 20}, points[999] = {20, 20};
     add_overhead_map_drawing(1, 1000, points.data());
     wait(2);
+    EXPECT_FALSE(shows(15, 10, red)) << "the oldest go";
+    EXPECT_TRUE(shows(15, 20, red));
     clear_overhead_map_drawing(false);
     wait(2);
+    EXPECT_FALSE(shows(15, 20, red));
+}
+
+TEST_F(overhead_map, draws_the_players_stroke_and_sends_it)
+{
+    start(false);
+    set_overhead_map_drawing_mode(true);
+    wait(2);
+    aim_at_cell(100, 20);
+    hold(action_left_button);
+    wait(2);
+    aim_at_cell(80, 20);
+    wait(1);
+    while (dequeue_outgoing_command()) {}
+    handle_overhead_map_input({}); // the button is let go
+    const command_header *sent = dequeue_outgoing_command();
+    ASSERT_TRUE(sent);
+    EXPECT_EQ(sent->type, command_overhead_map_drawing);
+    release(action_left_button);
+    wait(20);
+    EXPECT_TRUE(shows(37, 20, red));
+}
+
+TEST_F(overhead_map, sends_nothing_when_the_map_has_no_picture)
+{
+    start_battle({{swordsman, 0, 30, 40}});
+    while (dequeue_outgoing_command()) {}
+    set_overhead_map_drawing_mode(true);
+    clear_overhead_map_drawing(true);
+    EXPECT_FALSE(dequeue_outgoing_command());
+}
+
+TEST_F(overhead_map, shows_animals_only_when_they_are_hunted)
+{
+    start(false);
+    get_monster_definition(monsters[0].definition)->monster_class = class_ambient_life;
+    monsters[0].status_flags |= monster_is_target;
+    const point2d dot = get_overhead_point(get_position(monsters[0]));
+    for (const bool is_hunting : {false, true}) {
+        game_data->net_game_type = is_hunting ? scoring_hunting : 0;
+        compose_overhead_picture({});
+        EXPECT_EQ(shows(dot.x - 1, dot.y, yellow), is_hunting);
+    }
 }
 
 // Units stand out in colours that the picture had no room for.
