@@ -9,15 +9,18 @@
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
+#include "input/action_queue.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 namespace vask {
 
 namespace {
 
 constexpr int32_t least_interesting_speed = 5;
+constexpr int32_t near_distance = 1024, near_angle = 1024;
 constexpr int32_t glide_range = 5120; // farther subjects are jumped to
 constexpr int16_t glide_frames = 30;
 constexpr int32_t fastest_orbit = 256, orbit_acceleration = 16; // angles a frame
@@ -176,6 +179,15 @@ void schedule_orbit()
     }
 }
 
+// How far from a point the observer stands when that is in the middle of the view. None: it looks level.
+std::optional<int32_t> get_viewing_distance(const world_point3d &point)
+{
+    const int32_t down = -get_last_view_pitch();
+    if (!sine_of(down))
+        return {};
+    return static_cast<int32_t>(int64_t{cosine_of(down)} * (get_observer_state()->position.z - point.z) / sine_of(down));
+}
+
 void turn_orbit()
 {
     camera_orbit &orbit = camera.orbit;
@@ -192,8 +204,10 @@ void set_camera_mode(uint16_t new_mode) { mode = new_mode; }
 void initialize_camera_for_new_map()
 {
     mode = game_has_option(option_automatic_camera) ? camera_is_automatic : 0;
-    camera = {};
+    reset_auto_camera();
 }
+
+void reset_auto_camera() { camera = {}; }
 
 void dispose_camera_for_map() { mode = 0; }
 
@@ -242,12 +256,11 @@ void update_auto_camera_frame()
         camera.glide.step = NONE;
 
     observer_camera &observer = *get_observer_state();
-    const int32_t down = -get_last_view_pitch();
-    if (!sine_of(down))
+    const std::optional<int32_t> distance = get_viewing_distance(point);
+    if (!distance)
         return;
-    const int32_t distance = cosine_of(down) * (observer.position.z - point.z) / sine_of(down);
-    observer.position.x = point.x + cosine_of(seen_from) * distance / trig_one;
-    observer.position.y = point.y + sine_of(seen_from) * distance / trig_one;
+    observer.position.x = point.x + cosine_of(seen_from) * *distance / trig_one;
+    observer.position.y = point.y + sine_of(seen_from) * *distance / trig_one;
     keep_on_mesh(observer.position);
     observer.facing = static_cast<angle>(seen_from + half_circle);
 }
@@ -268,6 +281,56 @@ void let_camera_follow_the_others()
     set_camera_mode(camera_is_automatic);
     const int16_t texts = load_string_list("inct"_tag);
     show_caption(get_string_from_list(texts, 0), get_string_from_list(texts, 1), caption_ticks);
+}
+
+angle place_observer_looking_at(const world_point3d &target)
+{
+    observer_camera &observer = *get_observer_state();
+    observer.elevation_speed = observer.forward_speed = observer.sideways_speed = observer.turning_speed = observer.orbit_speed = 0;
+    if (const std::optional<int32_t> distance = get_viewing_distance(target))
+        observer.position = move_point_toward(target, *distance, observer.position);
+    keep_on_mesh(observer.position);
+    face_observer_toward(target);
+    return observer.facing;
+}
+
+void face_observer_toward(const world_point3d &point)
+{
+    observer_camera &observer = *get_observer_state();
+    observer.facing = get_direction(observer.position, point);
+}
+
+bool keep_point_in_view(const world_point3d &point)
+{
+    constexpr int32_t widest_angle = 21845, longest_distance = 12288;
+    const observer_camera &observer = *get_observer_state();
+    if (angle_difference(observer.facing, get_direction(observer.position, point)) <= widest_angle &&
+        distance2d(observer.position, point) <= longest_distance)
+        return false;
+    place_observer_looking_at(point);
+    return true;
+}
+
+bool observer_near_point(const world_point3d &point) { return distance2d(get_observer_state()->position, point) < near_distance; }
+
+bool observer_facing_near(angle facing) { return angle_difference(get_observer_state()->facing, facing) < near_angle; }
+
+void steer_observer_toward(input_sample &sample, const world_point3d &point)
+{
+    constexpr int32_t nearest = 4608, farthest = 5632;
+    const world_point3d &position = get_observer_state()->position;
+    turn_observer_toward(sample, get_direction(position, point));
+    if (const int32_t distance = distance2d(position, point); distance > farthest || distance < nearest)
+        set_action_flag(sample, distance > farthest ? action_move_forward : action_move_backward);
+}
+
+void turn_observer_toward(input_sample &sample, angle facing)
+{
+    const int32_t difference = get_observer_state()->facing - facing;
+    if (std::abs(difference) <= near_angle)
+        return;
+    const bool is_across_zero = std::abs(difference) > half_circle;
+    set_action_flag(sample, (difference > 0) != is_across_zero ? action_turn_right : action_turn_left);
 }
 
 } // namespace vask

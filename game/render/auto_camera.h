@@ -10,6 +10,8 @@
 
 namespace vask {
 
+struct input_sample;
+
 enum camera_mode_flags : uint16_t { // 0: the player moves it
     camera_is_scripted = 0x2,
     camera_is_automatic = 0x4,
@@ -19,12 +21,22 @@ void set_camera_mode(uint16_t mode);
 
 void initialize_camera_for_new_map();
 void dispose_camera_for_map();
+void reset_auto_camera(); // it forgets all its subjects
 void update_auto_camera();       // each tick
 void update_auto_camera_frame(); // before each frame
 
-// Offers something with a camera interest, when it appears or begins to matter.
-
 // At the distance from the first point toward the second, at the second's height.
 world_point3d move_point_toward(const world_point3d &from, int32_t distance, const world_point3d &to);
+
+// Placing the observer.
+angle place_observer_looking_at(const world_point3d &target); // from the side on which it stands; the new facing
+void face_observer_toward(const world_point3d &point);
+bool keep_point_in_view(const world_point3d &point); // true: the observer had to be placed anew
+bool observer_near_point(const world_point3d &point);
+bool observer_facing_near(angle facing);
+
+// These press the player's keys in a sample.
+void steer_observer_toward(input_sample &sample, const world_point3d &point);
+void turn_observer_toward(input_sample &sample, angle facing);
 
 } // namespace vask

@@ -12,7 +12,6 @@ namespace vask {
 
 namespace {
 
-constexpr int32_t nearest_depth = -34;
 
 struct ribbon {
     const connector &source;

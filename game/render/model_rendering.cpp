@@ -15,9 +15,7 @@ namespace vask {
 
 namespace {
 
-constexpr int32_t nearest_depth = -34;
 constexpr int32_t pushed_back_distance = 512;
-constexpr uint8_t reflected_shade_level = 3;
 
 // A vertex is placed once for all triangles that use it.
 struct placed_vertex {

@@ -21,8 +21,6 @@ namespace vask {
 
 namespace {
 
-constexpr int32_t nearest_depth = -34;
-constexpr uint8_t reflected_shade_level = 3;
 constexpr uint16_t half_transparent = 32768; // what the player hardly sees
 constexpr uint8_t no_geometry = 255, no_animation = 255;
 constexpr int32_t shadow_reach = 3072, light_reach = 1024, deepest_shadow = 512; // world units above and below the ground
@@ -140,7 +138,7 @@ void cut_at_media_surface(drawn_object &drawn)
 
 uint32_t get_object_item_flags(const object &it, const bitmap_instance &instance, sprite_bounds &bounds)
 {
-    uint32_t flags = 0;
+    uint32_t flags = get_mirror_flags(instance);
     if (it.flags & object_is_mirrored) {
         bounds = {bounds.top, -bounds.right, -bounds.left, bounds.bottom};
         flags ^= render_item_is_mirrored;
@@ -149,12 +147,6 @@ uint32_t get_object_item_flags(const object &it, const bitmap_instance &instance
         bounds = {-bounds.bottom, bounds.left, bounds.right, -bounds.top};
         flags ^= render_item_is_upside_down;
     }
-    if (instance.flags & instance_is_mirrored)
-        flags ^= render_item_is_mirrored;
-    if (instance.flags & instance_is_flipped)
-        flags ^= render_item_is_upside_down;
-    if (instance.flags & instance_glows)
-        flags |= render_item_glows | render_item_is_translucent;
     return flags;
 }
 
@@ -167,8 +159,6 @@ void add_streak(const drawn_object &drawn, const bitmap_instance &instance)
     parameters.collection = it.collection;
     parameters.shading_table = get_object_shading_table(it);
     parameters.transparency = drawn.mode.is_opaque ? 0 : half_transparent;
-    if (drawn.mode.is_reflected)
-        parameters.transparency = get_reflected_transparency(parameters.transparency);
     parameters.length_scale = parameters.width_scale = it.scale;
     render_oriented_bitmap(drawn.view, instance, drawn.place, it.velocity, parameters);
 }
@@ -414,6 +404,7 @@ void render_object(const view_data &view, const visible_cell_rows &rows, const o
 
     if (frame.instance->flags & instance_is_streak) {
         add_streak(drawn, *frame.instance);
+        add_unit_overlay_items(drawn);
     } else {
         bool is_seen = false;
         if (!add_sprite(drawn, *frame.instance, is_seen))

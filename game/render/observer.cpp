@@ -13,6 +13,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
+#include <utility>
 
 namespace vask {
 
@@ -38,8 +40,15 @@ struct observer_shake {
     uint32_t start;
 };
 
+struct smoothed_cell {
+    int32_t x, y;
+    float corners[4]; // row by row
+};
+
 struct {
     observer_camera camera;
+    bool is_confined;
+    std::optional<smoothed_cell> ground; // the last one that was asked for
     observer_controls controls;
     observer_shake shake;
     angle last_pitch;
@@ -84,8 +93,12 @@ int32_t get_smoothed_height_at(int32_t x, int32_t y)
 {
     const int32_t cell_x = x >> world_one_bits, cell_y = y >> world_one_bits;
     const float part_x = static_cast<float>(x & 511) / world_one, part_y = static_cast<float>(y & 511) / world_one;
-    const float low = std::lerp(get_smoothed_height(cell_x, cell_y), get_smoothed_height(cell_x + 1, cell_y), part_x);
-    const float high = std::lerp(get_smoothed_height(cell_x, cell_y + 1), get_smoothed_height(cell_x + 1, cell_y + 1), part_x);
+    if (!observer.ground || observer.ground->x != cell_x || observer.ground->y != cell_y)
+        observer.ground = {cell_x, cell_y,
+            {get_smoothed_height(cell_x, cell_y), get_smoothed_height(cell_x + 1, cell_y),
+                get_smoothed_height(cell_x, cell_y + 1), get_smoothed_height(cell_x + 1, cell_y + 1)}};
+    const float *corners = observer.ground->corners;
+    const float low = std::lerp(corners[0], corners[1], part_x), high = std::lerp(corners[2], corners[3], part_x);
     return static_cast<int32_t>(std::lerp(low, high, part_y));
 }
 
@@ -189,7 +202,8 @@ camera_move get_orbit() // about the middle of the view
 void apply_move(camera_move move, const world_rectangle2d &bounds, bool is_orbit)
 {
     observer_camera &camera = observer.camera;
-    confine_to_bounds(move, bounds, is_orbit);
+    if (observer.is_confined)
+        confine_to_bounds(move, bounds, is_orbit);
     if (get_mesh_header()->flags & map_has_limited_visibility) {
         const world_point2d there = {camera.position.x + move.x, camera.position.y + move.y};
         if (!view_shows_explored_ground(there, static_cast<angle>(camera.facing + move.turn)))
@@ -298,6 +312,7 @@ void initialize_observer() { allocate_definition_group(observer_constants_defini
 bool initialize_observer_for_new_map()
 {
     observer = {};
+    observer.is_confined = true;
     initialize_definition_group(observer_constants_definitions);
     const int16_t index = load_definition(observer_constants_definitions, observer_constants_tag);
     observer.constants = observer_constants_definitions.get_usable(index);
@@ -331,6 +346,18 @@ void set_observer_location(const observer_location &location, int32_t zoom)
     observer.camera.zoom = std::clamp(zoom, -maximum_observer_zoom, maximum_observer_zoom);
 }
 
+int32_t get_observer_zoom() { return observer.camera.zoom; }
+
+int32_t change_observer_zoom(bool increases, uint32_t amount)
+{
+    const int64_t zoom = observer.camera.zoom + (increases ? int64_t{amount} : -int64_t{amount});
+    return observer.camera.zoom = static_cast<int32_t>(std::clamp<int64_t>(zoom, -maximum_observer_zoom, maximum_observer_zoom));
+}
+
+bool observer_confined() { return observer.is_confined; }
+
+void set_observer_confined(bool is_confined) { observer.is_confined = is_confined; }
+
 void place_observer_within_bounds(const observer_location &location)
 {
     constexpr int32_t step = 2048;
@@ -356,6 +383,12 @@ void place_observer_within_bounds(const observer_location &location)
 void set_observer_analog_controls(float turn, float move, float slide, float orbit, float zoom)
 {
     observer.controls = {turn, move, slide, orbit, zoom};
+}
+
+void get_observer_analog_controls(float &turn, float &move, float &slide, float &orbit, float &zoom)
+{
+    const observer_controls &controls = observer.controls;
+    turn = controls.turning, move = controls.forward, slide = controls.sideways, orbit = controls.orbit, zoom = controls.zoom;
 }
 
 void handle_camera_keys(const input_sample &sample)
@@ -403,6 +436,7 @@ void build_observer_view(view_data &view, int16_t ticks_advanced)
         view.flags |= view_has_no_reflections;
     view.time = game_data->real_time_ticks;
     view.ticks_advanced = static_cast<uint16_t>(ticks_advanced);
+    view.world_ticks = static_cast<uint16_t>(std::min<uint32_t>(std::exchange(game_data->ticks_run, 0), UINT16_MAX));
     view.yaw = camera.facing;
     view.pitch = camera.elevation;
     if (camera.zoom < 0)

@@ -59,11 +59,17 @@ observer_camera *get_observer_state();
 observer_location get_observer_location();
 void set_observer_location(const observer_location &location, int32_t zoom = 0); // and stops
 
+int32_t get_observer_zoom();
+int32_t change_observer_zoom(bool increases, uint32_t amount); // the new zoom
+bool observer_confined();                                      // to the map's margins, as it is when a map starts
+void set_observer_confined(bool is_confined);
+
 // Shows a place in the middle of the view, from the side asked for if the camera can stand there.
 void place_observer_within_bounds(const observer_location &location);
 
 // How far each control is pressed, -1 to 1. The camera stands still until they are set.
 void set_observer_analog_controls(float turn, float move, float slide, float orbit, float zoom);
+void get_observer_analog_controls(float &turn, float &move, float &slide, float &orbit, float &zoom);
 void handle_camera_keys(const input_sample &sample); // once a sample
 
 // Everything of the view but where it is drawn.

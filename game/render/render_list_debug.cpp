@@ -3,6 +3,7 @@
 #include "images/drawing.h"
 #include "render/renderer.h"
 #include "simulation/world/mesh.h"
+#include "cseries/system_services.h"
 
 #include <algorithm>
 
@@ -81,6 +82,9 @@ void draw_item(bitmap &destination, const render_item &item, int16_t mode)
         if (item.kind == model_triangle_item)
             draw_edges(destination, item);
         return;
+    case wireframe_nothing:
+    case wireframe_nothing + 1: return;
+    default: debug_break("What is wireframe_mode: %d", mode);
     }
 }
 
@@ -89,7 +93,7 @@ void draw_item(bitmap &destination, const render_item &item, int16_t mode)
 void draw_render_list_wireframe(bitmap &destination, uint32_t excluded_flags, int16_t mode)
 {
     const render_list *list = get_current_render_list();
-    if (!list || mode >= wireframe_nothing)
+    if (!list)
         return;
     excluded_flags |= render_item_is_culled | render_item_is_in_second_pass;
     for (const render_item *item : *list)

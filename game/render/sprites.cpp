@@ -8,7 +8,6 @@ namespace vask {
 namespace {
 
 constexpr int32_t texture_inset = 64; // keeps the samples inside the texture's edges
-constexpr uint8_t reflected_shade_level = 3;
 
 void add_item(const view_data &view, render_item *item, render_list *list)
 {
@@ -30,6 +29,8 @@ uint16_t get_faded_transparency(uint16_t transparency, int16_t mode, uint16_t va
     }
 }
 
+} // namespace
+
 uint32_t get_mirror_flags(const bitmap_instance &instance)
 {
     uint32_t flags = 0;
@@ -41,8 +42,6 @@ uint32_t get_mirror_flags(const bitmap_instance &instance)
         flags |= render_item_glows | render_item_is_translucent;
     return flags;
 }
-
-} // namespace
 
 void add_sprite_quad_to_render_list(const view_data &view, const sprite_quad &quad, render_list *list)
 {

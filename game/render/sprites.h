@@ -44,6 +44,7 @@ struct bitmap_rectangle {
 void add_bitmap_rectangle_to_render_list(const bitmap_instance &instance, render_list &list, int16_t collection,
     uint8_t shading_table, uint16_t transparency, const bitmap_rectangle &rectangle);
 
+uint32_t get_mirror_flags(const bitmap_instance &instance); // of a render item: mirrored, upside down, glowing
 uint16_t get_reflected_transparency(uint16_t transparency); // as the map's media weaken it
 
 // How an object's action fades it.

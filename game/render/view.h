@@ -13,6 +13,9 @@ namespace vask {
 
 struct bitmap;
 
+constexpr int32_t nearest_depth = -34;       // what is nearer to the eye is not drawn
+constexpr uint8_t reflected_shade_level = 3; // of what the water mirrors
+
 enum view_flags : uint32_t {
     view_filters_landscape = 0x1,
     view_is_demo = 0x10, // neither collectors nor hooks run
@@ -34,7 +37,8 @@ struct view_data {
     world_point3d camera{};
     angle yaw = 0, pitch = 0;
     uint32_t time = 0;           // real-time ticks: waves and textures move on in a pause
-    uint16_t ticks_advanced = 0; // since the last frame
+    uint16_t ticks_advanced = 0; // of real time, since the last frame
+    uint16_t world_ticks = 0;    // that the world has run since then: none in a pause, more at a high speed
 
     // From here on render_view fills in.
     int16_t width = 0, height = 0, half_width = 0, half_height = 0;

@@ -40,7 +40,7 @@ saved_game_header describe_view(const game_snapshot &snapshot)
     header.observer_x = static_cast<uint32_t>(location.x);
     header.observer_y = static_cast<uint32_t>(location.y);
     header.observer_facing = location.facing;
-    header.observer_zoom = get_observer_state()->zoom;
+    header.observer_zoom = get_observer_zoom();
     const std::span<const message_history_entry> messages = get_message_history();
     std::copy(messages.begin(), messages.end(), header.messages);
     header.message_count = static_cast<uint16_t>(messages.size());

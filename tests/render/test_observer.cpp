@@ -115,6 +115,44 @@ TEST_F(observer, shows_a_place_in_the_middle)
     }
 }
 
+TEST_F(observer, tells_the_view_how_far_the_world_has_run)
+{
+    game_data->ticks_run = 4;
+    for (const int32_t world_ticks : {4, 0}) {
+        view_data view;
+        build_observer_view(view, 1);
+        EXPECT_EQ(view.ticks_advanced, 1);
+        EXPECT_EQ(view.world_ticks, world_ticks);
+    }
+}
+
+TEST_F(observer, keeps_a_point_in_view)
+{
+    EXPECT_FALSE(keep_point_in_view({map_middle + 12288, map_middle, 0}));
+    for (const world_point3d point : {world_point3d{map_middle + 12289, map_middle, 0}, {map_middle, map_middle + 900, 0}}) {
+        EXPECT_TRUE(keep_point_in_view(point));
+        world_point3d focus = camera().position;
+        translate_point2d(focus, 8000, camera().facing);
+        EXPECT_LT(distance2d(focus, point), 300);
+    }
+}
+
+TEST_F(observer, is_steered_the_short_way)
+{
+    const struct {
+        angle facing, wanted;
+        bool turns_left, turns_right;
+    } cases[] = {{100, 65000, false, true}, {65000, 100, true, false}, {100, 1124, false, false}, {100, 1125, true, false},
+        {9000, 100, false, true}};
+    for (const auto &it : cases) {
+        camera().facing = it.facing;
+        input_sample keys{};
+        turn_observer_toward(keys, it.wanted);
+        EXPECT_EQ(test_action_flag(keys, action_turn_left), it.turns_left) << it.wanted;
+        EXPECT_EQ(test_action_flag(keys, action_turn_right), it.turns_right) << it.wanted;
+    }
+}
+
 TEST_F(observer, a_shake_ends)
 {
     const world_point3d still = get_current_view()->camera;

@@ -21,7 +21,7 @@ void render_layer_sprite(const view_data &view, const local_projectile_group_def
     uint16_t transparency, bool is_reflected)
 {
     const view_point place = transform_world_point_to_view(view, point);
-    if (place.z > nearest_effect_depth || distance2d(point, view.camera) >= farthest_effect)
+    if (place.z > nearest_depth || distance2d(point, view.camera) >= farthest_effect)
         return;
     const int32_t frame =
         local_random_below(get_sequence_frame_count(definition.collection, definition.flight_sequence, count_frames));

@@ -6,7 +6,6 @@ namespace vask {
 
 namespace {
 
-constexpr uint8_t reflected_shade_level = 3;
 
 int16_t hold(float value) { return static_cast<int16_t>(std::clamp(value, -32768.0f, 32767.0f)); }
 

@@ -9,7 +9,6 @@
 
 namespace vask {
 
-constexpr int32_t nearest_effect_depth = -34;
 constexpr int32_t farthest_effect = 30720; // from the camera, on the ground
 
 struct effect_sprite {

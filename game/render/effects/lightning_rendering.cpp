@@ -39,7 +39,7 @@ void add_bitmap(const drawn_bolt &drawn, const segment &piece, const bitmap_inst
 {
     const view_point from = transform_world_point_to_view(drawn.view, piece.from),
                      to = transform_world_point_to_view(drawn.view, piece.to);
-    if (from.z >= nearest_effect_depth || (!is_on_screen(drawn.view, from) && !is_on_screen(drawn.view, to)))
+    if (from.z >= nearest_depth || (!is_on_screen(drawn.view, from) && !is_on_screen(drawn.view, to)))
         return;
     oriented_bitmap parameters;
     parameters.is_reflected = is_reflected;

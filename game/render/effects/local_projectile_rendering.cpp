@@ -96,7 +96,7 @@ void add_picture(const drawn_group &drawn, const local_projectile &it, const wor
     const bool hangs = is_reflected && location.z > surface;
     const view_point place =
         transform_world_point_to_view(drawn.view, {location.x, location.y, hangs ? 2 * surface - location.z : location.z});
-    if (place.z >= nearest_effect_depth)
+    if (place.z >= nearest_depth)
         return;
     const bitmap_instance *instance = get_bitmap_instance(
         drawn.definition.collection, drawn.sequence.get_instance(it.frame, choose_view(drawn, it, location)));
@@ -173,7 +173,7 @@ void render_local_projectile_group(const view_data &view, const visible_cell_row
 
 void render_local_projectiles(const view_data &view, const visible_cell_rows &rows)
 {
-    advance_local_projectile_groups(view.ticks_advanced);
+    advance_local_projectile_groups(view.world_ticks);
     for (int16_t index = 0; index < local_projectile_groups.high_water_count; ++index) {
         const local_projectile_group *group = local_projectile_groups.get(index);
         if (group && !group->is_hidden && !(group->flags & local_projectile_group_is_not_drawn))

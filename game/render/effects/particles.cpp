@@ -142,7 +142,7 @@ void render_particle(const drawn_particles &drawn, const particle &it, int32_t c
     const view_point place = transform_world_point_to_view(
         drawn.view, {cell_x * world_one + (it.x & (world_one - 1)), cell_y * world_one + (it.y & (world_one - 1)), it.height});
     const int32_t distance = -place.z;
-    if (place.z >= nearest_effect_depth || distance <= definition.minimum_distance ||
+    if (place.z >= nearest_depth || distance <= definition.minimum_distance ||
         (definition.flags & particles_fade_with_distance && distance >= definition.greatest_distance))
         return;
     const bitmap_instance *instance = get_sequence_instance(definition.collection, definition.sequence, 0, it.frame);
@@ -213,7 +213,7 @@ void update_particle_ground_effects(const view_data &view, const visible_cell_ro
     const particle_system_definition *definition = get_particle_system();
     if (!definition || !local_projectile_groups.get(grid.splash_group, grid.splash_group_identifier))
         return;
-    grid.ticks_to_splashes -= view.ticks_advanced;
+    grid.ticks_to_splashes -= view.world_ticks;
     if (grid.ticks_to_splashes >= 0)
         return;
     for (int32_t y = rows.first_row; y < rows.end_row; ++y)
