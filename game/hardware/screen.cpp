@@ -10,11 +10,14 @@
 #include "hardware/screen_windows.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
+#include "platform/settings.h"
+#include "render/render_list_debug.h"
 #include "render/scene.h"
 #include "render/view.h"
 #include "simulation/match/game_data.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <iterator>
 #include <vector>
 
@@ -62,6 +65,7 @@ screen_settings current_settings;
 constexpr uint32_t measured_frames = 20;
 struct {
     bool is_shown;
+    int16_t wireframe_mode;
     uint32_t frame_count;
     uint32_t times[measured_frames]; // milliseconds, of the last frames
 } frame_rate;
@@ -80,6 +84,21 @@ void add_software_device()
     add_screen_device(device);
 }
 
+std::string describe_last_frame()
+{
+    constexpr struct {
+        int32_t counter;
+        const char *name;
+    } rows[] = {{1, "landscape"}, {2, "reflected"}, {5, "models"}, {6, "reflected"}, {7, "sprites"}, {8, "reflected"}};
+    render_statistics statistics{};
+    get_render_statistics(statistics);
+    std::string text = fill_text("\r%d of %d KB",
+        {static_cast<int32_t>(statistics.used_memory >> 10), static_cast<int32_t>(statistics.memory_size >> 10)});
+    for (const auto &[counter, name] : rows)
+        text += fill_text("\r%s: %d, %d culled", {name, statistics.drawn[counter], statistics.culled[counter]});
+    return text;
+}
+
 void draw_frame_rate(const view_data &data)
 {
     if (!frame_rate.is_shown)
@@ -92,8 +111,9 @@ void draw_frame_rate(const view_data &data)
     oldest = now;
     ++frame_rate.frame_count;
     bitmap &view = *data.destination;
+    draw_render_list_wireframe(view, render_item_is_in_second_pass, frame_rate.wireframe_mode);
     draw_text(view, nullptr, get_bitmap_bounds(view), nullptr, get_interface_font(low_resolution_font), plain_text, white_color,
-        text, text_is_right_aligned | text_wraps);
+        (text + describe_last_frame()).c_str(), text_is_right_aligned | text_wraps);
 }
 
 // Only a running game has a device and mode record.
@@ -272,6 +292,8 @@ void reset_world_color_table(color_table &colors)
 void toggle_frame_rate_display()
 {
     frame_rate.is_shown = !frame_rate.is_shown;
+    const std::string mode = platform::get_setting("wireframe_mode");
+    frame_rate.wireframe_mode = static_cast<int16_t>(mode.empty() ? wireframe_nothing : std::atoi(mode.c_str()));
     frame_rate.frame_count = 0;
 }
 

@@ -5,6 +5,7 @@
 #include "cseries/resource_strings.h"
 #include "cseries/system_services.h"
 #include "hardware/screen.h"
+#include "images/hardware_drawing.h"
 #include "input/application.h"
 #include "platform/display.h"
 #include "platform/message_box.h"
@@ -101,5 +102,7 @@ void copy_frame_to_screen(const rectangle &source, const rectangle &destination)
 }
 
 void show_frame() { platform::show_screen(); }
+
+void set_screen_palette(const color_table &) {} // every mode has its colours in its pixels
 
 } // namespace vask

@@ -70,6 +70,12 @@ void hsv_to_rgb(const hsv_color &source, rgb_color &result)
     result.flags = source.flags;
 }
 
+void translate_bytes(std::span<uint8_t> bytes, const uint8_t table[256])
+{
+    for (uint8_t &byte : bytes)
+        byte = table[byte];
+}
+
 int16_t find_nearest_color(const color_table &table, const rgb_color &color)
 {
     int16_t nearest = -1;

@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 namespace vask {
 
@@ -55,6 +56,7 @@ void set_hsv_color(hsv_color &color, uint16_t hue, uint16_t saturation, uint16_t
 void rgb_to_hsv(const rgb_color &source, hsv_color &result); // the flags go along
 void hsv_to_rgb(const hsv_color &source, rgb_color &result);
 
+void translate_bytes(std::span<uint8_t> bytes, const uint8_t table[256]);
 int16_t find_nearest_color(const color_table &table, const rgb_color &color); // NONE in an empty table
 
 } // namespace vask

@@ -1,6 +1,8 @@
 #include "images/fades.h"
 
 #include "cseries/system_services.h"
+#include "images/hardware_drawing.h"
+#include "platform/clock.h"
 
 #include <algorithm>
 #include <cmath>
@@ -121,6 +123,7 @@ void apply_fade(const fade_type &type, int32_t intensity, const color_table &sou
         animated.colors[i] = {change(from.red, type.color.red), change(from.green, type.color.green),
             change(from.blue, type.color.blue), from.flags};
     }
+    set_screen_palette(animated);
 }
 
 bool keeps_running(const fade_type &next)
@@ -170,6 +173,14 @@ void stop_fade()
     if (fade.type)
         apply_fade(*fade.type, fade.type->end, *fade.source, *fade.animated);
     fade = {};
+}
+
+void run_fade_to_end(int16_t type, const color_table &colors)
+{
+    color_table animated = colors;
+    start_fade(type, colors, animated);
+    while (update_fades())
+        platform::sleep_milliseconds(1);
 }
 
 bool fade_finished() { return !fade.type; }

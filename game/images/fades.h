@@ -16,8 +16,9 @@ void initialize_fades(); // at start-up
 
 // Both tables must last until the fade has ended. The first step is made at once.
 void start_fade(int16_t type, const color_table &source, color_table &animated);
-bool update_fades(); // one step; false when none runs
-void stop_fade();    // with its last step
+bool update_fades();                                           // one step; false when none runs
+void stop_fade();                                              // with its last step
+void run_fade_to_end(int16_t type, const color_table &colors); // waits for it; the table stays as it is
 bool fade_finished();
 int16_t get_fade_duration(int16_t type); // milliseconds
 

@@ -13,6 +13,7 @@
 namespace vask {
 
 bool device_needs_square_textures();
+void set_screen_palette(const color_table &colors); // shown at once by a screen of 256 colours
 
 void draw_hardware_line(bitmap &destination, uint32_t color, const point2d &a, const point2d &b);
 void fill_hardware_rect(bitmap &destination, uint32_t color, int32_t left, int32_t right, int32_t top, int32_t bottom);

@@ -50,6 +50,12 @@ void set_mouse_cursor(int16_t number)
     set_mouse_cursor_shape(get_interface_collection(), cursor_sequence, get_interface_shading_table(), number, 0);
 }
 
+void set_mouse_cursor_from_sequence(int16_t collection, int16_t sequence)
+{
+    cursor.number = NONE;
+    set_mouse_cursor_shape(collection, sequence, 0, 0, 0);
+}
+
 void set_mouse_cursor_shape(int16_t collection, int16_t sequence, int16_t shading_table, int16_t view, int16_t frame)
 {
     point2d origin = {0, 0};

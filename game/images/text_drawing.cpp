@@ -131,7 +131,7 @@ int32_t count_lines(int16_t font, int16_t style, const char *text, int32_t left,
     do {
         line = scan_line(font, line.style, line.end, left, right, wraps);
         ++count;
-    } while (!line.is_last);
+    } while (!line.is_last && *line.end); // a return at the end opens no line
     return count;
 }
 

@@ -1,6 +1,7 @@
 #include "interface/overhead_map_picture.h"
 
 #include "images/collections.h"
+#include "images/drawing.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/flags.h"
 #include "simulation/match/game_data.h"
@@ -9,12 +10,11 @@
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
-#include "images/drawing.h"
 
 #include <algorithm>
 #include <array>
-#include <vector>
 #include <numeric>
+#include <vector>
 
 namespace vask {
 
@@ -68,7 +68,8 @@ void reserve_colors()
     std::ranges::stable_sort(by_use, {}, [&](uint8_t index) { return uses[index]; });
 
     const int32_t team_count = std::max<int32_t>(teams.high_water_count, get_mesh_header()->team_count);
-    picture.reserved_count = std::clamp<int32_t>(first_team_symbol + std::min<int32_t>(team_count, maximum_teams), std::size(side_colors), number_of_symbol_colors);
+    picture.reserved_count = std::clamp<int32_t>(
+        first_team_symbol + std::min<int32_t>(team_count, maximum_teams), std::size(side_colors), number_of_symbol_colors);
     std::ranges::fill(picture.reserved, by_use[symbol_neutral]);
     std::copy_n(by_use.begin(), picture.reserved_count, picture.reserved);
 
@@ -345,7 +346,8 @@ const bitmap &get_overhead_picture() { return picture.composed; }
 
 const void *get_overhead_shading(uint16_t colors, const bitmap &destination)
 {
-    const int16_t format = is_hardware_pixel_format(destination.pixel_format) ? get_shapes_pixel_format() : destination.pixel_format;
+    const int16_t format =
+        is_hardware_pixel_format(destination.pixel_format) ? get_shapes_pixel_format() : destination.pixel_format;
     if (format == picture.shading_format)
         return picture.shading;
     color_table table = picture.colors;
@@ -353,7 +355,8 @@ const void *get_overhead_shading(uint16_t colors, const bitmap &destination)
         table.colors[picture.reserved[number]] = get_symbol_color(number, colors);
     table.color_count = maximum_colors;
     const bool is_16_bit = format == pixel_format_555 || format == pixel_format_565;
-    build_brightness_shading_table(is_16_bit ? int16_t{16} : int16_t{32}, format, 1, table, picture.shading, {no_tint, 0, black_color}, 0, black_color);
+    build_brightness_shading_table(
+        is_16_bit ? int16_t{16} : int16_t{32}, format, 1, table, picture.shading, {no_tint, 0, black_color}, 0, black_color);
     picture.shading_format = format;
     return picture.shading;
 }

@@ -12,12 +12,13 @@
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
+#include <cstring>
 
 namespace vask {
 
 namespace {
 
-constexpr int32_t most_lines = 6, line_ticks = 90, fading_ticks = 15;
+constexpr int32_t most_lines = 6, fading_ticks = 15;
 constexpr int16_t history_key = key_up;
 constexpr rgb_color halt_color = {32768, 0, 0, 0};
 
@@ -29,6 +30,7 @@ struct message_line {
 
 struct {
     bool is_active;
+    int32_t line_limit, line_ticks;
     int32_t line_count;
     message_line lines[most_lines]; // newest first
     int32_t history_count;
@@ -78,24 +80,34 @@ void add_screen_message(bool replaces, const char *format, ...)
     char text[sizeof(message_line::text)];
     va_list arguments;
     va_start(arguments, format);
-    std::vsnprintf(text, sizeof(text), format, arguments);
+    std::vsnprintf(text, sizeof(text) - 1, format, arguments);
     va_end(arguments);
+    std::strcat(text, "\r");
     add_screen_message_text(replaces, NONE, text);
 }
 
-void add_screen_message_text(bool replaces, int16_t player, const char *text)
+int16_t add_screen_message_text(bool replaces, int16_t player, const char *text)
 {
     if (!messages.is_active)
-        return;
+        return 0;
     if (!replaces || !messages.line_count) {
         std::copy_backward(messages.lines, messages.lines + most_lines - 1, std::end(messages.lines));
-        messages.line_count = std::min(messages.line_count + 1, most_lines);
+        messages.line_count = std::min(messages.line_count + 1, messages.line_limit);
     }
     message_line &newest = messages.lines[0];
     newest.player = player;
     newest.time = game_data->real_time_ticks;
     copy_text(newest.text, text);
     remember_message(player, text);
+    return static_cast<int16_t>(messages.history_count);
+}
+
+void set_message_mode(int16_t mode)
+{
+    if (mode != messages_in_battle)
+        return;
+    messages.line_limit = most_lines;
+    messages.line_ticks = 90;
 }
 
 std::span<const message_history_entry> get_message_history()
@@ -122,6 +134,7 @@ int16_t get_halt_message() { return messages.halt_message; }
 void initialize_screen_messages_for_new_map()
 {
     messages = {.is_active = true, .halt_message = NONE, .halt_texts = load_string_list("ince"_tag)};
+    set_message_mode(messages_in_battle);
 }
 
 void dispose_screen_messages_for_map() { messages.is_active = false; }
@@ -132,7 +145,7 @@ void draw_screen_messages(overlay_canvas &canvas, int16_t bottom)
         return draw_history(canvas, bottom);
     for (int32_t index = 0; index < messages.line_count; ++index) {
         const message_line &line = messages.lines[index];
-        const int32_t faded = static_cast<int32_t>(game_data->real_time_ticks - line.time) - line_ticks;
+        const int32_t faded = static_cast<int32_t>(game_data->real_time_ticks - line.time) - messages.line_ticks;
         if (faded >= fading_ticks) {
             messages.line_count = index; // all older ones are gone too
             return;

@@ -17,6 +17,9 @@ struct overlay_canvas;
 std::span<const message_history_entry> get_message_history(); // oldest first
 void set_message_history(const message_history_entry *entries, uint16_t count);
 
+enum message_mode : int16_t { messages_in_battle = 1 }; // how many lines are shown, and how long
+void set_message_mode(int16_t mode);
+
 int16_t get_halt_message(); // NONE
 
 // The overlays' part.

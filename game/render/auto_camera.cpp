@@ -1,6 +1,7 @@
 #include "render/auto_camera.h"
 
 #include "definitions/string_definitions.h"
+#include "input/action_queue.h"
 #include "render/observer.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
@@ -9,7 +10,6 @@
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
-#include "input/action_queue.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -286,7 +286,8 @@ void let_camera_follow_the_others()
 angle place_observer_looking_at(const world_point3d &target)
 {
     observer_camera &observer = *get_observer_state();
-    observer.elevation_speed = observer.forward_speed = observer.sideways_speed = observer.turning_speed = observer.orbit_speed = 0;
+    observer.elevation_speed = observer.forward_speed = observer.sideways_speed = observer.turning_speed =
+        observer.orbit_speed = 0;
     if (const std::optional<int32_t> distance = get_viewing_distance(target))
         observer.position = move_point_toward(target, *distance, observer.position);
     keep_on_mesh(observer.position);
@@ -311,7 +312,10 @@ bool keep_point_in_view(const world_point3d &point)
     return true;
 }
 
-bool observer_near_point(const world_point3d &point) { return distance2d(get_observer_state()->position, point) < near_distance; }
+bool observer_near_point(const world_point3d &point)
+{
+    return distance2d(get_observer_state()->position, point) < near_distance;
+}
 
 bool observer_facing_near(angle facing) { return angle_difference(get_observer_state()->facing, facing) < near_angle; }
 

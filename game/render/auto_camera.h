@@ -21,7 +21,7 @@ void set_camera_mode(uint16_t mode);
 
 void initialize_camera_for_new_map();
 void dispose_camera_for_map();
-void reset_auto_camera(); // it forgets all its subjects
+void reset_auto_camera();        // it forgets all its subjects
 void update_auto_camera();       // each tick
 void update_auto_camera_frame(); // before each frame
 

@@ -12,7 +12,6 @@ namespace vask {
 
 namespace {
 
-
 struct ribbon {
     const connector &source;
     const bitmap_instance &instance;

@@ -351,7 +351,8 @@ int32_t get_observer_zoom() { return observer.camera.zoom; }
 int32_t change_observer_zoom(bool increases, uint32_t amount)
 {
     const int64_t zoom = observer.camera.zoom + (increases ? int64_t{amount} : -int64_t{amount});
-    return observer.camera.zoom = static_cast<int32_t>(std::clamp<int64_t>(zoom, -maximum_observer_zoom, maximum_observer_zoom));
+    return observer.camera.zoom =
+               static_cast<int32_t>(std::clamp<int64_t>(zoom, -maximum_observer_zoom, maximum_observer_zoom));
 }
 
 bool observer_confined() { return observer.is_confined; }

@@ -1,9 +1,9 @@
 #include "render/render_list_debug.h"
 
+#include "cseries/system_services.h"
 #include "images/drawing.h"
 #include "render/renderer.h"
 #include "simulation/world/mesh.h"
-#include "cseries/system_services.h"
 
 #include <algorithm>
 

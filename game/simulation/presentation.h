@@ -12,8 +12,8 @@ namespace vask {
 
 // Messages. Between maps there are none. Replacing changes the newest line.
 void add_screen_message(bool replaces, const char *format, ...) __attribute__((format(printf, 2, 3)));
-void add_screen_message_text(bool replaces, int16_t player, const char *text);
-void show_caption(const char *title, const char *subtitle, int16_t ticks); // null: none
+int16_t add_screen_message_text(bool replaces, int16_t player, const char *text); // how many the history holds
+void show_caption(const char *title, const char *subtitle, int16_t ticks);        // null: none
 void queue_announcement(int16_t number);
 constexpr int16_t halt_out_of_sync = 0, halt_network_start_failed = 1;
 void show_halt_message(int16_t message); // the game can't go on; only the first reason counts

@@ -32,6 +32,9 @@ TEST(fades, more_important_ones_take_the_place_of_others)
     start_fade(inversion, source, animated);
     EXPECT_EQ(animated.colors[0], (rgb_color{25535, 45535, 65535, 0}));
     stop_fade();
+
+    run_fade_to_end(red_flash, source);
+    EXPECT_TRUE(fade_finished());
 }
 
 } // namespace

@@ -75,6 +75,7 @@ TEST_F(text, is_placed_as_its_flags_say)
         {"right", "ab", text_is_right_aligned, "24,2 27,2 "},
         {"both", "ab", text_is_centered | text_is_right_aligned, "0,2 3,2 "},
         {"in the middle", "ab", text_is_centered_vertically, "0,6 3,6 "},
+        {"in the middle, with a return at the end", "ab\r", text_is_centered_vertically, "0,6 3,6 "},
         {"two lines in the middle", "a\rb", text_is_centered_vertically, "0,4 0,9 "},
         {"upward", "a\rb", text_grows_upward, "0,5 0,10 "},
         {"two lines", "a\rb", 0, "0,2 0,7 "},

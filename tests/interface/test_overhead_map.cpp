@@ -1,11 +1,11 @@
 #include "hardware/screen.h"
 #include "interface/game_view.h"
 #include "interface/overhead_map.h"
+#include "interface/overhead_map_picture.h"
+#include "simulation/match/commands.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "tests/support/player_input.h"
-#include "interface/overhead_map_picture.h"
-#include "simulation/match/commands.h"
 
 #include <cstdlib>
 
@@ -135,7 +135,8 @@ TEST_F(overhead_map, draws_the_players_stroke_and_sends_it)
     wait(2);
     aim_at_cell(80, 20);
     wait(1);
-    while (dequeue_outgoing_command()) {}
+    while (dequeue_outgoing_command()) {
+    }
     handle_overhead_map_input({}); // the button is let go
     const command_header *sent = dequeue_outgoing_command();
     ASSERT_TRUE(sent);
@@ -148,7 +149,8 @@ TEST_F(overhead_map, draws_the_players_stroke_and_sends_it)
 TEST_F(overhead_map, sends_nothing_when_the_map_has_no_picture)
 {
     start_battle({{swordsman, 0, 30, 40}});
-    while (dequeue_outgoing_command()) {}
+    while (dequeue_outgoing_command()) {
+    }
     set_overhead_map_drawing_mode(true);
     clear_overhead_map_drawing(true);
     EXPECT_FALSE(dequeue_outgoing_command());

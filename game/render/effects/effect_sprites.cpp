@@ -6,7 +6,6 @@ namespace vask {
 
 namespace {
 
-
 int16_t hold(float value) { return static_cast<int16_t>(std::clamp(value, -32768.0f, 32767.0f)); }
 
 } // namespace

@@ -126,7 +126,7 @@ struct game_data_record {
     int16_t speed_index;
     int16_t catch_up_limit;
     int16_t tick_fraction; // 1/256 tick
-    uint32_t ticks_run; // since the last frame
+    uint32_t ticks_run;    // since the last frame
 
     // Game time.
     int32_t game_time; // ticks the world has advanced
