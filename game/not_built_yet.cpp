@@ -109,11 +109,8 @@ bool run_lobby(game_setup &, game_description &, player_information &, tag, bool
 void log_out_of_lobby() {}
 bool lobby_is_connected() { return false; }
 void keep_lobby_alive() {}
-void idle_metaserver() {}
-bool get_current_room_kind_1() { return false; }
 void announce_game_to_lobby(int16_t, const game_description &, uint16_t) {}
 void report_game_start_to_lobby(uint32_t, std::span<const player_information>, int32_t) {}
 void report_game_result_to_lobby(uint32_t, const game_setup &, bool) {}
-std::string unscramble_password(const char *) { return ""; }
 
 } // namespace vask

@@ -82,11 +82,8 @@ bool run_lobby(
 void log_out_of_lobby();
 bool lobby_is_connected();
 void keep_lobby_alive();
-void idle_metaserver();
-bool get_current_room_kind_1();
 void announce_game_to_lobby(int16_t operation, const game_description &description, uint16_t flags);
 void report_game_start_to_lobby(uint32_t game_id, std::span<const player_information> players, int32_t seconds);
 void report_game_result_to_lobby(uint32_t game_id, const game_setup &setup, bool is_synchronized);
-std::string unscramble_password(const char *scrambled);
 
 } // namespace vask

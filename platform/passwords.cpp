@@ -1,6 +1,7 @@
 #include "platform/passwords.h"
 
 #include <crypt.h>
+#include <unistd.h>
 
 namespace platform {
 
@@ -20,5 +21,7 @@ bool password_matches(const char *password, const char *digest)
     const char *again = crypt_r(password, digest, &work);
     return again && again[0] == '$' && std::string(again) == digest;
 }
+
+bool get_random_bytes(std::span<uint8_t> bytes) { return getentropy(bytes.data(), bytes.size()) == 0; }
 
 } // namespace platform

@@ -1,10 +1,12 @@
 #include "platform/settings.h"
 
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <map>
 #include <system_error>
+#include <unistd.h>
 
 namespace platform {
 
@@ -57,6 +59,10 @@ bool set_setting(const char *name, const std::string &value)
     const std::filesystem::path path = get_settings_path(), unfinished = path.string() + ".new";
     std::error_code error;
     std::filesystem::create_directories(path.parent_path(), error);
+    std::filesystem::remove(unfinished, error);
+    const int made = creat(unfinished.c_str(), S_IRUSR | S_IWUSR); // it may hold a key: for the user's eyes only
+    if (made < 0 || close(made) != 0)
+        return false;
     std::ofstream file(unfinished);
     for (const auto &[key, text] : settings)
         file << key << '=' << text << '\n';

@@ -2,9 +2,11 @@
 #pragma once
 
 #include "definitions/preferences.h"
+#include "metaserver/metaserver_packets.h"
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 
 namespace vask {
 
@@ -35,5 +37,30 @@ extern preferences_of<lobby_preferences> lobby_preferences_record;
 lobby_preferences &load_lobby_preferences(); // what can't be is put right
 
 void set_default_metaserver_host(char (&host)[256]);
+
+void save_lobby_preferences(uint16_t room, const game_search_query *query); // no_room, null: kept. And the player's id
+game_search_query load_stored_game_search();
+
+struct login_record { // what it points at is needed only while the login is begun
+    const char *product;
+    uint32_t version;
+    const char *user_name, *password;
+    const char *build_date, *build_time;
+    bool appearance_has_changed;
+    uint32_t player_id;
+    packet_bytes player_data;
+    uint16_t language;
+};
+
+// Remembers the name, and the password if the player wants that. The setting lobby_server wins over the stored host.
+login_record build_login_record(
+    packet_bytes player_data, const char *user_name, const char *password, std::string &host, uint16_t &room);
+
+login_challenge answer_login_challenge(const char *password, const login_challenge &challenge, uint16_t type);
+
+// The server's challenge needs the password itself, so a digest can't serve. The key is the user's own setting
+// lobby_password_key, made when it is first needed, and lies outside the game folder. Without it both give "".
+std::string scramble_password(const char *password);
+std::string unscramble_password(const char *scrambled);
 
 } // namespace vask

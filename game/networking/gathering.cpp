@@ -3,6 +3,7 @@
 #include "cseries/bit_vectors.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
+#include "metaserver/lobby_rooms.h"
 #include "networking/network_game.h"
 #include "networking/network_session.h"
 #include "networking/transport/transport_connections.h"

@@ -14,6 +14,8 @@ int main(int argument_count, char **arguments)
     setenv("XDG_CONFIG_HOME", home.path.c_str(), 1);
     setenv("XDG_DATA_HOME", home.path.c_str(), 1);
     unsetenv("VASK_DATA_FOLDER");
+    unsetenv("VASK_LOBBY_PASSWORD_KEY");
+    setenv("VASK_LOBBY_SERVER", "127.0.0.1:1", 1);
     testing::InitGoogleTest(&argument_count, arguments);
     return RUN_ALL_TESTS();
 }
