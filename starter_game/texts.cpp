@@ -1,6 +1,6 @@
 #include "starter_game/texts.h"
 
-#include "starter_game/art.h"
+#include "starter_game/art/art.h"
 
 #include <cstring>
 

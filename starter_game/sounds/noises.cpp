@@ -1,6 +1,6 @@
 #include "starter_game/sounds/noises.h"
 
-#include "starter_game/solids.h"
+#include "starter_game/art/solids.h"
 #include "starter_game/sounds/music.h"
 
 namespace starter_game {

@@ -4,10 +4,10 @@
 #include "platform/movie_writer.h"
 #include "simulation/units/monster_definitions.h"
 #include "sound/sound_definitions.h"
-#include "starter_game/art.h"
+#include "starter_game/art/art.h"
 #include "starter_game/sounds/music.h"
 #include "starter_game/sounds/noises.h"
-#include "starter_game/weapons.h"
+#include "starter_game/units/weapons.h"
 
 #include <algorithm>
 #include <functional>

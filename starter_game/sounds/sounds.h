@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cseries/codes.h"
-#include "starter_game/figures.h"
+#include "starter_game/art/figures.h"
 
 namespace vask {
 struct monster_definition;

@@ -2,7 +2,7 @@
 
 #include "platform/sound_output.h"
 #include "sound/ima4.h"
-#include "starter_game/solids.h"
+#include "starter_game/art/solids.h"
 
 #include <algorithm>
 

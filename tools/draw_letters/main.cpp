@@ -1,7 +1,7 @@
 // Draws the starter game's letters from installed fonts, once: the game is built from the drawn ones,
 // so that it is the same on every machine.
 //
-//     draw_letters NAME=FONT.ttf:PIXELS[:CHARACTERS]... > starter_game/letters.inc
+//     draw_letters NAME=FONT.ttf:PIXELS[:CHARACTERS]... > starter_game/screens/letters.inc
 
 #include "images/font_building.h"
 

@@ -1,0 +1,38 @@
+// The people of the starter game, as sprite collections.
+#pragma once
+
+#include "images/collection_format.h"
+#include "starter_game/art/solids.h"
+
+namespace starter_game {
+
+enum figure_kind {
+    swordsman,
+    bowman,
+    bomb_thrower,
+    healer,
+    number_of_figure_kinds,
+};
+
+// The same in every figure's collection.
+enum figure_sequence : int16_t {
+    figure_idles,
+    figure_walks,
+    figure_attacks, // its key frame: the blow lands, the arrow flies
+    figure_flinches,
+    figure_blocks,
+    figure_dies,
+    figure_lies_dead,
+    figure_celebrates,
+    figure_portrait, // one view, for the status bar
+    number_of_figure_sequences,
+};
+
+constexpr int16_t walking_speeds[number_of_figure_kinds] = {21, 24, 17, 22}; // world units a tick, which their steps fit
+
+constexpr int16_t figure_views = 8;
+
+vask::collection_contents make_figure_collection(figure_kind kind);
+picture draw_figure(figure_kind kind, figure_sequence sequence, int32_t frame, double angle, double scale);
+
+} // namespace starter_game

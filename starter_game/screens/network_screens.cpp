@@ -1,0 +1,274 @@
+#include "starter_game/screens/network_screens.h"
+
+#include "starter_game/art/art.h"
+#include "starter_game/screens/dialogs.h"
+#include "starter_game/screens/interface_art.h"
+#include "starter_game/screens/posters.h"
+#include "starter_game/texts.h"
+
+namespace starter_game {
+
+using namespace vask;
+
+namespace {
+
+// Texts.
+
+constexpr struct {
+    tag code;
+    const char *name, *lines;
+} lists[] = {
+    {"inmn"_tag, "network messages",
+        "Join Team\nDisband Team\nLeave Team\nYou could not join the game. %s\nWaiting for %s...\n"
+        "Waiting for the others to finish...\nWaiting for the others to take the field...\n%s has left the game.\nGame %s\n"
+        "This machine has no way to reach others.\n"
+        "Gather a game, or join one on your own network or at an address that you know. Up to %d can play.\n"
+        "Choose a protocol.\nLog In\nLog In\nOK\nClose Game\nOpen Game\n"
+        "Meet other players in a lobby on the Internet. You need an account there.\nPlay through the online service.\n"
+        "The game could not be opened. %s\nThe connection to the host is lost.\nThere is not enough memory.\n"
+        "You are no longer connected to the others: nobody hears you here.\n"
+        "To play with them again, leave and gather or join a new game.\nA Friendly Battle\n%s's Company\n"
+        "The game could not be gathered. %s\nThat is no port: it is a number from 1 to 65535.\n \n \n"
+        "The host has another version of the game.\n \nLock Team\nUnlock Team\nYou are the captain of your team.\nNot "
+        "Ready\nReady\n"
+        "The film could not be saved."},
+    {"inns"_tag, "transport messages",
+        "Asking the host to let you in...\nYou have given up joining.\nThe host does not answer.\n"
+        "No game lets you in there: there is none, or it is full, closed or under way. (Error %d)\n"
+        "Its port can't be opened; another game may be using it. (Error %d)\nThere is not enough memory for the players.\n"
+        "There is not enough memory to host.\nThe connection could not be closed.\nThe game could not be closed.\n"
+        "This game needs a password.\nThat is not the game's password."},
+    {"inni"_tag, "join button", "Gather\nJoin"},
+    {"innu"_tag, "no network", "This machine has no network, so you can only play alone."},
+    {"ingo"_tag, "game descriptions",
+        "%d ms\n%.1f s\n%s\n%s\n on \n \nunder way\n%d minute\n%d minutes\nteams\n \n, \nPassword, \n%d of %d players\n%d "
+        "players\n"
+        "%d player\n%d minutes left\n%d minute left\n \nUnits can be traded\nVeterans serve again\nPlayers can form teams\n"
+        "No alliances\nThe host only watches\nEnemies are not on the overhead map\nPlayers can form up to %d teams\n"
+        "Time limit: %d min\nPlanning time: %d min\nPlanning time: %d s\nDifficulty: %s\nThe map has room for %d teams.\n"
+        "More players are needed.\nRanked\nOpen"},
+};
+
+// Layouts. What lies on the picture of the valley needs a dark field under it.
+
+constexpr area left_half = {24, 64, 312, 420}, right_half = {328, 64, 616, 420};
+constexpr int32_t bottom_row = 440, way_width = 124, way_height = 62;
+
+item field(const char *type, int32_t number, int32_t left, int32_t top, int32_t width)
+{
+    return {type, number, left, top, width, 18};
+}
+item number(int32_t item_number, int32_t left, int32_t top) { return {"numb", item_number, left, top, 70, 20}; }
+item fill(const char *type, int32_t number, const area &a)
+{
+    return {type, number, a.left, a.top, a.right - a.left, a.bottom - a.top};
+}
+
+dialog make_screen(tag code, const char *name, std::vector<item> items)
+{
+    return {code, name, 0, 0, screen_width, screen_height, std::move(items)};
+}
+
+dialog make_setup()
+{
+    return make_screen("psen"_tag, "network set-up",
+        {button(1, 496, bottom_row, wide, "OK"), button(2, 406, bottom_row, normal, "Cancel"),
+            label(first_label, 38, 76, 260, "|bHow the Others See You"), label(23, 30, 106, 46, "Name"),
+            field("edit", 3, 80, 104, 218), label(24, 30, 134, 46, "Team"), field("edit", 4, 80, 132, 218),
+            label(25, 30, 166, 46, "Arms"), {"ipop", 5, 80, 160, 44, 25},
+            label(first_label + 1, 132, 166, 170, "Hold the button to choose."), label(20, 40, 222, 119, "First Color"),
+            {"colr", 6, 40, 244, 119, 119}, label(21, 177, 222, 119, "Second Color"), {"colr", 7, 177, 244, 119, 119},
+            label(first_label + 2, 38, 378, 260, "Your army wears these colors.", 32),
+            label(first_label + 3, 342, 76, 260, "|bWhere You Meet Them"), {"butt", 9, 343, 104, way_width, way_height},
+            {"butt", 8, 477, 104, way_width, way_height}, {"butt", 10, 343, 340, way_width, way_height},
+            label(15, 342, 180, 260, "", 64), label(17, 342, 256, 260, "Protocol"), {"slst", 12, 343, 276, 258, 56},
+            label(18, 334, 258, 84, "Login Name"), field("edit", 13, 422, 256, 180), label(19, 334, 286, 84, "Password"),
+            field("pass", 14, 422, 284, 180), check(11, 418, 314, "Remember the Password", 190),
+            check(16, 418, 336, "Send My New Looks", 190)});
+}
+
+dialog make_join()
+{
+    return make_screen("Inet"_tag, "join or gather",
+        {button(1, 496, bottom_row, wide, "Join"), button(2, 406, bottom_row, normal, "Cancel"),
+            {"radi", 17, 36, 76, 260, 16, "|bJoin a Game"}, label(9, 38, 106, 260, "Games on your network"),
+            {"slst", 4, 39, 126, 258, 220}, check(16, 36, 358, "At this address (or address:port)", 260),
+            field("edit", 8, 39, 384, 258), {"radi", 18, 340, 76, 260, 16, "|bGather a Game"},
+            label(
+                first_label, 342, 106, 260, "You are the host: you choose the map and the rules, and the others join you.", 48),
+            label(5, 342, 168, 76, "Name"), field("edit", 3, 422, 166, 180), label(6, 342, 196, 76, "Password"),
+            field("edit", 7, 422, 194, 180), label(12, 342, 224, 76, "Port"), field("edit", 11, 422, 222, 60),
+            label(13, 342, 256, 260,
+                "The others must be able to reach this port, by TCP and UDP. A game on another port than 3453 is joined by its "
+                "address.",
+                80)});
+}
+
+// Before and after a game.
+constexpr area game_field = {8, 8, 414, 278}, players_field = {420, 8, 632, 278}, chat_field = {8, 284, 632, 408},
+               line_field = {8, 414, 520, 436};
+constexpr int32_t gathering_row = 448;
+
+dialog make_gathering(tag code, const char *name, const char *start, std::vector<item> items)
+{
+    items.insert(items.end(),
+        {button(4, 8, gathering_row, wide, "Leave"), button(5, 512, gathering_row, wide, start), fill("plli", 6, players_field),
+            fill("chat", 8, chat_field), field("edit", 9, 12, 416, 496), button(10, 552, 414, normal, "Say")});
+    return make_screen(code, name, std::move(items));
+}
+
+dialog make_pregame()
+{
+    constexpr int32_t team_button = 100;
+    return make_gathering("ne#1"_tag, "before a network game", "Start",
+        {{"game", 2, 22, 18, 377, 190}, {"butt", 11, 32, 219, team_button, 20}, {"butt", 15, 161, 219, team_button, 20},
+            {"butt", 14, 289, 219, team_button, 20, "Send from Team"}, button(3, 22, 247, wide, "Settings..."),
+            button(13, 151, 247, wide, ""), button(12, 279, 247, wide, "Send from Game"),
+            {"butt", 16, 402, gathering_row + 1, team_button, 20}});
+}
+
+dialog make_postgame()
+{
+    const auto view = [](int32_t number, int32_t place, const char *text) {
+        return item{"butt", number, 16 + 66 * place, 253, small, 20, text};
+    };
+    return make_gathering("endi"_tag, "after a network game", "New Game",
+        {button(3, 382, gathering_row, wide, "Save Film"), fill("ched", 11, {8, 8, 414, 28}),
+            fill("cstt", 12, {8, 28, 414, 248}), fill("cgrf", 13, {12, 30, 410, 248}), view(14, 0, "Game"),
+            view(15, 1, "Series"), view(16, 2, "Score"), view(17, 3, "Kills"), view(18, 4, "Damage"), view(20, 5, "Victims")});
+}
+
+constexpr area maps_field = {413, 38, 624, 208}, kinds_field = {413, 238, 624, 332}, difficulties_field = {413, 358, 624, 438};
+
+dialog make_settings()
+{
+    return make_screen("nepd"_tag, "game settings",
+        {button(1, 504, 446, wide, "OK"), button(2, 414, 446, normal, "Cancel"), button(34, 18, 446, wide, "Plug-ins..."),
+            {"game", 3, 18, 18, 377, 190}, label(4, 14, 222, 42, "Name"), field("edit", 5, 60, 220, 160),
+            label(6, 222, 222, 66, "Password"), field("edit", 7, 292, 220, 103), label(29, 18, 256, 110, "Players at most"),
+            number(30, 136, 254), label(9, 18, 282, 110, "Time Limit"), number(11, 136, 280),
+            check(27, 14, 308, "Planning Time", 120), number(28, 136, 306), check(20, 34, 332, "Unit Trading"),
+            check(8, 14, 360, "Teams"), check(24, 34, 386, "At most", 96), number(25, 136, 384),
+            label(10, 210, 386, 50, "teams"), check(22, 226, 256, "Against the Computer"), check(21, 226, 282, "Veterans"),
+            check(31, 226, 308, "Alliances"), check(32, 226, 334, "Enemies on the Map"),
+            check(33, 226, 360, "Host Only Watches"), label(first_label, 412, 18, 200, "|bMap"), fill("lstm", 14, maps_field),
+            label(15, 412, 219, 200, "|bKind of Game"), fill("slst", 16, kinds_field),
+            label(first_label + 1, 412, 339, 200, "|bDifficulty"), fill("slst", 18, difficulties_field)});
+}
+
+std::vector<dialog> make_dialogs()
+{
+    return {make_setup(), make_join(), make_pregame(), make_postgame(), make_settings(),
+        {"chpl"_tag, "plug-ins", 70, 50, 500, 380,
+            {button(1, 404, 344, normal, "OK"), button(2, 314, 344, normal, "Cancel"),
+                label(first_label, 16, 16, 200, "Plug-ins on This Machine"), {"lstp", 4, 16, 36, 210, 140},
+                label(first_label + 1, 274, 16, 200, "In This Game"), {"lstp", 5, 274, 36, 210, 140},
+                {"butt", 8, 235, 76, 30, 22}, {"butt", 9, 235, 108, 30, 22}, {"bitm", 7, 16, 186, 468, 150},
+                label(first_label + 2, 16, 348, 290, "Every player needs the game's plug-ins.")}},
+        {"jogf"_tag, "missing plug-ins", 70, 140, 500, 190,
+            {button(1, 404, 154, normal, "OK"), label(first_label, 20, 18, 460, "|bYou can't join this game."),
+                label(2, 20, 46, 460, ""), label(3, 20, 66, 460, ""), label(4, 20, 86, 460, ""), label(5, 20, 106, 460, ""),
+                label(6, 20, 126, 460, ""),
+                label(first_label + 1, 20, 158, 370, "A plug-in that is named here is missing on this machine.")}},
+        {"gapd"_tag, "game password", 160, 170, 320, 120,
+            {button(1, 224, 84, normal, "OK"), button(2, 134, 84, normal, "Cancel"),
+                label(first_label, 20, 16, 280, "This game needs a password."), label(first_label + 1, 20, 49, 100, "Password"),
+                field("pass", 4, 130, 48, 170)}}};
+}
+
+// Pictures.
+
+// Two towers and what leads from one to the other: a road, or a long way round the world.
+canvas draw_way(const char *caption, int32_t arcs, bool is_on, bool is_pressed)
+{
+    canvas plate = make_button(way_width, way_height)[is_on || is_pressed];
+    if (is_on)
+        plate.frame({1, 1, way_width - 1, way_height - 1}, gold, 15, 12),
+            plate.frame({2, 2, way_width - 2, way_height - 2}, gold, 11, 8);
+    const canvas tower = draw_sketch({"ll ll ll", "lllllkkj", "llllkkjj", " llkkjj ", " ll##jj ", " ll##jj ", " llkkjj ",
+                                         " llkkjj ", " llkkjj ", " ll##jj ", " l####j ", "ll####jj", "ll####jj"},
+        linen);
+    for (int32_t arc = 0; arc < arcs; ++arc)
+        for (int32_t x = -26; x <= 26; ++x)
+            if ((x + 27) % 4)
+                plate.set(way_width / 2 + x, 29 - arc * (26 * 26 - x * x) / 80, get_color(gold, is_on ? 15 : 10));
+    plate.draw(way_width / 2 - 36, 19, tower);
+    plate.draw(way_width / 2 + 29, 19, tower);
+    const font_source letters = get_letters("dialogs");
+    const int32_t left = (way_width - write(letters, caption, 0, 0, [](int32_t, int32_t, double) {})) / 2;
+    write(letters, caption, left, 39, [&](int32_t x, int32_t y, double part) {
+        if (part > 0.2)
+            plate.set(x, y, get_color(gold, (is_on ? 7 : 5) + static_cast<int32_t>(part * 8)));
+    });
+    return plate;
+}
+
+poster draw_screen(const poster &valley, const char *title, std::initializer_list<area> fields)
+{
+    poster shown = valley.tinted({0.74, 0.72, 0.8});
+    for (const area &it : fields)
+        shown.add_field(it);
+    shown.write_title(title, 26, 22);
+    return shown;
+}
+
+bool write_screen(tag code, const char *name, const poster &shown, void (*add_more)(collection_contents &) = nullptr)
+{
+    collection_contents contents = make_interface_collection();
+    poster_wall(contents, {&shown}).add("background", {&shown});
+    if (add_more)
+        add_more(contents);
+    return write_collection(code, name, contents);
+}
+
+void add_ways(collection_contents &contents)
+{
+    for (const auto &[caption, arcs] : {std::pair{"Online Lobby", 3}, {"Direct", 1}, {"Online Service", 2}})
+        add_canvas_sequence(contents, caption,
+            {{draw_way(caption, arcs, false, false), draw_way(caption, arcs, false, true)},
+                {draw_way(caption, arcs, true, false), draw_way(caption, arcs, true, true)}});
+}
+
+bool write_settings_board()
+{
+    canvas board = make_board(screen_width, screen_height, 4);
+    for (const area &it : {maps_field, kinds_field, difficulties_field, area{18, 18, 395, 208}}) {
+        board.cover(it, wood, 0, 1);
+        board.frame({it.left - 1, it.top - 1, it.right + 1, it.bottom + 1}, gold, 4, 9);
+    }
+    collection_contents contents = make_interface_collection();
+    add_canvas_sequence(contents, "background", {{board}});
+    return write_collection("ingo"_tag, "game settings", contents);
+}
+
+// For a map without a picture of its own, and over the lobby.
+bool write_small_pictures(const poster &evening, const poster &night)
+{
+    const poster unknown_map = night.cut(130, 90, 377, 190);
+    collection_contents map = make_interface_collection();
+    add_unused_sequences(map, 1);
+    poster_wall(map, {&unknown_map}).add("map", {&unknown_map});
+
+    poster greeting = evening.cut(86, 130, 468, 60);
+    greeting.write_title("The field is wide enough for all.", 20, 18);
+    collection_contents banners = make_interface_collection();
+    poster_wall(banners, {&greeting}).add("greeting", {&greeting});
+    return write_collection("insr"_tag, "unknown map", map) && write_collection("inmb"_tag, "banners", banners);
+}
+
+} // namespace
+
+bool write_network_screens(const panoramas &valley)
+{
+    for (const auto &list : lists)
+        if (!write_string_list(list.code, list.name, list.lines))
+            return false;
+    const poster evening = {valley.pixels[evening_before]}, night = {valley.pixels[night_of_defeat]};
+    return write_dialogs(make_dialogs()) && write_settings_board() && write_small_pictures(evening, night) &&
+        write_screen("inmg"_tag, "network set-up", draw_screen(evening, "Network Game", {left_half, right_half}), add_ways) &&
+        write_screen("intc"_tag, "join or gather", draw_screen(evening, "Join or Gather", {left_half, right_half})) &&
+        write_screen(
+            "innd"_tag, "gathered players", draw_screen(evening, "", {game_field, players_field, chat_field, line_field}));
+}
+
+} // namespace starter_game

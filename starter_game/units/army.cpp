@@ -1,0 +1,179 @@
+#include "starter_game/units/army.h"
+
+#include "simulation/units/monster_definitions.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/unit_definitions.h"
+#include "starter_game/sounds/sounds.h"
+#include "starter_game/texts.h"
+#include "starter_game/units/weapons.h"
+
+#include <algorithm>
+#include <string>
+
+namespace starter_game {
+
+using namespace vask;
+
+namespace {
+
+struct unit_kind {
+    const char *spelling; // one, then several
+    const char *names;
+    const char *flavor;
+    monster_class fights_as;
+    int16_t vitality; // 256 is a man's
+    int16_t cost;
+    tag weapon;
+    uint16_t attack_flags;
+    int16_t minimum_range, maximum_range, weapon_speed, recovery_ticks;
+    int16_t watch_distance; // the side of the ground before him where he takes on enemies by himself
+};
+
+constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
+    {"Swordsman\nSwordsmen",
+        "Aldric\nBrann\nCedric\nDunstan\nEdwin\nFulk\nGarrick\nHob\nIvo\nJorund\nKenric\nLeofric\nMerrick\nOsric\nRolf\nWystan",
+        "He left the plough for the sword, and means to go back to it.", class_melee, 620, 2, sword_blow, attack_is_primary, 0,
+        640, 0, 24, 6144},
+    {"Bowman\nBowmen", "Alder\nBirch\nCorwin\nDrew\nElric\nFinch\nHawke\nLark\nPerrin\nRowan\nTam\nWren",
+        "Three arrows in the air before the first one lands.", class_missile, 340, 2, flying_arrow,
+        attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 1024, 6656, 130, 50, 9216},
+    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf",
+        "Stand behind him. Well behind him.", class_missile, 360, 4, thrown_bomb,
+        attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110, 6656},
+    {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan",
+        "His staff has closed more wounds than most swords have opened.", class_special, 400, 4, healing_touch,
+        attack_is_primary | attack_is_special_ability, 0, 768, 0, 90, 2048},
+};
+
+// By terrain type: water up to a dwarf's, a man's and a giant's height, the deep; slopes, steep ground;
+// grass, desert, rocks, marsh, snow; three that are not used; what none can walk on.
+constexpr uint8_t terrain_speeds[16] = {190, 110, 0, 0, 215, 130, 255, 255, 225, 170, 210, 255, 255, 255, 0, 0};
+constexpr int8_t terrain_costs[16] = {0, 0, -1, -1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, -1, -1};
+
+// Whoever comes too close to a healer learns what else her staff can do.
+void add_lightning(monster_definition &monster)
+{
+    monster_attack &attack = monster.attacks[monster.attack_count++];
+    attack.flags = attack_is_primary | attack_avoids_friendly_units;
+    attack.projectile_tag = called_lightning;
+    attack.minimum_range = 512;
+    attack.maximum_range = 3072;
+    attack.initial_velocity = 100;
+    attack.recovery_time = 300;
+    attack.sequences[0] = {attack_sequence_normal, figure_attacks, 0, 0};
+}
+
+bool write_monster(figure_kind kind)
+{
+    const unit_kind &it = unit_kinds[kind];
+    const tag code = figure_arts[kind].collection;
+    const char *name = figure_arts[kind].name;
+
+    object_definition body = get_default_object_definition();
+    body.flags = object_draws_selection_box | object_draws_vitality_box;
+    body.vitality = it.vitality;
+    body.vitality_range = static_cast<int16_t>(it.vitality / 8);
+    body.scale = 248;
+    body.scale_range = 16;
+
+    monster_definition monster = make_walker(code, code);
+    monster.monster_class = it.fights_as;
+    monster.base_movement_speed = walking_speeds[kind];
+    monster.cost = it.cost;
+    monster.names_tag = change_last_letter(code, 'n');
+    monster.blocked_impact_tag = parry_group;
+    monster.dying_tag = death_groups[kind];
+    monster.exploding_tag = violent_death_groups[kind];
+    monster.hard_death_system_shock = 50000;
+    monster.flinch_system_shock = 14800; // not every scratch stops a blow
+    monster.combined_power = it.cost;
+    monster.flavor_tag = change_last_letter(code, 'f');
+    constexpr struct {
+        monster_sequence use;
+        figure_sequence shown;
+    } sequences[] = {
+        {sequence_primary_idle, figure_idles},
+        {sequence_moving, figure_walks},
+        {sequence_blocking, figure_blocks},
+        {sequence_flinching, figure_flinches},
+        {sequence_head_shots, figure_portrait},
+        {sequence_celebration, figure_celebrates},
+    };
+    for (const auto &sequence : sequences)
+        monster.sequences[sequence.use] = sequence.shown;
+
+    monster.attack_count = 1;
+    monster_attack &attack = monster.attacks[0];
+    attack.flags = it.attack_flags;
+    attack.projectile_tag = it.weapon;
+    attack.minimum_range = it.minimum_range;
+    attack.maximum_range = it.maximum_range;
+    attack.initial_velocity = it.weapon_speed;
+    attack.initial_velocity_error = static_cast<int16_t>(it.weapon_speed / 40);
+    attack.recovery_time = it.recovery_ticks;
+    attack.sequences[0] = {attack_sequence_normal, figure_attacks, 0, 0};
+    if (kind == healer) {
+        attack.is_marked_special_ability = 1; // it may be turned on friends
+        add_lightning(monster);
+    }
+    monster.longest_range = it.maximum_range;
+    monster.activation_distance = it.watch_distance;
+    monster.warning_distance = 2560;
+    monster.critical_distance = 7168; // more than a bow reaches, so that nobody is shot without a fight
+    if (kind == bomb_thrower) {
+        monster.ammunition_tag = carried_bomb;
+        monster.initial_ammunition = 1;
+        monster.initial_ammunition_range = 3;
+        monster.maximum_ammunition = 6;
+    }
+    give_voice(monster, kind);
+    byte_swap_monster_attacks(monster.attacks, maximum_monster_attacks);
+
+    const std::string title = name;
+    return write_tag("obje"_tag, code, name, 1, encode_definition(object_definitions, body)) &&
+        write_tag("mons"_tag, code, name, 1, encode_definition(monster_definitions, monster)) &&
+        write_string_list(monster.spelling_tag, (title + " spelling").c_str(), it.spelling) &&
+        write_string_list(monster.names_tag, (title + " names").c_str(), it.names) &&
+        write_string_list(monster.flavor_tag, (title + " flavor").c_str(), it.flavor);
+}
+
+bool write_units(figure_kind kind)
+{
+    for (int32_t army = 0; army < 2; ++army) {
+        unit_definition unit = get_default_unit_definition();
+        unit.monster_tag = figure_arts[kind].collection;
+        unit.collection_reference_tag = figure_arts[kind].references[army];
+        const std::string name = std::string(figure_arts[kind].name) + (army ? " 2" : " 1");
+        if (!write_tag("unit"_tag, unit_tags[kind][army], name.c_str(), 1, encode_definition(unit_definitions, unit)))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+monster_definition make_walker(tag code, tag collection)
+{
+    monster_definition monster = get_default_monster_definition();
+    monster.flags = monster_translates_continuously;
+    monster.collection_tag = collection;
+    monster.object_tag = code;
+    monster.entrance_tag = no_tag;
+    monster.turning_speed = 1820;
+    monster.visibility = 1;
+    monster.spelling_tag = code;
+    monster.melee_impact_tag = wound_group;
+    std::copy(std::begin(terrain_speeds), std::end(terrain_speeds), monster.terrain_speeds);
+    std::copy(std::begin(terrain_costs), std::end(terrain_costs), monster.terrain_costs);
+    return monster;
+}
+
+bool write_army_tags()
+{
+    for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
+        if (!write_monster(static_cast<figure_kind>(kind)) || !write_units(static_cast<figure_kind>(kind)))
+            return false;
+    return true;
+}
+
+} // namespace starter_game
