@@ -4,6 +4,7 @@
 #include "shell/recording.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_type_texts.h"
+#include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
 
 namespace vask {
@@ -63,6 +64,7 @@ void show_map_description(bool is_shown)
 
 int16_t get_map_description_page() { return description.page; }
 bool map_description_is_shown() { return description.is_shown && game_is_single_player(); }
+int32_t get_map_description_ticks_left() { return static_cast<int32_t>(description.hide_time - game_data->real_time_ticks); }
 
 const char *get_map_description_text()
 {

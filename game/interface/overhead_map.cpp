@@ -326,6 +326,8 @@ void show_overhead_map(bool is_shown)
         set_overhead_map_drawing_mode(false);
 }
 
+bool overhead_map_shown() { return map.state == map_shown; }
+
 void cycle_overhead_map_mode()
 {
     if (!map.is_ready || find_tag("stli"_tag, mode_texts_tag) == no_tag_identifier)

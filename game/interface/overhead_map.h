@@ -17,6 +17,7 @@ void initialize_overhead_map_for_new_map();
 void dispose_overhead_map_for_map();
 
 void show_overhead_map(bool is_shown); // the status bar's map button calls it; all others press the button
+bool overhead_map_shown();             // and no longer fading in
 void cycle_overhead_map_mode();        // friend and foe, or the players' colours
 
 bool handle_overhead_map_input(const input_sample &sample); // true: the sample is used up

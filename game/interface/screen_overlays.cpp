@@ -9,6 +9,8 @@
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
 
+#include <algorithm>
+
 namespace vask {
 
 namespace {
@@ -41,9 +43,27 @@ void draw_caption(overlay_canvas &canvas)
     canvas.write(caption.subtitle, box, text_is_centered_vertically | text_is_right_aligned, canvas.color, transparency);
 }
 
+// In the top left corner, beside the overhead map.
+void draw_map_description(overlay_canvas &canvas)
+{
+    constexpr int32_t fading_ticks = 15;
+    const int32_t ticks_left = get_map_description_ticks_left();
+    const char *text = map_description_is_shown() && ticks_left > 0 ? get_map_description_text() : "";
+    if (!*text)
+        return;
+    const auto transparency = static_cast<uint16_t>(std::max(fading_ticks - ticks_left, 0) * UINT16_MAX / fading_ticks);
+    const int32_t margin = 5, width = canvas.length(350);
+    uint16_t height;
+    measure_wrapped_text(text, canvas.font, static_cast<int16_t>(width), height);
+    const rectangle box = canvas.box(margin, margin, width + 2 * margin, height + 2 * margin);
+    fill_rect(canvas.view, black_color, box, nullptr, static_cast<uint16_t>(transparency / 4 * 3 + 16384));
+    canvas.write(text, canvas.box(2 * margin, 2 * margin, width, height + margin), text_wraps, canvas.color, transparency);
+}
+
 void draw_screen_overlays(const view_data &view)
 {
     overlay_canvas canvas(*view.destination);
+    draw_map_description(canvas);
     draw_screen_messages(canvas, static_cast<int16_t>(canvas.view.height - get_command_line_height(canvas)));
     if (get_halt_message() != NONE)
         draw_halt_message(canvas);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "cseries/world_math.h"
+#include "simulation/presentation.h"
 
 #include <cstdint>
 
@@ -12,12 +13,7 @@ namespace vask {
 
 struct input_sample;
 
-enum camera_mode_flags : uint16_t { // 0: the player moves it
-    camera_is_scripted = 0x2,
-    camera_is_automatic = 0x4,
-};
-uint16_t get_camera_mode();
-void set_camera_mode(uint16_t mode);
+uint16_t get_camera_mode(); // camera_mode_flags
 
 void initialize_camera_for_new_map();
 void dispose_camera_for_map();

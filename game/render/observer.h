@@ -7,6 +7,7 @@
 #include "cseries/codes.h"
 #include "cseries/world_math.h"
 #include "definitions/definition_groups.h"
+#include "simulation/presentation.h"
 
 #include <cstdint>
 
@@ -75,12 +76,6 @@ void handle_camera_keys(const input_sample &sample); // once a sample
 // Everything of the view but where it is drawn.
 void build_observer_view(view_data &view, int16_t ticks_advanced);
 angle get_last_view_pitch(); // the observer's elevation before the first view
-
-struct sound_listener {
-    world_point3d position;
-    angle facing;
-};
-const sound_listener *get_sound_listener_location(); // null: no world to hear
 
 // The ground that is in view: two far corners, then two near ones.
 void get_view_footprint(const world_point2d &position, angle facing, world_point2d corners[4]);

@@ -17,6 +17,7 @@
 #include "interface/overhead_map.h"
 #include "interface/selected_units.h"
 #include "interface/selection.h"
+#include "interface/tutorial_watcher.h"
 #include "networking/modules/network_modules.h"
 #include "networking/network_session.h"
 #include "not_built_yet.h"

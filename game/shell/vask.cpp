@@ -29,10 +29,12 @@
 #include "interface/screen_overlays.h"
 #include "interface/selection.h"
 #include "interface/status_bar.h"
+#include "interface/tutorial_watcher.h"
 #include "interface/unit_trading_dialog.h"
 #include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
+#include "render/camera_flights.h"
 #include "render/effects/particles.h"
 #include "render/observer.h"
 #include "render/renderer.h"
@@ -47,6 +49,8 @@
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/effects/model_effects.h"
 #include "simulation/effects/particle_systems.h"
+#include "simulation/map_actions/map_actions.h"
+#include "simulation/map_actions/scheduler.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/flags.h"
 #include "simulation/match/game_preferences.h"
@@ -137,7 +141,7 @@ constexpr void (*start_up[])() = {
     initialize_scoreboard,
     initialize_flags,
     initialize_mesh_effects,
-    not_built_yet, // initialize_map_actions
+    initialize_map_actions,
     initialize_particle_systems,
     initialize_particles,
     initialize_wind,
@@ -298,7 +302,7 @@ constexpr map_start_step world_steps[] = {
     initialize_models_for_new_map,
     initialize_model_animations_for_new_map,
     step_loading_progress,
-    not_built_yet, // initialize_map_actions_for_new_map
+    initialize_map_actions_for_new_map,
     initialize_objects_for_new_map,
     initialize_scenery_for_new_map,
     initialize_projectiles_for_new_map,
@@ -332,7 +336,8 @@ constexpr map_start_step world_steps[] = {
     no_error_is_pending,
     update_all_monster_visibility,
     initialize_camera_for_new_map,
-    not_built_yet, // initialize_tutorial_watcher_for_new_map
+    initialize_scripted_camera_for_new_map,
+    initialize_sniffing_for_new_map,
     place_map_connectors,
     step_loading_progress,
     preload_submesh_textures,
@@ -378,9 +383,9 @@ constexpr void (*map_end[])() = {
     dispose_lightning,
     dispose_connectors,
     dispose_mesh_effects,
-    not_built_yet, // dispose_map_actions
+    dispose_map_actions,
     invalidate_statistics,
-    not_built_yet, // dispose_tutorial_watcher_map
+    dispose_sniffing_for_map,
     dispose_flags_map,
     dispose_players_for_map,
     dispose_monsters_map,

@@ -5,12 +5,14 @@
 #include "interface/control_panel.h"
 #include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
+#include "interface/tutorial_watcher.h"
 #include "interface/unit_trading_dialog.h"
 #include "networking/network_game.h"
 #include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "not_built_yet.h"
 #include "render/auto_camera.h"
+#include "render/camera_flights.h"
 #include "render/effects/particles.h"
 #include "screens/epilogue.h"
 #include "screens/post_game_report.h"
@@ -24,6 +26,7 @@
 #include "simulation/effects/mirror_groups.h"
 #include "simulation/effects/model_effects.h"
 #include "simulation/effects/particle_systems.h"
+#include "simulation/map_actions/scheduler.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
@@ -53,7 +56,6 @@ constexpr int16_t captain_caption_ticks = 150;
 bool next_tick_is_first;
 
 // Who joins in a tick, in this order: part of what every machine and every recording agrees on.
-constexpr void (*not_built_yet)() = nullptr;
 constexpr void (*tick_updates[])() = {
     update_lightning,
     update_projectiles,
@@ -67,7 +69,7 @@ constexpr void (*tick_updates[])() = {
     update_fire,
     update_mirror_groups,
     update_auto_camera,
-    not_built_yet, // update_map_action_camera
+    update_action_camera,
     update_connectors,
     update_animated_scenery,
     update_wind,
@@ -187,8 +189,7 @@ bool run_tick()
     if (next_tick_is_first)
         start_first_tick();
     for (void (*update)() : tick_updates)
-        if (update)
-            update();
+        update();
 
     ++game.game_time;
     if (--game.phase_countdown == 0)
@@ -222,7 +223,7 @@ void gather_local_commands(int16_t ticks)
     while (command_header *command = dequeue_outgoing_command()) {
         command->time = game_data->command_time;
         command->player = static_cast<uint8_t>(get_local_player_index());
-        if (!tutorial_allows_command(*command))
+        if (!sniff_command(*command))
             continue;
         enqueue_incoming_command(command);
         record_command(*command);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "cseries/codes.h"
+#include "cseries/world_math.h"
 #include "simulation/match/announcement_numbers.h"
 
 #include <cstdint>
@@ -17,7 +18,8 @@ void show_caption(const char *title, const char *subtitle, int16_t ticks);      
 void queue_announcement(int16_t number);
 constexpr int16_t halt_out_of_sync = 0, halt_network_start_failed = 1;
 void show_halt_message(int16_t message); // the game can't go on; only the first reason counts
-void open_replay_report_dialog();        // a film's game has ended
+void turn_map_description_page(bool forward);
+void open_replay_report_dialog(); // a film's game has ended
 
 // The selection.
 void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers); // a film's
@@ -35,14 +37,35 @@ void shake_observer(int16_t kind, int32_t magnitude = NONE, int32_t duration = N
 void auto_camera_consider_object(int16_t object);
 void let_camera_follow_the_others(); // the local team is out; if the player likes that
 
+enum camera_mode_flags : uint16_t { // 0: the player moves it
+    camera_is_scripted = 0x2,
+    camera_is_automatic = 0x4,
+};
+void set_camera_mode(uint16_t mode);
+
+struct camera_flight {
+    world_point2d point;
+    bool looks_at_point; // from some way off; else it ends there, with the facing
+    angle facing;
+    world_distance linear_step; // a tick
+    angle angular_step;
+    int32_t longest_ticks; // a longer flight is a jump
+    bool keeps_control;    // else the player gets the camera back at the end
+};
+void start_scripted_camera_motion(const camera_flight &flight);
+
 // Sound. Loading gives the index, or NONE after a report, and is the same with and without a sound device.
-struct world_point3d;
 int16_t load_sound_definition(tag subgroup);
 int16_t load_ambient_sound_definition(tag subgroup);
 void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
 void detach_object_sounds(int16_t object);
 void play_cd_track(int16_t track, bool loops, bool fades_in, int16_t fade_ticks);
 void stop_cd_audio(int16_t fade_ticks);
+struct sound_listener {
+    world_point3d position;
+    angle facing;
+};
+const sound_listener *get_sound_listener_location(); // null: no world to hear
 
 // The ground and the weather.
 struct mesh_stain_request { // a trace that stays
@@ -54,5 +77,14 @@ void draw_mesh_stain(const mesh_stain_request &request);
 void invalidate_volatile_maps();         // the ground has changed
 void initialize_particles_for_new_map(); // once there is weather
 void dispose_particles();
+
+// The tutorial stands apart: what this machine's player does steers its script, on a map that is never recorded.
+struct tutorial_watch {
+    bool stops_after_success, reminds_after_success;
+    uint16_t action;                     // identifier
+    uint16_t code;                       // what it waits for, see interface/tutorial_watcher.h
+    int32_t first_delay, period, jitter; // of the reminders, in ticks
+};
+bool start_sniffing(const tutorial_watch &watch); // true: the code is a question, and the answer is yes
 
 } // namespace vask

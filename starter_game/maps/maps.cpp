@@ -1,5 +1,6 @@
 #include "starter_game/maps/maps.h"
 
+#include "simulation/map_actions/script_writer.h"
 #include "simulation/units/unit_markers.h"
 #include "starter_game/art/solids.h"
 #include "starter_game/dice.h"
@@ -7,7 +8,6 @@
 #include "starter_game/maps/land.h"
 #include "starter_game/maps/landmarks.h"
 #include "starter_game/screens/menu_art.h"
-#include "starter_game/script.h"
 #include "starter_game/sounds/sounds.h"
 #include "starter_game/texts.h"
 #include "starter_game/units/army.h"
@@ -278,25 +278,20 @@ public:
     }
 
     // The battle ends as soon as one side is gone.
-    void end_with_last_unit()
+    bool end_with_last_unit()
     {
         map_script script;
         for (int32_t team : {1, 0}) {
-            const int32_t ending = map_script::get_identifier(script.count() + 2);
-            script.add("geom"_tag, map_script::starts_with_map, map_script::stops_after_failure,
-                {{"team"_tag, map_script::integer, {team}}, {"insi"_tag, map_script::name, {"live"_tag}},
-                    {"acof"_tag, map_script::action, {ending}}});
+            const action_label ending = script.new_label();
+            script_action &watch = script.add("geom"_tag, "somebody is left").starts_active().stops(deactivates_on_failure);
+            watch.integer("team"_tag, team).field_name("insi"_tag, "live"_tag).actions("acof"_tag, {ending});
+            script_action &end = script.add(ending, "endg"_tag, team ? "victory" : "defeat").only_once();
             if (team)
-                script.add("endg"_tag, map_script::starts_when_called, map_script::stops_at_once,
-                    {{"ligh"_tag, map_script::flag, {1}}});
-            else
-                script.add("endg"_tag, map_script::starts_when_called, map_script::stops_at_once, {});
+                end.flag("ligh"_tag);
         }
         if (mesh.header.storyline_tags[0] != no_tag) // a battle with a story has music
-            script.add("cdau"_tag, map_script::starts_with_map, map_script::stops_at_once,
-                {{"trak"_tag, map_script::integer, {march_track}}, {"fain"_tag, map_script::flag, {1}}});
-        mesh.header.map_action_count = script.count();
-        mesh.map_actions = script.encode();
+            script.add("cdau"_tag, "march").starts_active().integer("trak"_tag, march_track).flag("fain"_tag);
+        return script.write_to(mesh);
     }
 
     // Where there is weather, grass grows that burns.
@@ -309,8 +304,8 @@ public:
 
     bool write(const char *texts)
     {
-        if (mesh.header.flags & map_is_single_player)
-            end_with_last_unit();
+        if (mesh.header.flags & map_is_single_player && !end_with_last_unit())
+            return false;
         mesh.header.description_tag = code;
         build_normal_table();
         set_loaded_mesh(std::move(mesh));

@@ -3,6 +3,7 @@
 
 #include "cseries/world_math.h"
 #include "images/collections.h"
+#include "simulation/map_actions/map_actions.h"
 #include "simulation/match/game_data.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/connectors.h"
@@ -36,6 +37,7 @@ struct map_modules : tag_store_test {
         initialize_model_animations();
         initialize_scenery();
         initialize_connectors();
+        initialize_map_actions();
     }
     ~map_modules() override { dispose_map(); }
 
@@ -50,6 +52,7 @@ struct map_modules : tag_store_test {
         initialize_model_animations_for_new_map();
         initialize_scenery_for_new_map();
         initialize_connectors_for_new_map();
+        initialize_map_actions_for_new_map();
         set_game_random_seed(1);
     }
 

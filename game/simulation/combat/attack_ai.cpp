@@ -1,7 +1,7 @@
 #include "simulation/combat/attack_ai.h"
 
 #include "cseries/text.h"
-#include "not_built_yet.h"
+#include "simulation/map_actions/parameters.h"
 #include "simulation/match/alliances.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
@@ -201,12 +201,10 @@ void initialize_attack_area(attack_area &area) { area = {attack_area_has_no_limi
 void get_attack_area_from_action(attack_area &area, int16_t map_action)
 {
     initialize_attack_area(area);
-    constexpr int16_t parameter_is_distance = 6;
     map_action_parameter_reference radius;
-    if (map_action == NONE || !find_map_action_parameter(radius, map_action, 0, "radi"_tag, parameter_is_distance) ||
-        radius.count != 2)
+    if (!find_map_action_parameter(radius, map_action, 0, "radi"_tag, parameter_distance) || radius.count != 2)
         return;
-    area.radius = get_map_action_parameter_data(radius)[1];
+    area.radius = get_values<world_distance>(radius)[1];
     area.flags &= ~attack_area_has_no_limit;
 }
 

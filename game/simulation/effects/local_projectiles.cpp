@@ -22,7 +22,6 @@ data_array_of<local_projectile_group> local_projectile_groups{"local proj grps",
 namespace {
 
 constexpr int32_t maximum_ticks_per_frame = 6;
-constexpr uint32_t marker_starts_no_group = 0x1;
 
 const local_projectile_group_definition &get_definition_of(const local_projectile_group &group)
 {

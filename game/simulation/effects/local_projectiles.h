@@ -109,6 +109,7 @@ void set_local_projectile_group_centre(int16_t group, const world_point3d &point
 void add_local_projectile_to_group(int16_t group, const world_point3d &point);     // it no longer tops itself up
 int16_t find_local_projectile_groups(const uint16_t *identifiers, int16_t *indices, int16_t count);
 
+constexpr uint32_t marker_starts_no_group = 0x1; // it waits for a map action
 void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *entry);
 int16_t new_local_projectile_group_at_marker(marker_data *marker);
 

@@ -1,7 +1,8 @@
 #include "simulation/effects/model_effects.h"
 
-#include "not_built_yet.h"
 #include "simulation/combat/projectiles.h"
+#include "simulation/map_actions/map_actions.h"
+#include "simulation/map_actions/scheduler.h"
 #include "simulation/world/model_definitions.h"
 #include "simulation/world/models.h"
 #include "tag_files/tag_files.h"

@@ -4,6 +4,8 @@
 #include "cseries/codes.h"
 #include "cseries/sorting.h"
 #include "cseries/world_math.h"
+#include "simulation/map_actions/map_actions.h"
+#include "simulation/map_actions/parameters.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
@@ -11,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <span>
 #include <vector>
@@ -276,6 +279,23 @@ void recount_players_and_teams()
 {
     recount_data_array(players);
     recount_data_array(teams);
+}
+
+// Actions of this type only hold lists: a game type, then the teams that it does without.
+void excluded_teams_for_game_type(uint32_t &mask, uint16_t &count)
+{
+    mask = 0;
+    for (int16_t action = 0; action < map_actions.high_water_count; ++action) {
+        if (!map_actions.get(action) || map_actions[action].type != "prta"_tag)
+            continue;
+        map_action_parameter_search search;
+        start_map_action_parameter_search(search, action, search_skips_single, no_tag, parameter_integer);
+        for (map_action_parameter_reference list; next_map_action_parameter(search, list);)
+            if (const std::span<const int32_t> values = get_values<int32_t>(list); values[0] == game_data->net_game_type)
+                for (int32_t excluded : values.subspan(1))
+                    mask |= excluded >= 0 && excluded < maximum_teams ? 1u << excluded : 0;
+    }
+    count = static_cast<uint16_t>(std::popcount(mask));
 }
 
 void set_up_players_and_teams(int32_t count, player_information *list, int32_t local_player)

@@ -7,6 +7,7 @@
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/effects/model_effects.h"
+#include "simulation/map_actions/map_actions.h"
 #include "simulation/match/flags.h"
 #include "simulation/match/players.h"
 #include "simulation/units/monsters.h"
@@ -81,6 +82,7 @@ uint32_t checksum_world()
                 array.forget_local_parts(copy.data());
             crc = calculate_buffer_crc(static_cast<uint32_t>(copy.size()), crc, copy.data());
         }
+    crc = checksum_map_actions(crc);
     const size_t cells = static_cast<size_t>(loaded_mesh.columns) * loaded_mesh.rows;
     return loaded_mesh.cells ? calculate_buffer_crc(static_cast<uint32_t>(cells * sizeof(mesh_cell)), crc, loaded_mesh.cells)
                              : crc;

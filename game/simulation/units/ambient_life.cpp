@@ -2,7 +2,9 @@
 
 #include "cseries/system_services.h"
 #include "cseries/text.h"
-#include "not_built_yet.h"
+#include "simulation/map_actions/ambient_creatures.h"
+#include "simulation/map_actions/editing.h"
+#include "simulation/map_actions/map_actions.h"
 #include "simulation/units/monsters.h"
 
 #include <algorithm>
@@ -18,30 +20,9 @@ struct {
     int16_t used = 0;
 } pool;
 
-struct behaviour {
-    tag kind;
-    int16_t state_size;
-    void (*initialize)(int16_t monster);
-};
-constexpr behaviour behaviours[] = {
-    {"chic"_tag, 12, initialize_chic_ambient_state},
-    {"deer"_tag, 20, initialize_deer_ambient_state},
-    {"peas"_tag, 12, initialize_peas_ambient_state},
-    {"soar"_tag, 8, initialize_soar_ambient_state},
-};
-
-const behaviour *find_behaviour(tag kind)
-{
-    const behaviour *found =
-        std::find_if(std::begin(behaviours), std::end(behaviours), [=](const behaviour &it) { return it.kind == kind; });
-    return found == std::end(behaviours) ? nullptr : found;
-}
-
 // A map action that runs the behaviour for this unit alone.
 bool new_ambient_action(tag kind, int16_t monster)
 {
-    constexpr int16_t deactivated_on_success = 2;
-    constexpr uint16_t monster_identifier_type = 2;
     const int16_t action = new_map_action(NONE);
     if (action == NONE)
         return false;
@@ -49,13 +30,11 @@ bool new_ambient_action(tag kind, int16_t monster)
     get_map_action_for_editing(action, record);
     record.name = fill_text("monster %d ambient action", {monster});
     record.type = tag_to_string(kind);
-    record.deactivation_kind = deactivated_on_success;
+    record.deactivation_kind = deactivates_on_success;
     record.is_initially_active = true;
     set_map_action_from_editing(action, record);
 
-    map_action_parameter_reference subject;
-    if (new_map_action_parameter(subject, action, "subj"_tag, monster_identifier_type))
-        append_map_action_parameter_values(subject, 1, &monsters[monster].identifier);
+    add_map_action_parameter(action, "subj"_tag, parameter_monster, 1, &monsters[monster].identifier);
     return true;
 }
 
@@ -89,13 +68,13 @@ void allocate_ambient_state(tag kind, int16_t monster)
 
 int16_t get_ambient_state_size(tag kind)
 {
-    const behaviour *found = find_behaviour(kind);
+    const ambient_behaviour *found = find_ambient_behaviour(kind);
     return found ? found->state_size : int16_t{0};
 }
 
 void initialize_ambient_state(tag kind, int16_t monster)
 {
-    if (const behaviour *found = find_behaviour(kind))
+    if (const ambient_behaviour *found = find_ambient_behaviour(kind))
         found->initialize(monster);
 }
 

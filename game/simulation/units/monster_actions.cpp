@@ -6,6 +6,8 @@
 #include "simulation/combat/carried_objects.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/effects/local_projectiles.h"
+#include "simulation/map_actions/map_actions.h"
+#include "simulation/map_actions/scheduler.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
 #include "simulation/presentation.h"

@@ -40,6 +40,7 @@ enum monster_action : uint8_t {
 
 // Sub-actions with a fixed meaning. Otherwise: the attack's index, a count of repetitions or ticks.
 enum monster_sub_action : uint8_t {
+    sub_action_walking = 18,
     sub_action_running = 19,
     sub_action_gliding = 20,
     sub_action_turning_to_stone = 21,

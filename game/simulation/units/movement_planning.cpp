@@ -4,6 +4,8 @@
 #include "not_built_yet.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/carried_objects.h"
+#include "simulation/map_actions/map_actions.h"
+#include "simulation/map_actions/scheduler.h"
 #include "simulation/match/alliances.h"
 #include "simulation/units/cell_squares.h"
 #include "simulation/units/monsters.h"

@@ -36,7 +36,7 @@ enum command_type : uint8_t {
 };
 
 constexpr int16_t issued_by_player = -1;
-constexpr int16_t issued_by_attack_ai = -2; // 0 and up: a map action's identifier
+constexpr int16_t issued_by_attack_ai = -2; // any other: a map action's identifier
 
 enum monster_order : uint16_t {
     order_stop,

@@ -4,6 +4,9 @@
 #include "definitions/string_definitions.h"
 #include "images/collections.h"
 #include "not_built_yet.h"
+#include "simulation/map_actions/map_actions.h"
+#include "simulation/map_actions/script_format.h"
+#include "simulation/map_actions/tag_parameters.h"
 #include "simulation/match/players.h"
 #include "simulation/presentation.h"
 #include "simulation/world/collection_references.h"
@@ -64,46 +67,6 @@ int32_t count_mesh_cells(const mesh_header &header)
     return header.submesh_width * header.submesh_height * submesh_cells * submesh_cells;
 }
 
-// Map actions: 64-byte records, then the parameters that they own.
-
-constexpr int32_t map_action_record_size = 64;
-constexpr int32_t maximum_map_actions = 1024;
-constexpr int32_t maximum_map_action_parameter_bytes = 65536;
-constexpr uint8_t map_action_value_sizes[] = {1, 1, 2, 2, 2, 4, 4, 4, 4, 4, 4, 4, 4, 8, 16, 2, 2, 2, 12, 2, 2};
-
-// The end of the parameter that starts there; 0 when it isn't whole.
-int64_t find_parameter_end(std::span<const uint8_t> parameters, int64_t start)
-{
-    if (start + 8 > std::ssize(parameters))
-        return 0;
-    const uint16_t type = read_big_endian_16(&parameters[static_cast<size_t>(start)]);
-    const uint16_t value_count = read_big_endian_16(&parameters[static_cast<size_t>(start) + 2]);
-    if (type >= std::size(map_action_value_sizes))
-        return 0;
-    const int64_t end = start + 8 + ((value_count * map_action_value_sizes[type] + 3) & ~3);
-    return end <= std::ssize(parameters) ? end : 0;
-}
-
-bool map_actions_are_valid(std::span<const uint8_t> data, int32_t count)
-{
-    if (count < 0 || count > maximum_map_actions || count * map_action_record_size > std::ssize(data))
-        return false;
-    const std::span<const uint8_t> parameters = data.subspan(static_cast<size_t>(count * map_action_record_size));
-    if (std::ssize(parameters) > maximum_map_action_parameter_bytes)
-        return false;
-    for (int64_t at = 0; at < std::ssize(parameters);)
-        if (at = find_parameter_end(parameters, at); at == 0)
-            return false;
-    for (int32_t i = 0; i < count; ++i) {
-        const uint8_t *record = &data[static_cast<size_t>(i * map_action_record_size)];
-        int64_t at = read_big_endian_32(record + 24);
-        for (int32_t left = read_big_endian_16(record + 20); left > 0; --left)
-            if (at = find_parameter_end(parameters, at); at == 0)
-                return false;
-    }
-    return true;
-}
-
 bool media_coverage_is_valid(std::span<const uint16_t> region, int32_t columns, int32_t rows)
 {
     if (region.empty())
@@ -149,7 +112,7 @@ const char *check_blocks(const mesh_file &mesh)
     for (const connector_record &connector : mesh.connectors)
         if (swap_bytes(static_cast<uint16_t>(connector.count)) > maximum_connector_points)
             return "connector";
-    if (!map_actions_are_valid(mesh.map_actions, mesh.header.map_action_count))
+    if (script_contents script; !decode_script(mesh.header.map_action_count, mesh.map_actions, script))
         return "map action";
     if (!mesh.lod_data.empty() && std::ssize(mesh.lod_data) < count_mesh_cells(mesh.header) / 4)
         return "level of detail";
@@ -544,8 +507,7 @@ bool initialize_mesh_for_new_map(tag mesh_subgroup)
         return false;
     set_loaded_mesh(std::move(mesh));
 
-    std::vector<uint8_t> actions = loaded.file.map_actions; // turned into the machine's order in place
-    load_map_actions(loaded.file.header.map_action_count, static_cast<int32_t>(actions.size()), actions.data(), true);
+    load_map_actions(loaded.file.header.map_action_count, loaded.file.map_actions);
     postprocess_map_action_parameters();
     initialize_media_surface_effects(loaded.file.header.media);
     return true;

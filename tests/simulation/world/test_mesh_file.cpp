@@ -25,7 +25,9 @@ mesh_file make_full_mesh()
     mesh.markers.push_back({.type = marker_scenery, .identifier = 1000, .location = {6000, 7000, 12}, .facing = 99});
     mesh.header.map_action_count = 1;
     mesh.map_actions.resize(64 + 8 + 4);
+    mesh.map_actions[0] = 0x80;   // in use
     mesh.map_actions[21] = 1;     // one parameter
+    mesh.map_actions[23] = 12;    // of so many bytes
     mesh.map_actions[64 + 3] = 3; // of type 0, three bytes
     const std::vector<uint16_t> shore = {8, 40, 2 * 32 * 8};
     for (int row = 0; row < 3 * 32 * 8; ++row)

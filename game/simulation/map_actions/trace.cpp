@@ -1,0 +1,53 @@
+#include "simulation/map_actions/trace.h"
+
+#include "cseries/errors.h"
+#include "cseries/text.h"
+#include "simulation/map_actions/map_actions.h"
+
+#include <cstdarg>
+
+namespace vask {
+
+namespace {
+
+bool is_debugging;
+
+void write_trace(int16_t action, const char *kind, const char *format, va_list arguments)
+{
+    char text[256];
+    bounded_vsprintf(text, sizeof(text), format, arguments);
+    log_message(__FILE__, __LINE__, "#%d %.64s: %s%s", action, get_map_action_name(action).c_str(), kind, text);
+}
+
+} // namespace
+
+void set_map_action_debugging(int16_t mode)
+{
+    if (mode == debugging_on || mode == debugging_off)
+        is_debugging = mode == debugging_on;
+    else if (mode == debugging_toggled)
+        is_debugging = !is_debugging;
+    trace_map_action(NONE, "map action debugging on");
+}
+
+void initialize_trace_for_new_map() { is_debugging = false; }
+
+void trace_map_action(int16_t action, const char *format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    if (is_debugging)
+        write_trace(action, "", format, arguments);
+    va_end(arguments);
+}
+
+void trace_map_action_error(int16_t action, const char *format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    if (is_debugging)
+        write_trace(action, "error: ", format, arguments);
+    va_end(arguments);
+}
+
+} // namespace vask

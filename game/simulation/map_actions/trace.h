@@ -1,0 +1,16 @@
+// What actions say about their work, for whoever debugs a script. It goes to the log, and only while
+// debugging is switched on: a script's mistakes never keep its map from starting.
+#pragma once
+
+#include <cstdint>
+
+namespace vask {
+
+enum map_action_debugging_mode : int16_t { debugging_on, debugging_off, debugging_toggled };
+void set_map_action_debugging(int16_t mode);
+void initialize_trace_for_new_map(); // off
+
+void trace_map_action(int16_t action, const char *format, ...) __attribute__((format(printf, 2, 3)));
+void trace_map_action_error(int16_t action, const char *format, ...) __attribute__((format(printf, 2, 3)));
+
+} // namespace vask

@@ -1,0 +1,291 @@
+// Actions that change units instead of ordering them: they come and go, are given things, and are moved.
+
+#include "simulation/combat/carried_objects.h"
+#include "simulation/combat/damage_reactions.h"
+#include "simulation/map_actions/procedure_units.h"
+#include "simulation/match/players.h"
+#include "simulation/match/statistics.h"
+#include "simulation/presentation.h"
+#include "simulation/world/markers.h"
+
+#include <cstring>
+
+namespace vask {
+
+namespace {
+
+// Coming and going.
+
+void raise_markers(int16_t action, const identifier_list &identifiers)
+{
+    const std::optional<world_distance> first = read_distance(action, "heig"_tag);
+    if (!first)
+        return;
+    const auto [lowest, highest] = std::minmax({*first, read_distance(action, "heig"_tag, 1).value_or(*first)});
+    for (uint16_t identifier : identifiers)
+        if (marker_data *marker = find_marker(marker_unit, identifier)) {
+            const world_distance height = lowest + (highest > lowest ? draw_modulo(highest - lowest) : 0);
+            marker->location.z = limit_distance(wrap_add(marker->location.z, height));
+            marker->height_above_ground = static_cast<int16_t>(marker->height_above_ground + height);
+        }
+}
+
+int16_t read_transition(int16_t action)
+{
+    if (has_flag(action, "tain"_tag))
+        return transition_with_lightning;
+    if (has_flag(action, "blam"_tag))
+        return transition_with_light;
+    return has_flag(action, "moen"_tag) ? transition_with_own_effect : NONE;
+}
+
+void bring_in_or_take_out(int16_t action, const identifier_list &identifiers)
+{
+    const int16_t transition = read_transition(action);
+    if (has_flag(action, "visi"_tag) || has_flag(action, "moso"_tag)) {
+        const bool announces = has_flag(action, "rein"_tag);
+        for (uint16_t identifier : identifiers) {
+            const monster *it = monsters.get(bring_in_monster(identifier, transition));
+            if (it && announces && it->team == get_local_team_index())
+                queue_announcement(announcement_unit_joined);
+        }
+    }
+    if (has_flag(action, "invi"_tag))
+        for (uint16_t identifier : identifiers)
+            teleport_out_monster(identifier, has_flag(action, "fade"_tag) ? int16_t{transition_fades} : transition);
+}
+
+void give_objects(int16_t action, const monster_list &units)
+{
+    const identifier_list gifts = read_identifiers(action, "proj"_tag, parameter_object);
+    for (int16_t i = 0; i < std::min(gifts.count, units.count); ++i)
+        if (const int16_t gift = find_object_in_use(gifts[i]); gift != NONE && monsters.get(units[i]))
+            if (!monster_pick_up_object(units[i], gift))
+                trace_map_action_error(action, "couldn't give object #%d to monster #%d", gift, units[i]);
+}
+
+// Settings. Each is applied to all units before the next.
+
+void set_commandability(int16_t unit, int32_t is_ignored)
+{
+    set_bits(monsters[unit].flags, monster_cannot_be_commanded, is_ignored);
+    if (is_ignored)
+        remove_monster_from_selection_and_groups(unit, false);
+    else
+        monsters[unit].status_flags &= ~monster_gives_no_visibility;
+}
+
+void remove_carried_object(int16_t unit, int32_t)
+{
+    monster &it = monsters[unit];
+    if (!objects.get(it.carried_object))
+        return;
+    delete_object(it.carried_object);
+    it.carried_object = it.carried_artifact = NONE;
+    it.change_flags |= monster_carried_object_changed;
+    if (it.sub_action == static_cast<uint8_t>(artifact_attack))
+        it.sub_action = static_cast<uint8_t>(NONE);
+}
+
+void set_ammunition(int16_t unit, int32_t count)
+{
+    monsters[unit].ammunition = static_cast<int8_t>(count);
+    monsters[unit].change_flags |= monster_ammunition_changed;
+}
+
+void set_name(int16_t unit, int32_t index)
+{
+    monsters[unit].name_index = static_cast<int8_t>(index);
+    monsters[unit].change_flags |= monster_name_changed;
+}
+
+// A fade that is turned round goes back from where it is.
+void start_fade(int16_t unit, int32_t is_on)
+{
+    constexpr int8_t fade_ticks = 30;
+    const uint8_t wanted = is_on ? object_action_starts_to_shimmer : object_action_holds;
+    const uint8_t opposite = is_on ? object_action_holds : object_action_starts_to_shimmer;
+    object &body = get_body(unit);
+    if (body.action == wanted)
+        return;
+    body.action_tick =
+        static_cast<int8_t>(body.action == opposite ? std::clamp(fade_ticks - body.action_tick, 0, +fade_ticks) : 0);
+    body.action_ticks = fade_ticks;
+    body.action = wanted;
+}
+
+void delete_as_killed(int16_t unit, int32_t)
+{
+    const monster &it = monsters[unit];
+    record_damage_statistics(NONE, it.unit_definition, get_body(unit).vitality, true, false, false, it.player);
+    delete_monster(unit, false);
+}
+
+std::optional<int32_t> read_switch(int16_t action, tag name) { return read_flag_value(action, name); }
+std::optional<int32_t> read_presence(int16_t action, tag name)
+{
+    return has_flag(action, name) ? std::optional{1} : std::nullopt;
+}
+std::optional<int32_t> read_number(int16_t action, tag name) { return read_integer(action, name); }
+
+struct unit_setting {
+    tag name;
+    std::optional<int32_t> (*read)(int16_t action, tag name);
+    void (*apply)(int16_t unit, int32_t value);
+};
+constexpr unit_setting settings_before_health[] = {
+    {"user"_tag, read_switch,
+        [](int16_t unit, int32_t on) { set_bits(monsters[unit].flags, monster_is_ordered_by_player, on); }},
+    {"igno"_tag, read_switch, set_commandability},
+    {"dnat"_tag, read_switch, [](int16_t unit, int32_t on) { set_bits(monsters[unit].status_flags, monster_is_passive, on); }},
+    {"cnba"_tag, read_switch,
+        [](int16_t unit, int32_t on) { set_bits(monsters[unit].status_flags, monster_is_not_autotargeted, on); }},
+    {"remo"_tag, read_presence, remove_carried_object},
+};
+constexpr unit_setting settings_after_health[] = {
+    {"ammo"_tag, read_number, set_ammunition},
+    {"nena"_tag, read_number, set_name},
+    {"expe"_tag, read_number, [](int16_t unit, int32_t value) { monsters[unit].experience = static_cast<int8_t>(value); }},
+    {"lesu"_tag, read_number, [](int16_t unit, int32_t value) { monsters[unit].carried_byte = static_cast<uint8_t>(value); }},
+    {"majk"_tag, read_switch, [](int16_t unit, int32_t on) { set_monster_invisibility(unit, on); }},
+    {"tran"_tag, read_switch, [](int16_t unit, int32_t on) { set_bits(get_body(unit).flags, object_is_translucent, on); }},
+    {"onii"_tag, read_switch, start_fade},
+    {"dele"_tag, read_presence, delete_as_killed},
+};
+
+void apply_settings(int16_t action, const monster_list &units, std::span<const unit_setting> settings)
+{
+    for (const unit_setting &setting : settings)
+        if (const std::optional<int32_t> value = setting.read(action, setting.name))
+            for (int16_t unit : units)
+                if (monsters.get(unit)) // one that is listed twice is deleted once
+                    setting.apply(unit, *value);
+}
+
+void set_health(int16_t action, const monster_list &units)
+{
+    const std::optional<fixed> lowest = read_fixed(action, "hefr"_tag);
+    if (!lowest)
+        return;
+    const auto range = static_cast<int32_t>((int64_t{read_fixed(action, "hefr"_tag, 1).value_or(*lowest)} - *lowest) >> 8);
+    for (int16_t unit : units) {
+        const int64_t fraction = (*lowest >> 8) + (range > 0 ? draw_scaled(range) : 0);
+        get_body(unit).vitality =
+            static_cast<int16_t>(std::clamp<int64_t>(fraction * get_body(unit).maximum_vitality >> 8, 0, INT16_MAX));
+    }
+}
+
+// Moving.
+
+bool cell_is_free(int32_t x, int32_t y)
+{
+    if (!cell_is_on_mesh(x, y) || get_mesh_cell(x, y)->model != NONE)
+        return false;
+    for (int16_t index = get_mesh_cell(x, y)->first_object; index != NONE; index = objects[index].next_object)
+        if ((objects[index].flags & (object_is_solid | object_is_hidden)) == object_is_solid)
+            return false;
+    return true;
+}
+
+// In growing squares: their sides first, then bottom and top.
+world_point2d find_free_place_near(const world_point2d &point)
+{
+    constexpr int32_t rings = 20;
+    const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
+    for (int32_t ring = 0; ring < rings; ++ring)
+        for (const bool is_side : {true, false})
+            for (int32_t along = -ring; along <= ring; ++along)
+                for (const int32_t across : {-ring, ring}) {
+                    const int32_t cell_x = x + (is_side ? across : along), cell_y = y + (is_side ? along : across);
+                    if (cell_is_free(cell_x, cell_y))
+                        return {cell_x * world_one + world_one / 2, cell_y * world_one + world_one / 2};
+                }
+    return point;
+}
+
+void move_markers_to_team(int16_t action, int32_t team)
+{
+    const spatial_supergroup *largest = nullptr;
+    for (const spatial_supergroup *it = get_first_spatial_supergroup(); it; it = it->next)
+        if (it->team == team && (!largest || it->unit_count > largest->unit_count))
+            largest = it;
+    if (!largest)
+        return;
+    const world_point3d centre = place_on_ground(largest->centre);
+    const world_point2d place = find_free_place_near(without_height(centre));
+    for (uint16_t identifier : read_identifiers(action, "subj"_tag, parameter_monster))
+        if (marker_data *marker = find_marker(marker_unit, identifier)) {
+            marker->location = {place.x, place.y, centre.z};
+            marker->facing = get_direction(marker->location, centre);
+        }
+}
+
+void shift_units(const monster_list &units, const world_point2d &destination)
+{
+    const world_point2d shift = destination - get_centre(units);
+    for (int16_t unit : units) {
+        remove_monster_from_selection_and_groups(unit, false);
+        relocate_unit(unit, place_on_ground(get_unit_position(unit) + shift));
+    }
+}
+
+void take_place_of(int16_t unit, int16_t other)
+{
+    remove_monster_from_selection_and_groups(unit, false);
+    object &body = get_body(unit);
+    const object model = get_body(other);
+    relocate_unit(unit, model.location);
+    get_object_location(body) = get_object_location(model);
+    body.vitality = model.vitality;
+    body.maximum_vitality = model.maximum_vitality;
+    body.scale = model.scale;
+    body.radius = model.radius;
+    body.lowest = model.lowest;
+    body.highest = model.highest;
+    if (body.collection == model.collection) { // another's frames mean nothing among its own pictures
+        body.sequence = model.sequence;
+        body.frame = model.frame;
+        body.view = model.view;
+    }
+
+    monster &it = monsters[unit], &replaced = monsters[other];
+    it.carried_byte = replaced.carried_byte;
+    it.name_index = replaced.name_index;
+    it.change_flags = replaced.change_flags;
+    it.ammunition = replaced.ammunition;
+    it.experience = replaced.experience;
+    std::memmove(it.own_name, replaced.own_name, sizeof(it.own_name));
+    replaced.carried_byte = 0;
+    replaced.experience = 0;
+}
+
+} // namespace
+
+uint32_t run_unit_control(int16_t action)
+{
+    const identifier_list identifiers = read_identifiers(action, "subj"_tag, parameter_monster);
+    raise_markers(action, identifiers);
+    bring_in_or_take_out(action, identifiers);
+    const monster_list units = find_units(identifiers);
+    give_objects(action, units);
+    apply_settings(action, units, settings_before_health);
+    set_health(action, units);
+    apply_settings(action, units, settings_after_health);
+    return result_succeeded;
+}
+
+uint32_t run_relocation(int16_t action)
+{
+    if (const std::optional<int32_t> team = read_integer(action, "team"_tag)) {
+        move_markers_to_team(action, *team);
+    } else if (const std::optional<world_point2d> destination = read_point(action, "dest"_tag)) {
+        shift_units(read_units(action), *destination);
+    } else {
+        const monster_list units = read_units(action), targets = read_units(action, "targ"_tag);
+        for (int16_t i = 0; i < std::min(units.count, targets.count); ++i)
+            take_place_of(units[i], targets[i]);
+    }
+    return result_succeeded;
+}
+
+} // namespace vask

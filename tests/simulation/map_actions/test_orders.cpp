@@ -1,0 +1,245 @@
+// Actions that order and change units, judged by what becomes of these.
+
+#include "tests/simulation/map_actions/scripted_map.h"
+
+namespace {
+
+struct orders : scripted_map {};
+
+TEST_F(orders, a_move_succeeds_on_arrival_and_leaves_out_the_players_units)
+{
+    const identifiers squad = add_squad(swordsman, dark, 4, at(40, 40));
+    const uint16_t taken_over = add_unit(swordsman, dark, at(45, 40));
+    once("ctrl"_tag).units("subj"_tag, {taken_over}).flag("user"_tag);
+    const action_label arrived = lamp();
+    once("move"_tag)
+        .units("subj"_tag, squad)
+        .units("subj"_tag, {taken_over})
+        .points("wayp"_tag, {at(50, 50), at(40, 60)})
+        .integer("form"_tag, formation_box)
+        .facing("fifa"_tag, quarter_circle)
+        .actions("acos"_tag, {arrived});
+    start();
+    EXPECT_TRUE(arrives(squad, at(50, 50), 2));
+    EXPECT_FALSE(is_active(arrived));
+    EXPECT_TRUE(arrives(squad, at(40, 60)));
+    run(200);
+    EXPECT_TRUE(is_active(arrived));
+    EXPECT_LT(angle_difference(body(squad[0]).facing, quarter_circle), 2000);
+    EXPECT_EQ(way_to(taken_over, at(45, 40)), 0);
+}
+
+TEST_F(orders, units_rout_wander_and_pick_up)
+{
+    const uint16_t west = add_unit(swordsman, dark, at(30, 60)), east = add_unit(swordsman, dark, at(50, 60));
+    const action_label rout = always("rout"_tag).units("subj"_tag, {west, east}).points("dest"_tag, {at(20, 60), at(60, 60)});
+    const identifiers wanderers = add_squad(swordsman, dark, 6, at(80, 40));
+    once("wand"_tag).units("subj"_tag, wanderers).point("cent"_tag, at(90, 40)).distance("radi"_tag, cells(4));
+    const identifiers gatherers = add_squad(gatherer, dark, 2, at(40, 90));
+    const identifiers things = {add(marker_projectile, pebble, at(46, 88)), add(marker_projectile, pebble, at(46, 94))};
+    const action_label pick = once("pick"_tag).units("subj"_tag, gatherers).objects("obje"_tag, things);
+    start();
+    run(900);
+    EXPECT_LT(way_to(west, at(20, 60)), 1);
+    EXPECT_LT(way_to(east, at(60, 60)), 1);
+    for (uint16_t it : wanderers)
+        EXPECT_LT(way_to(it, at(90, 40)), 5);
+    for (size_t i = 0; i < things.size(); ++i)
+        EXPECT_EQ(record(gatherers[i]).carried_object, find_object_in_use(things[i]));
+    EXPECT_TRUE(has(pick, map_action_has_succeeded));
+    kill(west);
+    kill(east);
+    EXPECT_EQ(trigger(rout), result_succeeded | result_deactivates);
+}
+
+TEST_F(orders, more_units_than_one_command_holds_all_obey)
+{
+    const identifiers army = add_squad(bomber, dark, 45, at(60, 60));
+    const identifiers victims = peaceful({add_unit(swordsman, light, at(30, 30)), add_unit(swordsman, light, at(30, 90))});
+    const action_label stand = script.add("gene"_tag).units("subj"_tag, army).integer("type"_tag, order_stop);
+    const action_label bombard = script.add("atta"_tag).units("subj"_tag, army).point("wayp"_tag, at(-50, 70));
+    const action_label attack = script.add("atta"_tag)
+                                    .units("subj"_tag, army)
+                                    .units("obje"_tag, victims)
+                                    .flag("repo"_tag)
+                                    .points("poly"_tag, {at(20, 20), at(20, 40), at(40, 40), at(40, 20)})
+                                    .flag("clpo"_tag);
+    start();
+    const auto count = [&](auto obeys) { return std::ranges::count_if(army, [&](uint16_t it) { return obeys(record(it)); }); };
+    EXPECT_EQ(trigger(stand), result_succeeded);
+    EXPECT_EQ(count([](const monster &it) { return it.flags & monster_stands_ground; }), 45);
+    EXPECT_EQ(trigger(bombard), result_succeeded);
+    EXPECT_EQ(count([](const monster &it) { return has_location_order(it) && it.attack_location.y == cells(70); }), 45);
+    EXPECT_EQ(trigger(attack), result_succeeded);
+    EXPECT_EQ(count([&](const monster &it) { return it.target == unit(victims[1]); }), 45);
+}
+
+TEST_F(orders, units_surround_the_enemy_and_attack_when_the_time_is_up)
+{
+    const identifiers pack = add_squad(swordsman, dark, 3, at(75, 59)),
+                      prey = peaceful(add_squad(bowman, light, 2, at(50, 60)));
+    const action_label signal = lamp();
+    peaceful(pack);
+    always("surr"_tag).units("subj"_tag, pack).integer("time"_tag, 30).actions("acat"_tag, {signal});
+    start();
+    run(28 * 32);
+    EXPECT_GT(way_to(pack[0], where(pack[2])), 12);
+    EXPECT_FALSE(is_active(signal) || any_is_hurt(prey));
+    EXPECT_TRUE(run_until([&] { return any_is_hurt(prey); }));
+    EXPECT_TRUE(is_active(signal));
+}
+
+TEST_F(orders, a_healer_heals_the_weakest_or_does_something_else)
+{
+    const identifiers men = add_squad(swordsman, dark, 2, at(60, 60));
+    once("ctrl"_tag).units("subj"_tag, {men[0]}).real("hefr"_tag, 0.6);
+    once("ctrl"_tag).units("subj"_tag, {men[1]}).real("hefr"_tag, 0.2);
+    const action_label idle = lamp();
+    const action_label heal = script.add("sham"_tag)
+                                  .units("subj"_tag, {add_unit(healer, dark, at(65, 62))})
+                                  .units("ally"_tag, men)
+                                  .real("<vit"_tag, 0.3)
+                                  .actions("fall"_tag, {script.add("acli"_tag).actions("acti"_tag, {idle})});
+    start();
+    EXPECT_EQ(trigger(heal), result_succeeded);
+    EXPECT_FALSE(is_active(idle));
+    EXPECT_TRUE(run_until([&] { return get_health(unit(men[1])) > fixed_one * 0.4; }));
+    EXPECT_EQ(trigger(heal), 0u);
+    EXPECT_TRUE(is_active(idle));
+}
+
+TEST_F(orders, guards_hold_their_point_until_an_enemy_comes_and_then_return)
+{
+    const identifiers guards = add_squad(swordsman, dark, 4, at(70, 60));
+    const uint16_t intruder = peaceful({add_unit(bowman, light, at(20, 60))})[0];
+    const action_label guard = script.add("guar"_tag)
+                                   .point("poin"_tag, at(60, 60))
+                                   .distances("radi"_tag, {cells(15), cells(16)})
+                                   .actions("acti"_tag,
+                                       {script.add("move"_tag).point("wayp"_tag, at(60, 60)),
+                                           script.add(no_tag).distances("radi"_tag, {0, cells(20)})});
+    always("grou"_tag).units("subj"_tag, guards).actions("stat"_tag, {guard});
+    start();
+    EXPECT_TRUE(arrives(guards, at(60, 60)));
+    put(intruder, at(47, 60));
+    EXPECT_TRUE(run_until([&] { return unit(intruder) == NONE; }));
+    EXPECT_GT(way_to(guards, at(60, 60)), 8);
+    EXPECT_TRUE(arrives(guards, at(60, 60)));
+}
+
+TEST_F(orders, a_group_splits_by_its_size_and_anew_each_time)
+{
+    const identifiers men = add_squad(swordsman, dark, 6, at(60, 60));
+    const action_label north =
+        script.add(no_tag).integer("coun"_tag, 2).point("deci"_tag, at(60, 90)).actions("init"_tag, {lamp()});
+    const action_label half = script.add(no_tag).real("coun"_tag, 0.5), all = script.add(no_tag);
+    const action_label split = script.add("spup"_tag)
+                                   .integer("thre"_tag, 5)
+                                   .field_names("setu"_tag, {"few "_tag, "many"_tag})
+                                   .actions("few "_tag, {all})
+                                   .actions("many"_tag, {north, half, all});
+    const action_label group = once("grou"_tag).units("subj"_tag, men).actions("stat"_tag, {split});
+    start();
+    const auto get_parts = [&] {
+        std::vector<identifiers> parts;
+        for (uint16_t child : listed_in(group, "stat"_tag, parameter_action))
+            parts.push_back(listed_in({child}, "subj"_tag));
+        return parts;
+    };
+    EXPECT_EQ(get_parts(), (std::vector<identifiers>{{men[5], men[4]}, {men[0], men[1]}, {men[2], men[3]}}));
+    kill(men[0]);
+    trigger(split);
+    EXPECT_EQ(get_parts(), std::vector<identifiers>(1, {men.begin() + 1, men.end()}));
+    EXPECT_EQ(map_actions.active_count, script.count() + 1);
+}
+
+TEST_F(orders, followers_keep_up_and_say_when_they_cannot)
+{
+    const uint16_t follower = add_unit(swordsman, dark, at(40, 40)), friend_unit = add_unit(swordsman, dark, at(50, 40));
+    const uint16_t stray = add_unit(swordsman, dark, at(40, 90));
+    const action_label far_behind = lamp(), lost = lamp(), bereaved = lamp();
+    const action_label follow = always("foll"_tag)
+                                    .units("subj"_tag, {follower})
+                                    .units("obje"_tag, {friend_unit})
+                                    .distance("fora"_tag, cells(2))
+                                    .actions("acfa"_tag, {far_behind})
+                                    .actions("edel"_tag, {bereaved});
+    always("foll"_tag).units("subj"_tag, {stray}).actions("acab"_tag, {lost});
+    start();
+    EXPECT_TRUE(is_active(far_behind) && is_active(lost));
+    EXPECT_TRUE(arrives(follower, at(48, 40), 1));
+    put(friend_unit, at(48, 55));
+    EXPECT_TRUE(arrives(follower, at(48, 53), 1));
+    kill(friend_unit);
+    run(33);
+    EXPECT_TRUE(is_active(bereaved) && !is_active(follow));
+}
+
+TEST_F(orders, control_brings_units_in_sets_them_up_and_takes_them_out)
+{
+    const uint16_t man = add_unit(gatherer, light, at(40, 40), unit_marker_waits),
+                   thing = add(marker_projectile, pebble, at(20, 20));
+    const auto control = [&]() -> script_action & { return script.add("ctrl"_tag).units("subj"_tag, {man, man}); };
+    const action_label enter = control()
+                                   .flag("visi"_tag)
+                                   .flag("igno"_tag)
+                                   .objects("proj"_tag, {thing})
+                                   .real("hefr"_tag, 0.5)
+                                   .integer("ammo"_tag, 7)
+                                   .integer("expe"_tag, 4)
+                                   .integer("nena"_tag, 2)
+                                   .integer("lesu"_tag, 9)
+                                   .flag("majk"_tag)
+                                   .flag("onii"_tag);
+    const action_label change = control().flag("igno"_tag, false).flag("majk"_tag, false).flag("remo"_tag);
+    const action_label leave = control().flag("invi"_tag), return_by_light = control().flag("visi"_tag).flag("blam"_tag),
+                       remove = control().flag("dele"_tag);
+    start();
+    EXPECT_EQ(unit(man), NONE);
+    EXPECT_EQ(trigger(enter), result_succeeded);
+    ASSERT_TRUE(is_there(man));
+    const monster &it = record(man);
+    EXPECT_EQ(std::tuple(it.ammunition, it.experience, it.name_index, it.carried_byte), std::tuple(7, 4, 2, 9));
+    EXPECT_EQ(body(man).vitality, body(man).maximum_vitality / 2);
+    EXPECT_TRUE(it.flags & monster_cannot_be_commanded && is_invisible(unit(man)) && carries_projectile(unit(man), pebble));
+    trigger(change);
+    EXPECT_FALSE(it.flags & monster_cannot_be_commanded || is_invisible(unit(man)));
+    EXPECT_EQ(find_object_in_use(thing), NONE);
+    trigger(leave);
+    EXPECT_FALSE(is_there(man));
+    trigger(return_by_light);
+    EXPECT_TRUE(run_until([&] { return is_there(man); }, 300));
+    trigger(remove);
+    EXPECT_EQ(unit(man), NONE);
+    EXPECT_EQ(monsters.active_count, 2);
+}
+
+TEST_F(orders, relocation_shifts_replaces_and_follows_a_team)
+{
+    const identifiers squad = add_squad(swordsman, dark, 3, at(60, 60));
+    const uint16_t turncoat = add_unit(swordsman, light, at(20, 90)),
+                   waiting = add_unit(swordsman, dark, at(20, 20), unit_marker_waits);
+    once("ctrl"_tag).units("subj"_tag, {squad[0]}).integer("expe"_tag, 5).real("hefr"_tag, 0.25);
+    const auto relocation = [&](const identifiers &units) -> script_action & {
+        return script.add("moma"_tag).units("subj"_tag, units);
+    };
+    const action_label join = relocation({waiting}).integer("team"_tag, dark),
+                       shift = relocation(squad).point("dest"_tag, at(90, 30));
+    const action_label replace = relocation({turncoat}).units("targ"_tag, squad),
+                       off_the_map = relocation(squad).point("dest"_tag, at(900, -30));
+    start();
+    trigger(join);
+    bring_in_monster(waiting, NONE);
+    EXPECT_NEAR(way_to(waiting, at(60, 61)), 1, 0.6);
+    trigger(shift);
+    EXPECT_TRUE(where(squad[0]) == at(90, 29) && where(squad[2]) == at(90, 31));
+    trigger(replace);
+    EXPECT_TRUE(where(turncoat) == at(90, 29));
+    EXPECT_EQ(std::tuple(record(turncoat).experience, record(squad[0]).experience, body(turncoat).vitality),
+        std::tuple(5, 0, body(squad[0]).vitality));
+    trigger(off_the_map);
+    EXPECT_TRUE(point_is_on_mesh(where(squad).x, where(squad).y));
+    run(40);
+}
+
+} // namespace
