@@ -70,10 +70,9 @@ socket_handle make_socket(int type, int protocol = 0)
     return socket_handle(socket(AF_INET, type | socket_options, protocol));
 }
 
-void switch_on(const socket_handle &socket, int level, int option)
+void set_option(const socket_handle &socket, int level, int option, int value = 1)
 {
-    const int on = 1;
-    setsockopt(socket.get_descriptor(), level, option, &on, sizeof(on));
+    setsockopt(socket.get_descriptor(), level, option, &value, sizeof(value));
 }
 
 bool bind_socket(const socket_handle &socket, socket_address local)
@@ -82,11 +81,18 @@ bool bind_socket(const socket_handle &socket, socket_address local)
     return bind(socket.get_descriptor(), reinterpret_cast<const sockaddr *>(&name), sizeof(name)) == 0;
 }
 
-// Commands are small, and each is late if it waits for the acknowledgement of the last.
-socket_handle send_without_delay(socket_handle stream)
+// Commands are small, and each is late if it waits for the acknowledgement of the last. A peer whose line is
+// cut says nothing: the others would wait for it for minutes, so it is asked, and given up.
+socket_handle prepare_stream(socket_handle stream)
 {
-    if (stream)
-        switch_on(stream, IPPROTO_TCP, TCP_NODELAY);
+    constexpr int seconds_between_probes = 4, longest_silence = 20000; // milliseconds
+    if (!stream)
+        return stream;
+    set_option(stream, IPPROTO_TCP, TCP_NODELAY);
+    set_option(stream, SOL_SOCKET, SO_KEEPALIVE);
+    set_option(stream, IPPROTO_TCP, TCP_KEEPIDLE, seconds_between_probes);
+    set_option(stream, IPPROTO_TCP, TCP_KEEPINTVL, seconds_between_probes);
+    set_option(stream, IPPROTO_TCP, TCP_USER_TIMEOUT, longest_silence);
     return stream;
 }
 
@@ -206,7 +212,7 @@ socket_handle::~socket_handle()
 
 socket_handle open_stream_socket(uint16_t preferred_port)
 {
-    socket_handle stream = send_without_delay(make_socket(SOCK_STREAM));
+    socket_handle stream = prepare_stream(make_socket(SOCK_STREAM));
     if (stream && preferred_port != 0)
         bind_socket(stream, {any_address, preferred_port});
     return stream;
@@ -214,8 +220,8 @@ socket_handle open_stream_socket(uint16_t preferred_port)
 
 socket_handle open_listening_socket(socket_address local)
 {
-    socket_handle listener = send_without_delay(make_socket(SOCK_STREAM));
-    switch_on(listener, SOL_SOCKET, SO_REUSEADDR); // the last game's connections may still linger on the port
+    socket_handle listener = prepare_stream(make_socket(SOCK_STREAM));
+    set_option(listener, SOL_SOCKET, SO_REUSEADDR); // the last game's connections may still linger on the port
     if (!bind_socket(listener, local) || listen(listener.get_descriptor(), listen_backlog) != 0)
         return {};
     return listener;
@@ -223,7 +229,7 @@ socket_handle open_listening_socket(socket_address local)
 
 socket_handle accept_connection(const socket_handle &listener)
 {
-    return send_without_delay(socket_handle(accept4(listener.get_descriptor(), nullptr, nullptr, socket_options)));
+    return prepare_stream(socket_handle(accept4(listener.get_descriptor(), nullptr, nullptr, socket_options)));
 }
 
 socket_handle open_datagram_socket(socket_address local)
@@ -241,7 +247,7 @@ socket_handle open_echo_socket(bool &is_raw)
     if (!socket)
         socket = make_socket(SOCK_DGRAM, IPPROTO_ICMP);
     if (socket)
-        switch_on(socket, SOL_SOCKET, SO_TIMESTAMP);
+        set_option(socket, SOL_SOCKET, SO_TIMESTAMP);
     return socket;
 }
 
@@ -291,7 +297,7 @@ transfer send_datagram(const socket_handle &socket, socket_address destination, 
 
 bool broadcast_datagram(const socket_handle &socket, uint16_t port, const void *data, size_t size)
 {
-    switch_on(socket, SOL_SOCKET, SO_BROADCAST);
+    set_option(socket, SOL_SOCKET, SO_BROADCAST);
     bool was_sent = false;
     for (const network_interface &interface : list_interfaces())
         if (interface.can_broadcast && broadcast_on(interface, socket, port, data, size))

@@ -150,9 +150,9 @@ std::vector<dialog> make_dialogs()
             }},
         {"prdn"_tag, "waiting", 140, 180, 360, 110,
             {
-                {"stat", 1, 20, 16, 320, 40},
+                {"stat", 1, 20, 16, 320, 56},
                 button(2, 264, 76, normal, "Cancel"),
-                {"stat", 4, 20, 60, 230, 16},
+                {"stat", 4, 20, 80, 230, 16},
             }},
         {"prdi"_tag, "narration", 0, 0, 640, 480,
             {

@@ -257,7 +257,7 @@ bool write_dialog_art()
     add_canvas_sequence(contents, "icon box arrow", {{down}});
     add_canvas_sequence(contents, "small button", {make_button(60, 22)});
     add_unused_sequences(contents, 10);
-    add_canvas_sequence(contents, "view button", {make_button(60, 20), {make_plate(60, 20, true), make_plate(60, 20, true)}});
+    add_canvas_sequence(contents, "view button", make_toggle(60, 20, canvas(1, 1)));
     add_canvas_sequence(contents, "wide button", {make_button(120, 22)});
     add_unused_sequences(contents, 13);
     add_color_sequence(contents);

@@ -7,7 +7,9 @@
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
 #include "screens/player_list.h"
+#include "tag_files/data_file_builds.h"
 #include "tag_files/local_tags.h"
+#include "tag_files/plugins.h"
 #include "tests/support/network_namespace.h"
 
 using namespace vask;
@@ -149,28 +151,39 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     add_player();
     EXPECT_EQ(get_players(host()), "0* 1") << "two may play";
 
-    ASSERT_TRUE(press(host(), settings_button) && press(host(), 22));
-    host().ask([] { list_control_select_row(get_front_dialog(), 14, 0); });
-    ASSERT_TRUE(press(host(), ok_button) || press(host(), cancel_button));
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), 22) && press(host(), ok_button));
+    EXPECT_EQ(get_game().parameters.map, first_map);
+    EXPECT_EQ(get_game().parameters.net_game_type, net_game_type_single_player);
+    EXPECT_EQ(get_game().parameters.time_limit, NONE);
+    EXPECT_EQ(get_game().parameters.planning_time, 0);
 }
 
-TEST_F(gathering, who_lacks_a_plugin_is_told_and_leaves_and_the_host_drops_it)
+TEST_F(gathering, who_lacks_a_chosen_plugin_is_told_and_leaves_and_a_host_who_lacks_it_drops_it)
 {
     gather(2);
-    const auto name_plugin = [] {
-        const std::string list = "\0\1\1\2\3\4Mud\0mud.example\0"s;
-        std::ranges::copy(list, get_hosted_game_description().parameters.plugins);
-        announce_changed_settings();
-    };
-    host().ask(name_plugin);
-    host().stalls_until = now + 100;
-    run_for(1000);
-    EXPECT_EQ(host().ask([] { return get_network_game_description().parameters.plugins[1]; }), 0);
-    if (get_text(machines[1], 2).empty()) // it has seen only the mended description
-        return;
+    ASSERT_TRUE(host().ask([] {
+        const uint8_t text[] = {'a'};
+        const tag_identifier made = write_whole_local_tag("text"_tag, "mud", 1, text);
+        const bool is_built = build_plugin("Mud", "mud.example", false, 0) && delete_local_tag(made);
+        scan_plugin_folder();
+        return is_built && open_tag_files();
+    }));
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), 34));
+    host().ask([] { list_control_select_row(get_front_dialog(), 4, 0); });
+    ASSERT_TRUE(press(host(), 8) && press(host(), ok_button) && press(host(), ok_button));
+    const auto count_plugins = [&] { return host().ask([] { return get_network_game_description().parameters.plugin_count; }); };
+    EXPECT_EQ(count_plugins(), 1);
     EXPECT_EQ(get_text(machines[1], 2), "Mud - http://mud.example");
     ASSERT_TRUE(press(machines[1], ok_button));
     EXPECT_EQ(get_players(host()), "0*");
+
+    host().ask([] {
+        get_hosted_game_description().parameters.plugins[2] ^= 1; // its checksum
+        announce_changed_settings();
+    });
+    run_for(300);
+    EXPECT_EQ(count_plugins(), 0);
+    EXPECT_EQ(get_screen(host()), before_game);
 }
 
 TEST_F(gathering, the_preferences_are_these_bytes_are_put_right_and_hold_no_password)

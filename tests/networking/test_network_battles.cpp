@@ -2,7 +2,9 @@
 
 #include "tests/networking/party.h"
 
+#include "interface/quit_dialog.h"
 #include "networking/transport/transport_members.h"
+#include "simulation/units/monster_initializers.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/presentation.h"
 
@@ -205,7 +207,10 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     gather(2, make_short);
     ASSERT_TRUE(start(500));
     const uint16_t serial = get_setup(host()).first_team_offset;
-    ASSERT_TRUE(wait_for(host(), after_game, 120000) && wait_for(machines[1], after_game));
+    ASSERT_TRUE(run_until([&] { return host().ask([] { return game_data->flags & game_has_ended; }); }, 120000));
+    host().ask([] { open_quit_dialog(); });
+    ASSERT_TRUE(press(host(), 1)); // Quit waits for the closing ticks
+    ASSERT_TRUE(wait_for(host(), after_game, 12000) && wait_for(machines[1], after_game));
     machines[1].stalls_until = now + 2000;
     ASSERT_TRUE(press(host(), start_button) && wait_for(machines[1], before_game));
     EXPECT_EQ(get_players(machines[1]), "0* 1");
@@ -214,7 +219,11 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     expect_in_step({1}, 20000);
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
     EXPECT_EQ(get_setup(host()).first_team_offset, static_cast<uint16_t>(serial + 1));
-    EXPECT_TRUE(get_setup(host()).options & option_series_goes_on);
+    EXPECT_GT(machines[1].ask([] {
+        int16_t count;
+        const monster_initializer *veterans = get_monster_initializers(&count);
+        return std::count_if(veterans, veterans + count, [](const monster_initializer &it) { return it.is_used; });
+    }), 40);
 }
 
 TEST_F(network_battles, forged_and_damaged_packets_change_nothing)
