@@ -120,7 +120,7 @@ std::vector<dialog> make_dialogs()
                 {"butt", 3, 60, 130, 180, 14, "Restore Last Save"},
                 {"butt", 4, 60, 100, 180, 14, "Restart Battle"},
                 {"butt", 5, 60, 70, 180, 14, "Save Game"},
-                label(6, 24, 150, 252, "The others will play on without you as their host.", 40),
+                label(6, 24, 150, 252, "You are the host: if you leave, the battle ends for everybody.", 40),
                 {"butt", 7, 60, 160, 180, 14, "Load Game"},
                 label(8, 24, 150, 252, "The others will play on.", 40),
                 {"bitm", 9, 20, 12, 260, 40},
