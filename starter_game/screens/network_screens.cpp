@@ -169,7 +169,7 @@ std::vector<dialog> make_dialogs()
             {button(1, 404, 154, normal, "OK"), label(first_label, 20, 18, 460, "|bYou can't join this game."),
                 label(2, 20, 46, 460, ""), label(3, 20, 66, 460, ""), label(4, 20, 86, 460, ""), label(5, 20, 106, 460, ""),
                 label(6, 20, 126, 460, ""),
-                label(first_label + 1, 20, 158, 370, "A plug-in that is named here is missing on this machine.")}},
+                label(first_label + 1, 20, 158, 370, "A name with an address is a plug-in that you lack.")}},
         {"gapd"_tag, "game password", 160, 170, 320, 120,
             {button(1, 224, 84, normal, "OK"), button(2, 134, 84, normal, "Cancel"),
                 label(first_label, 20, 16, 280, "This game needs a password."), label(first_label + 1, 20, 49, 100, "Password"),

@@ -171,7 +171,9 @@ TEST_F(gathering, who_lacks_a_chosen_plugin_is_told_and_leaves_and_a_host_who_la
     ASSERT_TRUE(press(host(), settings_button) && press(host(), 34));
     host().ask([] { list_control_select_row(get_front_dialog(), 4, 0); });
     ASSERT_TRUE(press(host(), 8) && press(host(), ok_button) && press(host(), ok_button));
-    const auto count_plugins = [&] { return host().ask([] { return get_network_game_description().parameters.plugin_count; }); };
+    const auto count_plugins = [&] {
+        return host().ask([] { return get_network_game_description().parameters.plugin_count; });
+    };
     EXPECT_EQ(count_plugins(), 1);
     EXPECT_EQ(get_text(machines[1], 2), "Mud - http://mud.example");
     ASSERT_TRUE(press(machines[1], ok_button));

@@ -4,9 +4,9 @@
 
 #include "interface/quit_dialog.h"
 #include "networking/transport/transport_members.h"
-#include "simulation/units/monster_initializers.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/presentation.h"
+#include "simulation/units/monster_initializers.h"
 
 using namespace vask;
 using namespace std::string_literals;
@@ -223,7 +223,8 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
         int16_t count;
         const monster_initializer *veterans = get_monster_initializers(&count);
         return std::count_if(veterans, veterans + count, [](const monster_initializer &it) { return it.is_used; });
-    }), 40);
+    }),
+        40);
 }
 
 TEST_F(network_battles, forged_and_damaged_packets_change_nothing)
