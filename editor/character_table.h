@@ -3,6 +3,8 @@
 // Tag names and texts are bytes of the game's own character set. The editor's windows take UTF-8.
 #pragma once
 
+#include "cseries/unicode.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -15,11 +17,6 @@ uint8_t game_to_windows_character(uint8_t code);
 uint8_t windows_to_game_character(uint8_t code);
 bool is_game_character(uint8_t code); // printable, and in both sets
 
-// Between the game's codes and Unicode, one to one: a code without a character gets a private one.
-char32_t get_shown_character(uint8_t code);
-uint8_t get_game_character(char32_t character); // '?' when the game lacks it
-
-std::string get_shown_text(std::string_view game_text); // UTF-8
-std::string get_game_text(std::string_view shown_text);
+std::string get_game_text(std::string_view shown_text); // the other way of get_shown_text
 
 } // namespace vask::editor

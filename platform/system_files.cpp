@@ -14,6 +14,8 @@ namespace platform {
 
 namespace {
 
+constexpr int64_t largest_whole_file = int64_t{1} << 30;
+
 int create_exclusively(const std::string &path) { return open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666); }
 
 bool copy_content(const std::string &source, unfinished_file &copy)
@@ -51,6 +53,12 @@ bool read_system_file(const std::string &path, int64_t position, size_t size, st
     content.resize(size);
     std::ifstream file(path, std::ios::binary);
     return !file.seekg(position).read(content.data(), static_cast<std::streamsize>(size)).fail();
+}
+
+bool read_whole_system_file(const std::string &path, std::string &content)
+{
+    const std::optional<system_file_info> info = get_system_file_info(path);
+    return info && info->size <= largest_whole_file && read_system_file(path, 0, static_cast<size_t>(info->size), content);
 }
 
 unfinished_file::unfinished_file(std::string path, int descriptor)
@@ -118,6 +126,21 @@ bool copy_system_file(const std::string &source, const std::string &target, bool
         return false;
     const timespec times[] = {{info->time, 0}, {info->time, 0}};
     return utimensat(AT_FDCWD, copy.get_path().c_str(), times, 0) == 0 && copy.move_to(target);
+}
+
+bool overwrite_start_of_system_file(const std::string &path, std::string_view bytes)
+{
+    const int descriptor = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
+    if (descriptor < 0)
+        return false;
+    const bool is_written = pwrite(descriptor, bytes.data(), bytes.size(), 0) == std::ssize(bytes);
+    return close(descriptor) == 0 && is_written;
+}
+
+bool is_same_system_file(const std::string &path, const std::string &other_path)
+{
+    std::error_code error;
+    return std::filesystem::equivalent(path, other_path, error);
 }
 
 bool rename_system_file(const std::string &path, const std::string &new_path)

@@ -15,6 +15,7 @@ struct system_file_info {
 std::optional<system_file_info> get_system_file_info(const std::string &path); // of a plain file that can be read
 
 bool read_system_file(const std::string &path, int64_t position, size_t size, std::string &content); // all of it, or false
+bool read_whole_system_file(const std::string &path, std::string &content);
 
 // A file that is being written. It is deleted again unless it is moved to its place.
 class unfinished_file {
@@ -41,6 +42,8 @@ private:
 bool write_system_file(const std::string &path, std::string_view content);
 bool copy_system_file(const std::string &source, const std::string &target, bool is_program = false);
 
+bool overwrite_start_of_system_file(const std::string &path, std::string_view bytes); // makes a missing one
+bool is_same_system_file(const std::string &path, const std::string &other_path);
 bool rename_system_file(const std::string &path, const std::string &new_path); // fails when anything has the new name
 
 std::string get_user_data_folder(); // where programs keep what is their user's

@@ -2,6 +2,7 @@
 
 #include "cseries/byte_swapping.h"
 #include "cseries/errors.h"
+#include "images/collection_writer.h"
 #include "images/hardware_drawing.h"
 
 #include <algorithm>
@@ -11,13 +12,6 @@
 namespace vask {
 
 namespace {
-
-// clang-format off
-constexpr int16_t bitmap_header_codes[] = {
-    _begin_bs_array, 1, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, _2byte, 34, _end_bs_array,
-};
-// clang-format on
-const registered_byte_swap_definition bitmap_header_byte_order("bitmap data", sizeof(bitmap_header), bitmap_header_codes);
 
 // Copies 2-byte units and turns each.
 void copy_swapped(uint8_t *destination, const uint8_t *source, size_t count)
@@ -323,7 +317,7 @@ owned_bitmap decode_bitmap(std::span<uint8_t> stored)
         return image;
     bitmap_header header;
     std::memcpy(&header, stored.data(), sizeof header);
-    byte_swap_data(bitmap_header_byte_order, &header);
+    byte_swap_data(bitmap_header_order, &header);
     bool has_known_depth = header.bits_per_pixel == 8 || header.bits_per_pixel == 16 || header.bits_per_pixel == 32;
     if (header.width < 0 || header.height < 0 || !has_known_depth || is_hardware_pixel_format(header.pixel_format))
         return image;
@@ -359,7 +353,7 @@ std::vector<uint8_t> encode_bitmap(const bitmap &image)
         header.log2_width = static_cast<int16_t>(log2_floor(image.width));
         header.log2_height = static_cast<int16_t>(log2_floor(image.height));
     }
-    byte_swap_data(bitmap_header_byte_order, &header);
+    byte_swap_data(bitmap_header_order, &header);
 
     std::vector<uint8_t> stored(static_cast<size_t>(get_bitmap_header_size(image.height, image.flags)));
     std::memcpy(stored.data(), &header, sizeof header);

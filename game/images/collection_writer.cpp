@@ -17,6 +17,8 @@ const int16_t bitmap_instance_codes[] = {
 const int16_t sequence_header_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _begin_bs_array, 8, _2byte, _end_bs_array, _4byte,
     _4byte, _4byte, _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte, _2byte, 6, _end_bs_array};
 const int16_t sequence_frame_codes[] = {_begin_bs_array, 4, _2byte, _end_bs_array};
+const int16_t bitmap_header_codes[] = {_begin_bs_array, 1, _begin_bs_array, 9, _2byte, _end_bs_array, 10, _begin_bs_array, 4,
+    _2byte, _end_bs_array, 16, _end_bs_array};
 const int16_t shadow_map_codes[] = {_begin_bs_array, 1, _4byte, _4byte, _4byte, _2byte, 18, _end_bs_array};
 
 } // namespace
@@ -32,6 +34,7 @@ const registered_byte_swap_definition bitmap_instance_order("bitmap instance", s
 const registered_byte_swap_definition sequence_header_order("sequence data", sizeof(sequence_header), sequence_header_codes);
 const registered_byte_swap_definition sequence_frame_order("sequence frame data", sizeof(sequence_frame), sequence_frame_codes);
 const registered_byte_swap_definition shadow_map_order("shadow map", sizeof(shadow_map), shadow_map_codes);
+const registered_byte_swap_definition bitmap_header_order("bitmap data", sizeof(bitmap_header), bitmap_header_codes);
 
 stored_reference referenced_data::make_reference(int32_t offset) const
 {

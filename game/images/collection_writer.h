@@ -20,7 +20,8 @@ struct stored_reference { // to a bitmap or a sequence
 static_assert(sizeof(stored_reference) == 128);
 
 extern const registered_byte_swap_definition collection_definition_order, hue_change_order, bitmap_reference_order,
-    sequence_reference_order, bitmap_instance_order, sequence_header_order, sequence_frame_order, shadow_map_order;
+    sequence_reference_order, bitmap_instance_order, sequence_header_order, sequence_frame_order, shadow_map_order,
+    bitmap_header_order;
 
 // A bitmap or a sequence as it is stored, and what its reference says of it.
 struct referenced_data {

@@ -7,9 +7,6 @@
 
 namespace vask {
 
-// The Unicode character that a single-byte character of the game stands for; 0 when it has none.
-char32_t get_unicode_character(uint8_t character);
-
 // Every character that the font file has. False when the file can't be read.
 bool rasterize_font(const char *path, int32_t pixel_size, bool has_smooth_edges, font_source &font);
 

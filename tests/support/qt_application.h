@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QApplication>
+#include <QProcess>
 #include <gtest/gtest.h>
 #include <memory>
 
@@ -20,3 +21,14 @@ struct qt_without_screen : testing::Environment {
     void TearDown() override { application.reset(); }
 };
 inline const testing::Environment *const qt_environment = testing::AddGlobalTestEnvironment(new qt_without_screen);
+
+// A program with a window starts, and doesn't end by itself.
+inline void expect_program_to_wait(const std::string &path)
+{
+    QProcess program;
+    program.start(QString::fromStdString(path), {});
+    EXPECT_TRUE(program.waitForStarted()) << path;
+    EXPECT_FALSE(program.waitForFinished(400)) << path << ": " << program.readAllStandardError().toStdString();
+    program.kill();
+    program.waitForFinished();
+}

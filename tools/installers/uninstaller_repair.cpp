@@ -82,8 +82,7 @@ std::string_view find_shortcut_arguments(std::string_view shortcut)
 void repair_shortcut(installer_report &report, const std::string &path)
 {
     std::string shortcut;
-    const auto info = platform::get_system_file_info(path);
-    if (!info || !platform::read_system_file(path, 0, static_cast<size_t>(info->size), shortcut))
+    if (!platform::read_whole_system_file(path, shortcut))
         return;
     const std::string_view found = find_shortcut_arguments(shortcut);
     const std::string arguments(found), mended = arguments.substr(0, arguments.find(harmful_option));

@@ -11,7 +11,6 @@
 
 #include <QLabel>
 #include <QListWidget>
-#include <QProcess>
 #include <QPushButton>
 
 using namespace installers;
@@ -144,15 +143,8 @@ TEST_F(installation, what_goes_wrong_is_told_and_leaves_a_whole_game)
 
 TEST_F(installation, the_programs_open_their_windows_and_wait)
 {
-    QProcess programs[3], *next = programs;
     for (const char *name : {"patcher", "tools_patch_installer", "patch_installer"})
-        next++->start(QString::fromStdString(build_folder / name), {});
-    for (QProcess &program : programs) {
-        EXPECT_TRUE(program.waitForStarted());
-        EXPECT_FALSE(program.waitForFinished(300)) << program.readAllStandardError().toStdString();
-        program.kill();
-        program.waitForFinished();
-    }
+        expect_program_to_wait(build_folder / name);
 }
 
 } // namespace

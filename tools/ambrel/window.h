@@ -1,0 +1,23 @@
+// Ambrel's one dialog.
+#pragma once
+
+#include <QDialog>
+
+class QLineEdit;
+class QRadioButton;
+
+namespace ambrel {
+
+class builder_dialog : public QDialog {
+public:
+    builder_dialog();
+
+private:
+    void browse();
+    const char *build(); // answers what went wrong, or null
+
+    QLineEdit *const path, *const name, *const code;
+    QRadioButton *const overhead;
+};
+
+} // namespace ambrel

@@ -1,0 +1,25 @@
+// What the small tools' windows have in common: their look, and texts in the game's characters.
+#pragma once
+
+#include <QMessageBox>
+#include <QPixmap>
+#include <string>
+#include <string_view>
+
+class QLineEdit;
+
+namespace tools {
+
+QPixmap draw_banner(QSize size, const QString &name, const QString &purpose);
+QIcon draw_icon(QChar initial);
+
+void show_message(QWidget *window, QMessageBox::Icon icon, const QString &caption, const QString &text); // plain text
+
+QString show_game_text(std::string_view text); // up to its first zero, if it has one
+std::string get_game_text(const QLineEdit *edit);
+QLineEdit *new_line_edit(const char *name, int longest = 32767); // a short one is narrow
+
+std::string get_system_path(const QString &path);
+QString show_system_path(const std::string &path);
+
+} // namespace tools
