@@ -46,14 +46,8 @@ void set_ten_accepting(bool) {}
 void build_ten_game_description(game_description &) {}
 void report_ten_game_results(const game_setup &) {}
 
-// metaserver/: never connected.
-int16_t log_in_to_lobby(const player_information &, const char *, const char *) { return 2; }
-bool run_lobby(game_setup &, game_description &, player_information &, tag, bool) { return false; }
-void log_out_of_lobby() {}
-bool lobby_is_connected() { return false; }
-void keep_lobby_alive() {}
-void announce_game_to_lobby(int16_t, const game_description &, uint16_t) {}
-void report_game_start_to_lobby(uint32_t, std::span<const player_information>, int32_t) {}
-void report_game_result_to_lobby(uint32_t, const game_setup &, bool) {}
+// metaserver/
+void run_update_download(uint32_t, uint32_t, uint16_t) {}
+int32_t get_local_update_number() { return 0; }
 
 } // namespace vask

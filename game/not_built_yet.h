@@ -39,14 +39,7 @@ void build_ten_game_description(game_description &description);
 void report_ten_game_results(const game_setup &setup);
 
 // metaserver/
-int16_t log_in_to_lobby(const player_information &player, const char *user_name, const char *password);
-bool run_lobby(
-    game_setup &setup, game_description &description, player_information &player, tag transport_choice, bool is_first_visit);
-void log_out_of_lobby();
-bool lobby_is_connected();
-void keep_lobby_alive();
-void announce_game_to_lobby(int16_t operation, const game_description &description, uint16_t flags);
-void report_game_start_to_lobby(uint32_t game_id, std::span<const player_information> players, int32_t seconds);
-void report_game_result_to_lobby(uint32_t game_id, const game_setup &setup, bool is_synchronized);
+void run_update_download(uint32_t size, uint32_t address, uint16_t port);
+int32_t get_local_update_number();
 
 } // namespace vask

@@ -13,6 +13,7 @@
 #include "starter_game/screens/dialogs.h"
 #include "starter_game/screens/interface_art.h"
 #include "starter_game/screens/letters.h"
+#include "starter_game/screens/lobby_screens.h"
 #include "starter_game/screens/menu_art.h"
 #include "starter_game/screens/network_screens.h"
 #include "starter_game/screens/player_art.h"
@@ -40,7 +41,8 @@ bool write_all_tags()
     return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_player_art() &&
         write_dialogs() && write_landmark_tags() && write_effect_tags() && write_weapon_tags() && write_army_tags() &&
         write_contest_tags() && write_sound_tags() && write_music_tracks() && write_map_tags() &&
-        write_menu_art(valley.get()) && write_network_screens(valley.get()) && write_art_tags(art) && prologue.get();
+        write_menu_art(valley.get()) && write_network_screens(valley.get()) && write_lobby_screens(valley.get()) &&
+        write_art_tags(art) && prologue.get();
 }
 
 bool build_data_files(const std::filesystem::path &workshop)

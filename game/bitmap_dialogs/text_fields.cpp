@@ -336,6 +336,12 @@ void edit_control_get_text(dialog *owner, uint16_t item, char *text, int16_t siz
     copy_text(text, size, edit ? edit->text : "");
 }
 
+std::string get_field_text(dialog *owner, uint16_t item)
+{
+    const text_edit *field = get_edit_control_text_edit(owner, item);
+    return field ? field->text : "";
+}
+
 void edit_control_limit_length(dialog *owner, uint16_t item, int16_t size)
 {
     if (text_edit *edit = get_edit_control_text_edit(owner, item))

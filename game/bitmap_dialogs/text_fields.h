@@ -52,6 +52,7 @@ int32_t key_field_handler(const control_event &event);
 text_edit *get_edit_control_text_edit(dialog *owner, uint16_t item); // null when it is no text field
 void edit_control_set_text(dialog *owner, uint16_t item, const char *text);
 void edit_control_get_text(dialog *owner, uint16_t item, char *text, int16_t size);
+std::string get_field_text(dialog *owner, uint16_t item);                   // "" when it is no text field
 void edit_control_limit_length(dialog *owner, uint16_t item, int16_t size); // what is typed fits into that many bytes
 void edit_control_set_selection(dialog *owner, uint16_t item, int16_t start, int16_t end);
 void edit_control_set_text_flags(dialog *owner, uint16_t item, uint16_t flags, bool on); // of draw_text

@@ -2,9 +2,9 @@
 
 #include "cseries/system_services.h"
 #include "cseries/text.h"
-#include "definitions/string_definitions.h"
 #include "images/fonts.h"
 #include "metaserver/lobby_rooms.h"
+#include "metaserver/lobby_texts.h"
 #include "metaserver/metaserver_client.h"
 #include "platform/passwords.h"
 #include "platform/settings.h"
@@ -21,7 +21,6 @@ constexpr int16_t lobby_preferences_codes[] = {
     _begin_bs_array, 1, 320, _2byte, _2byte, _4byte, _begin_bs_array, 6, _2byte, _end_bs_array, 96, _end_bs_array};
 
 constexpr uint16_t default_options = plays_through_lobby | lobby_forgets_player_id, every_option = 0xF;
-constexpr int32_t default_host_text = 11;
 
 void default_lobby_preferences(lobby_preferences &stored)
 {
@@ -108,7 +107,7 @@ lobby_preferences &load_lobby_preferences()
 void set_default_metaserver_host(char (&host)[256])
 {
     const bool has_texts = find_tag("stli"_tag, "inms"_tag) != no_tag_identifier;
-    copy_text(host, has_texts ? get_string_from_list(load_string_list("inms"_tag), default_host_text) : "");
+    copy_text(host, has_texts ? get_lobby_text(lobby_text_default_host).c_str() : "");
 }
 
 void save_lobby_preferences(uint16_t room, const game_search_query *query)

@@ -3,12 +3,12 @@
 #include "cseries/bit_vectors.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
+#include "metaserver/lobby.h"
 #include "metaserver/lobby_rooms.h"
 #include "networking/network_game.h"
 #include "networking/network_session.h"
 #include "networking/transport/transport_connections.h"
 #include "networking/transport/transport_members.h"
-#include "not_built_yet.h"
 #include "screens/chat_list.h"
 
 #include <algorithm>
@@ -22,7 +22,6 @@ namespace {
 
 constexpr int32_t passes_per_idle = 8; // each record that comes takes one
 constexpr int32_t fewest_players_in_ranked_room = 4, smallest_order_team = 3;
-constexpr int16_t lobby_updates_game = 1;
 
 using player_list = std::vector<player_information>;
 

@@ -39,12 +39,6 @@ enum accept_label : int32_t { gather_label, join_label };
 constexpr int16_t passes_between_idles = 2;
 constexpr int16_t config_text_size = 1024;
 
-std::string get_field(dialog *owner, uint16_t item)
-{
-    const text_edit *field = get_edit_control_text_edit(owner, item);
-    return field ? field->text : "";
-}
-
 bool gathers(dialog *owner) { return radio_button_get_state(owner, gather_mode_item); }
 bool joins_by_address(dialog *owner) { return checkbox_get_state(owner, by_address_item); }
 
@@ -59,7 +53,7 @@ owned_config make_config(dialog *owner, tag module, const char *game_name, const
         ProtocolGetConfigString(owned_config(config).get(), text, sizeof(text)) != protocol_no_error)
         return nullptr;
     const size_t colon = address.find(':');
-    const std::string port_text = colon == std::string::npos ? get_field(owner, port_item) : address.substr(colon + 1);
+    const std::string port_text = colon == std::string::npos ? get_field_text(owner, port_item) : address.substr(colon + 1);
     const long port = port_text.empty() ? hosting_port : std::strtol(port_text.c_str(), nullptr, 10);
     const bool is_made = port > 0 && port <= UINT16_MAX &&
         put_config_value(text, sizeof(text), "IPport", config_string, std::to_string(port).c_str()) &&
@@ -99,7 +93,7 @@ void switch_to_address(dialog *owner, bool is_on)
 bool join_dialog_can_proceed(dialog *owner)
 {
     if (gathers(owner))
-        return name_has_visible_character(get_field(owner, name_item).c_str());
+        return name_has_visible_character(get_field_text(owner, name_item).c_str());
     return joins_by_address(owner) || list_control_get_selection(owner, games_item) != NONE;
 }
 
@@ -206,7 +200,7 @@ bool run_join_gather_dialog(
             is_in_game = config ? gather_network_game(transport, config.get(), player)
                                 : show_failure(get_network_message(network_message_bad_configuration));
         } else if (joins_by_address(owner)) {
-            const owned_config config = make_config(owner, module, "", get_field(owner, address_item));
+            const owned_config config = make_config(owner, module, "", get_field_text(owner, address_item));
             is_in_game = config ? join_network_game(transport, config.get(), player)
                                 : show_failure(get_network_message(network_message_bad_configuration));
         } else {

@@ -3,6 +3,7 @@
 #include "cseries/text.h"
 #include "definitions/loading_progress.h"
 #include "definitions/string_definitions.h"
+#include "metaserver/lobby.h"
 #include "metaserver/lobby_account.h"
 #include "networking/gathering.h"
 #include "networking/join_dialog.h"
@@ -31,8 +32,6 @@ namespace {
 constexpr int32_t queue_size = 16384;
 constexpr int32_t passes_per_tick = 3; // a command takes the host three: deliver, forward, send
 constexpr lobby_game no_lobby_game = {NONE, 0xFFFFFFFF, NONE};
-
-enum login_result : int16_t { login_was_left, login_succeeded, login_failed, login_ends_program, login_was_cancelled };
 
 uint32_t lobby_game_id = no_lobby_game.game_id;
 
@@ -235,9 +234,7 @@ std::optional<network_setup_result> play_through_lobby(game_setup &setup, rememb
     case login_succeeded:
         game.save(setup);
         return play_from_lobby(setup, game, true) ? network_game_is_ready : network_setup_was_left;
-    case login_failed:
-    case login_was_cancelled: return std::nullopt;
-    case login_ends_program: return network_setup_ends_program;
+    case login_can_be_repeated: return std::nullopt;
     default: return network_setup_was_left;
     }
 }
@@ -353,7 +350,7 @@ bool end_network_game(game_setup &setup, int16_t end_state, bool quits)
     mark_statistics_valid();
     if (was_through_service)
         report_ten_game_results(setup);
-    report_game_result_to_lobby(lobby_game_id, setup, is_synchronized);
+    report_game_result_to_lobby(lobby_game_id);
     if (!go_on_after_game(setup, is_synchronized, find_next_map(setup.map, end_state)))
         return false;
     set_network_state(network_awaits_next_game);

@@ -47,7 +47,7 @@ void show_network_alert(const char *text, const char *button_label)
 
 void show_network_alert(const char *text) { show_network_alert(text, get_network_message(network_message_ok)); }
 
-void show_join_failed_dialog(const char *text)
+void show_join_failed_dialog(const char *text, void (*idle)())
 {
     dialog *owner = new_question_dialog("jogf"_tag, accept_item, accept_item);
     set_dialog_background(owner, "injg"_tag, 0);
@@ -57,7 +57,11 @@ void show_join_failed_dialog(const char *text)
         static_text_set_text(owner, item, line.c_str());
         set_dialog_item_visible(owner, item, !line.empty());
     }
-    wait_for_button(owner);
+    if (!idle)
+        return wait_for_button(owner);
+    for (owner->idle_period = 0; find_dialog_item(owner, accept_item) && run_modal_dialog() != accept_item;)
+        idle();
+    dispose_dialog(owner);
 }
 
 bool ask_game_password(char (&password)[32])

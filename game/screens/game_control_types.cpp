@@ -12,7 +12,9 @@
 #include "bitmap_dialogs/value_controls.h"
 #include "interface/statistics_panel.h"
 #include "screens/banners.h"
+#include "screens/buddy_lists.h"
 #include "screens/chat_list.h"
+#include "screens/game_lists.h"
 #include "screens/game_panel.h"
 #include "screens/icon_popup.h"
 #include "screens/map_lists.h"
@@ -21,6 +23,7 @@
 #include "screens/post_game_graph.h"
 #include "screens/post_game_report.h"
 #include "screens/post_game_table.h"
+#include "screens/room_controls.h"
 #include "screens/snapshots.h"
 
 #include <algorithm>
@@ -67,6 +70,12 @@ constexpr control_type_row game_types[] = {
     {"lstm"_tag, map_list_handler},
     {"snap"_tag, snapshot_control_handler},
     {"plli"_tag, player_list_handler},
+    {"pbli"_tag, buddy_list_handler},
+    {"poli"_tag, order_list_handler},
+    {"gaml"_tag, game_list_handler},
+    {"opak"_tag, opak_list_handler},
+    {"room"_tag, room_control_handler},
+    {"rlst"_tag, room_list_handler},
     {"repo"_tag, report_control_handler},
     {"cstt"_tag, postgame_table_handler},
     {"ched"_tag, postgame_header_handler},

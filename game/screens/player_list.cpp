@@ -1,5 +1,6 @@
 #include "screens/player_list.h"
 
+#include "cseries/bit_vectors.h"
 #include "cseries/text.h"
 #include "images/collections.h"
 #include "images/drawing.h"
@@ -13,8 +14,6 @@ namespace vask {
 namespace {
 
 enum player_art : int16_t { icon_sequence, chosen_row_sequence, rank_sequence, badge_sequence = 4 };
-constexpr uint16_t last_rank = 800, no_rank = 0xFFFF;
-constexpr uint16_t player_has_pattern = 0x2; // in the player information
 constexpr int16_t player_row_height = 21, player_row_margin = 2;
 constexpr int32_t later_rows = 6000, key_step = 10; // of sort keys
 
@@ -57,30 +56,6 @@ void add_team_row(dialog *owner, uint16_t item, const player_information &player
 {
     const player_list_row row = {player, id, 0, player_row_leads_list | player_row_is_team, 0};
     list_control_add_record(owner, item, row, true);
-}
-
-// Each captain with his team after him; the team's own row comes just before him.
-void sort_players(dialog *owner, uint16_t item)
-{
-    std::vector<player_information> sorted;
-    change_all_rows(owner, item, [&](const player_list_row &row) {
-        if (!(row.flags & player_row_is_team))
-            sorted.push_back(row.player);
-    });
-    sort_player_list_by_team(sorted.data(), static_cast<int32_t>(sorted.size()), false);
-    change_all_rows(owner, item, [&](player_list_row &row) {
-        const bool is_team = row.flags & player_row_is_team;
-        const int32_t identifier = is_team ? row.player.captain_identifier : row.player.identifier;
-        const auto place = std::find_if(
-            sorted.begin(), sorted.end(), [=](const player_information &it) { return it.identifier == identifier; });
-        if (place == sorted.end())
-            return;
-        row.sort_key = static_cast<int16_t>(
-            (row.flags & player_row_leads_list ? 0 : later_rows) + key_step * (place - sorted.begin()) - is_team);
-        if (!is_team)
-            row.player.flags = place->flags;
-    });
-    list_control_sort(owner, item);
 }
 
 // Drawing.
@@ -174,6 +149,30 @@ int32_t player_list_handler(const control_event &event)
     return result;
 }
 
+// Each captain with his team after him; the team's own row comes just before him.
+void player_list_sort(dialog *owner, uint16_t item)
+{
+    std::vector<player_information> sorted;
+    change_all_rows(owner, item, [&](const player_list_row &row) {
+        if (!(row.flags & player_row_is_team))
+            sorted.push_back(row.player);
+    });
+    sort_player_list_by_team(sorted.data(), static_cast<int32_t>(sorted.size()), false);
+    change_all_rows(owner, item, [&](player_list_row &row) {
+        const bool is_team = row.flags & player_row_is_team;
+        const int32_t identifier = is_team ? row.player.captain_identifier : row.player.identifier;
+        const auto place = std::find_if(
+            sorted.begin(), sorted.end(), [=](const player_information &it) { return it.identifier == identifier; });
+        if (place == sorted.end())
+            return;
+        row.sort_key = static_cast<int16_t>(
+            (row.flags & player_row_leads_list ? 0 : later_rows) + key_step * (place - sorted.begin()) - is_team);
+        if (!is_team)
+            row.player.flags = place->flags;
+    });
+    list_control_sort(owner, item);
+}
+
 void player_list_add_player(
     dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable)
 {
@@ -196,21 +195,40 @@ void player_list_update_player(dialog *owner, uint16_t item, const player_inform
         add_team_row(owner, item, player, id);
     else
         change_row(owner, item, team_row, set_player);
-    sort_players(owner, item);
+    player_list_sort(owner, item);
 }
 
 void player_list_set_player_display_data(dialog *owner, uint16_t item, const player_appearance &appearance, uint32_t id)
 {
     change_row(
         owner, item, find_row(owner, item, id, false), [&](player_list_row &row) { row.player.appearance = appearance; });
-    sort_players(owner, item);
+    player_list_sort(owner, item);
+}
+
+void player_list_put_player(
+    dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable)
+{
+    if (find_row(owner, item, id, false) == NONE)
+        list_control_add_record(owner, item, player_list_row{.player = player, .id = id, .sort_key = INT16_MAX}, false);
+    const int32_t index = find_row(owner, item, id, false);
+    change_row(owner, item, index, [&](player_list_row &row) {
+        row.player = player;
+        row.extra = extra;
+        set_flags(row.flags, player_row_leads_list, is_selectable);
+    });
+    list_control_set_row_selectable(owner, item, index, is_selectable);
+}
+
+void player_list_drop_player(dialog *owner, uint16_t item, uint32_t id)
+{
+    list_control_remove_row(owner, item, find_row(owner, item, id, false));
 }
 
 void player_list_remove_player(dialog *owner, uint16_t item, uint32_t id)
 {
-    list_control_remove_row(owner, item, find_row(owner, item, id, false));
+    player_list_drop_player(owner, item, id);
     list_control_remove_row(owner, item, find_row(owner, item, id, true));
-    sort_players(owner, item);
+    player_list_sort(owner, item);
 }
 
 const player_list_row *player_list_get_player(dialog *owner, uint16_t item, uint32_t id)

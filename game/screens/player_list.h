@@ -17,6 +17,9 @@ enum player_row_flags : uint16_t {
     player_row_has_no_team = 0x20, // isn't indented
 };
 
+constexpr uint16_t last_rank = 800, no_rank = 0xFFFF; // in the appearance's order key
+constexpr uint16_t player_has_pattern = 0x2;          // in the player's flags
+
 struct player_list_row {
     player_information player;
     uint32_t id, extra; // the caller's
@@ -34,6 +37,13 @@ void player_list_add_player(
 void player_list_update_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id);
 void player_list_set_player_display_data(dialog *owner, uint16_t item, const player_appearance &appearance, uint32_t id);
 void player_list_remove_player(dialog *owner, uint16_t item, uint32_t id);
+
+// For many changes at once, to players without teams; then the list is sorted. A player who is there stays selected
+// and muted.
+void player_list_put_player(
+    dialog *owner, uint16_t item, const player_information &player, uint32_t id, uint32_t extra, bool is_selectable);
+void player_list_drop_player(dialog *owner, uint16_t item, uint32_t id);
+void player_list_sort(dialog *owner, uint16_t item);
 
 // Null when there is none. Good until rows are added or removed.
 const player_list_row *player_list_get_player(dialog *owner, uint16_t item, uint32_t id);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cseries/codes.h"
+#include "starter_game/screens/canvas.h"
 
 #include <vector>
 
@@ -35,6 +36,14 @@ inline item check(int32_t number, int32_t left, int32_t top, const char *text, i
 inline item label(int32_t number, int32_t left, int32_t top, int32_t width, const char *text, int32_t height = 16)
 {
     return {"stat", number, left, top, width, height, text};
+}
+inline item field(const char *type, int32_t number, int32_t left, int32_t top, int32_t width)
+{
+    return {type, number, left, top, width, 18};
+}
+inline item fill(const char *type, int32_t number, const area &a)
+{
+    return {type, number, a.left, a.top, a.right - a.left, a.bottom - a.top};
 }
 // Labels that the game never asks for are numbered from here.
 constexpr int32_t first_label = 200;

@@ -272,18 +272,19 @@ bool write_dialog_art()
         both.draw(0, 10, make_small_plate(16, 10, held == 2, &down));
     }
     add_canvas_sequence(contents, "number arrows", {{arrows[0]}, {arrows[1]}, {arrows[2]}});
-    canvas tab(86, 20), back_tab(86, 20);
+    canvas tab(76, 20), back_tab(76, 20);
     tab.cover(tab.whole(), leather, 7, 2);
     back_tab.cover(back_tab.whole(), leather, 4, 2);
     for (canvas *it : {&tab, &back_tab})
-        it->frame({0, 0, 86, 22}, gold, it == &tab ? 11 : 7, 5);
+        it->frame({0, 0, 76, 22}, gold, it == &tab ? 11 : 7, 5);
     add_canvas_sequence(contents, "tab", {{tab, back_tab}});
     const canvas plus =
         draw_sketch({"   kk   ", "   kk   ", "   kk   ", "kkkkkkkk", "kkkkkkkk", "   kk   ", "   kk   ", "   kk   "}, linen);
     const canvas minus = draw_sketch({"kkkkkkkk", "kkkkkkkk"}, linen);
     add_canvas_sequence(contents, "add", {make_button(30, 22, &plus)});
     add_canvas_sequence(contents, "remove", {make_button(30, 22, &minus)});
-    add_canvas_sequence(contents, "search button", {make_button(80, 20), make_button(80, 20), make_button(80, 20)});
+    add_canvas_sequence(
+        contents, "either, without, with", {make_button(30, 20), make_button(30, 20, &minus), make_button(30, 20, &plus)});
     add_canvas_sequence(contents, "lobby button", {make_button(100, 20)});
     return write_collection("baie"_tag, "dialogs", contents);
 }

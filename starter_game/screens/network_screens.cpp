@@ -54,15 +54,7 @@ constexpr struct {
 constexpr area left_half = {24, 64, 312, 420}, right_half = {328, 64, 616, 420};
 constexpr int32_t bottom_row = 440, way_width = 124, way_height = 62;
 
-item field(const char *type, int32_t number, int32_t left, int32_t top, int32_t width)
-{
-    return {type, number, left, top, width, 18};
-}
 item number(int32_t item_number, int32_t left, int32_t top) { return {"numb", item_number, left, top, 70, 20}; }
-item fill(const char *type, int32_t number, const area &a)
-{
-    return {type, number, a.left, a.top, a.right - a.left, a.bottom - a.top};
-}
 
 dialog make_screen(tag code, const char *name, std::vector<item> items)
 {

@@ -31,6 +31,7 @@ class game_machine {
 public:
     // In the machine's process. An errand is run once, outside all dialogs; the routine after each pass there.
     static inline std::function<void()> errand, routine;
+    static inline std::function<void()> on_waking; // once, wherever it slept. Unlike a question, it may sleep itself
 
     temporary_folder folder;
     uint32_t stalls_until = 0; // it is not woken before
@@ -135,6 +136,8 @@ private:
             send_message(own_line, it);
         }
         platform::step_clock(it.time - platform::milliseconds());
+        if (on_waking)
+            std::exchange(on_waking, nullptr)();
     }
 
     [[noreturn]] void live(int end, uint32_t now)

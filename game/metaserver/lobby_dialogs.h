@@ -1,0 +1,25 @@
+// The dialogs that open over the lobby's screen. The connection is kept going meanwhile, and its end closes them.
+#pragma once
+
+#include "metaserver/lobby_texts.h"
+#include "metaserver/metaserver_packets.h"
+#include "screens/player_list.h"
+
+namespace vask {
+
+// Each run is one pass of the main loop and of the connection. The item that was hit; no_item.
+dialog *new_lobby_dialog(tag layout, tag background, uint16_t default_item, uint16_t cancel_item, uint16_t flags = 0);
+uint16_t run_lobby_dialog(dialog *owner);
+
+void show_join_failed(lobby_text reason);
+uint16_t run_player_search(); // the room of the player that was chosen; no_room
+void run_player_info(const player_list_row &player);
+void run_game_search(tag map_to_search);
+
+// The server's answers. They do nothing unless their dialog waits for them.
+void add_player_search_result(const char *name, uint32_t room, int32_t value);
+void take_player_info(packet_bytes body);
+
+uint16_t room_index_from_text(const std::string &text); // of a search result; no_room
+
+} // namespace vask

@@ -1,0 +1,287 @@
+#include "starter_game/screens/lobby_screens.h"
+
+#include "starter_game/art/art.h"
+#include "starter_game/screens/dialogs.h"
+#include "starter_game/screens/posters.h"
+#include "starter_game/texts.h"
+
+#include <cstring>
+#include <string>
+
+namespace starter_game {
+
+using namespace vask;
+
+namespace {
+
+// Texts.
+
+constexpr int32_t first_room_text = 39, room_count = 86, rooms_with_signs = 24, text_count = 164;
+
+std::string get_room_name(int32_t room)
+{
+    constexpr const char *firsts[] = {"Alder", "Heron", "Barley", "Otter", "Flint", "Willow", "Badger", "Reed", "Copper",
+        "Thistle", "Raven", "Hazel", "Pike", "Amber", "Fox", "Rowan", "Salt", "Lark", "Birch", "Ember", "Moss", "Wren"};
+    constexpr const char *seconds[] = {"Ford", "Hall", "Mill", "Green"};
+    constexpr int32_t count = std::size(firsts);
+    return firsts[room % count] + std::string(" ") + seconds[(room + room / count) % 4];
+}
+
+constexpr struct {
+    int32_t first;
+    const char *lines;
+} lobby_texts[] = {
+    {0,
+        "Calling the lobby...\nThe lobby knows no such name and password.\nThe lobby wants another version of the game.\n"
+        "The lobby allows no games just now. Try again later.\n"
+        "The lobby does not answer. The setting lobby_server says where to look for it.\n"
+        "None of the lobby's rooms lets you in: they are full or closed.\nThe connection to the lobby is lost.\n"
+        "Somebody is logged in under this name already.\nOK\nMute\nUnmute\n127.0.0.1"},
+    {19, "Players\nBuddy\nNo Buddy\nOrder\nGames\nFound"},
+    {27,
+        "With or without alliances\nWithout alliances\nWith alliances\nWith or without veterans\nWithout veterans\nWith "
+        "veterans\n"
+        "With or without teams\nWithout teams\nWith teams\nEnemies on the map or not\nEnemies not on the map\nEnemies on the "
+        "map"},
+    {125, "Games played: %d\nA full bar is the best. The line marks the average."},
+    {134, "Rank %d of %d\nPoints: %d\nWins: %d\nDamage done: %d\nDamage taken: %d\nLogin name: %s\n|b%s\nOrder: %s"},
+    {159, "Its host has other game data than you.\nIt has already begun."},
+    {162, "This account is locked.\nThis lobby has been shut down."},
+};
+
+bool write_lobby_texts()
+{
+    std::vector<std::string> texts(text_count, " ");
+    for (auto [number, line] : lobby_texts)
+        for (const char *end = line; *end; line = end + 1) {
+            end = line + std::strcspn(line, "\n");
+            texts[static_cast<size_t>(number++)].assign(line, end);
+        }
+    for (int32_t room = 0; room < room_count; ++room)
+        texts[static_cast<size_t>(first_room_text + room)] = get_room_name(room);
+    std::string lines;
+    for (const std::string &text : texts)
+        lines += text + '\n';
+    return write_string_list("inms"_tag, "lobby", lines.c_str()) &&
+        write_string_list("inas"_tag, "lobby statistics",
+            "All Games\nSteal the Bacon\nLast Man on the Hill\nFlag Rally\nCapture the Flag\nBody "
+            "Count\nTerritories\nCaptures\n"
+            "King of the Hill\nStampede\nAssassination\nHunting\nBalls on Parade\nScavenger Hunt");
+}
+
+// Layouts.
+
+constexpr int32_t sign_width = 200, sign_height = 34, game_row_width = 386, game_row_height = 46;
+constexpr area games_field = {8, 52, 414, 286}, players_field = {420, 30, 632, 232}, chat_field = {8, 292, 632, 410},
+               line_field = {8, 416, 546, 438};
+
+dialog make_lobby()
+{
+    const auto player_button = [](int32_t number, int32_t column, int32_t row, const char *text) {
+        return item{"butt", number, 422 + 108 * column, 240 + 24 * row, 100, 20, text};
+    };
+    return {"medi"_tag, "lobby", 0, 0, screen_width, screen_height,
+        {fill("plli", 3, players_field), fill("gaml", 4, games_field), fill("chat", 5, chat_field),
+            button(6, 8, 449, wide, "Leave"), button(17, 256, 449, wide, "Search Games..."),
+            button(7, 384, 449, wide, "Host a Game..."), button(8, 512, 449, wide, "Join"), field("edit", 9, 12, 418, 496),
+            button(16, 554, 416, normal, "Say"), player_button(11, 0, 0, "About..."), player_button(12, 1, 0, "Find..."),
+            player_button(10, 0, 1, ""), player_button(13, 1, 1, ""), {"tabc", 14, 420, 7, 212, 20},
+            {"tabc", 15, 270, 29, 144, 20}, {"room", 2, 6, 6, sign_width + 4, sign_height + 4}}};
+}
+
+constexpr int32_t info_width = 560, info_height = 420;
+constexpr area kinds_field = {18, 208, 188, 374};
+constexpr area get_gauge(int32_t line) { return {350, 256 + 25 * line, 542, 270 + 25 * line}; }
+
+dialog make_player_info()
+{
+    dialog made = {"stat"_tag, "about a player", 40, 30, info_width, info_height,
+        {button(1, 462, 386, normal, "OK"), button(2, 372, 386, normal, "Cancel"), {"bitm", 25, 18, 16, 28, 22},
+            label(3, 52, 19, 240, ""), label(4, 300, 19, 242, ""), label(5, 300, 37, 242, ""), label(6, 14, 64, 70, "Home"),
+            field("edit", 7, 90, 62, 452), label(8, 14, 88, 70, "Letters to"), field("edit", 9, 90, 86, 452),
+            label(10, 14, 112, 70, "Motto"), field("edit", 11, 90, 110, 452), label(12, 14, 136, 70, "Story"),
+            {"edit", 13, 90, 134, 452, 60}, fill("slst", 15, kinds_field), label(16, 202, 208, 170, ""),
+            label(27, 202, 228, 170, ""), check(14, 380, 208, "The Whole Order", 160), label(28, 202, 358, 346, "")}};
+    for (int32_t line = 0; line < 4; ++line)
+        made.items.insert(made.items.end(),
+            {label(17 + 2 * line, 202, get_gauge(line).top - 1, 146, ""), fill("sacc", 18 + 2 * line, get_gauge(line))});
+    return made;
+}
+
+dialog make_game_search()
+{
+    dialog made = {"gase"_tag, "game search", 70, 60, 500, 350,
+        {button(16, 402, 314, normal, "Search"), button(15, 312, 314, normal, "Cancel"),
+            label(first_label, 18, 16, 460, "|bSearch All Rooms for Games"), label(first_label + 1, 18, 46, 100, "Game's name"),
+            field("edit", 2, 122, 44, 240), check(3, 16, 76, "On This Map"), {"lstm", 4, 18, 98, 226, 140},
+            check(5, 254, 76, "Of This Kind"), {"slst", 6, 256, 98, 226, 140},
+            label(first_label + 2, 18, 310, 280, "Give a name, a map or a kind. The games appear under Found.", 32)}};
+    for (int32_t place = 0; place < 4; ++place) {
+        const int32_t left = 18 + 238 * (place % 2), top = 250 + 26 * (place / 2);
+        made.items.insert(
+            made.items.end(), {{"butt", 7 + 2 * place, left, top, 30, 20}, label(8 + 2 * place, left + 36, top + 2, 190, "")});
+    }
+    return made;
+}
+
+dialog make_player_search()
+{
+    return {"fipl"_tag, "player search", 130, 90, 380, 290,
+        {button(1, 242, 254, wide, "Go to His Room"), button(2, 152, 254, normal, "Cancel"),
+            label(first_label, 18, 16, 340, "|bFind a Player"), label(first_label + 1, 18, 46, 46, "Name"),
+            field("edit", 5, 66, 44, 206), button(6, 282, 42, normal, "Find"), {"slst", 3, 18, 76, 344, 166}}};
+}
+
+// Pictures.
+
+canvas enlarge(const canvas &small_one, int32_t factor)
+{
+    canvas large(small_one.width * factor, small_one.height * factor);
+    for (int32_t y = 0; y < large.height; ++y)
+        for (int32_t x = 0; x < large.width; ++x)
+            large.set(x, y, small_one.pixels[static_cast<size_t>(y / factor * small_one.width + x / factor)]);
+    return large;
+}
+
+canvas centered(canvas it)
+{
+    it.put_origin_in_the_middle();
+    return it;
+}
+
+canvas draw_plaque(int32_t size, const canvas &sign)
+{
+    canvas plaque(size, size);
+    plaque.cover(plaque.whole(), leather, 3, 1);
+    plaque.frame(plaque.whole(), gold, 11, 5);
+    plaque.draw((size - sign.width) / 2, (size - sign.height) / 2, sign);
+    return plaque;
+}
+
+// One for each kind of game.
+// clang-format off
+std::vector<canvas> draw_emblems()
+{
+    return {
+        draw_sketch({"  nnnnnn  ", " nnnnnnnk ", " n##nn##k ", " n##nn##k ", " nnn##nkk ", "  nnnnnk  ", "  n#nn#k  ", "  nnnnkk  "}, linen),
+        draw_sketch({"   mmmm   ", " mmpnmmkk ", " mpnmmmkk ", "mmnmmmmkki", "mmmmmmkkii", " mmmmkkii ", " kkkkkiii ", "   iiii   "}, tiles),
+        draw_sketch({"    ppp   ", "    ppppp ", "    p     ", "    p     ", "   lkki   ", "  llkkii  ", " lllkkiig ", "llllkkiigg"}, leaves),
+        draw_sketch({"  nnnn    ", " n    l   ", " n p  l   ", " n    l   ", "  llllk   ", "      kk  ", "       kk ", "        kk"}, steel),
+        draw_sketch({"      nnn ", "   mmmnnnn", "   mmmmk  ", "lllk  k   ", "llllk k   ", "k  k      ", "k         ", "k         "}, gold),
+        draw_sketch({" pnnnn    ", " pnnnnmmm ", " pnnnnmmmk", " pnnnnmmmk", " p   mmmk ", " p        ", " p        ", "ppp       "}, tiles),
+        draw_sketch({"    nm    ", "   npmk   ", "   nmkk   ", "    kk    ", " nm    nm ", "npmk  npmk", "nmkk  nmkk", " kk    kk "}, steel),
+        draw_sketch({"nnnn iiii ", "nnnn iiii ", "nnnn iiii ", "          ", "iiii nnnn ", "iiii nnnn ", "iiii nnnn "}, leaves),
+        draw_sketch({"  nnnnnn  ", " n      k ", "n  mmmm  k", "n mmppmm k", "n mmppmm k", "n  mmmm  k", " n      k ", "  kkkkkk  "}, tiles),
+        draw_sketch({"p   pp   p", "nn  nn  nn", "nnn nn nnk", "nnnnnnnnkk", "nmpmmmmpkk", "nmmmmmmkkk", "iiiiiiiiii"}, gold),
+        draw_sketch({"  nnnnn   ", " npppnnngg", "nppnnnnggg", "nnnnnnnkgg", " nnnnnkk  ", "  g  g    ", "  g  g    "}, linen),
+        draw_sketch({"        pn", "       pnk", "      pnk ", "  h  pnk  ", "   hpnk   ", "    hk    ", "  gg h    ", " gg   h   "}, steel),
+        draw_sketch({"   mm     ", "   k mm   ", "   k   m  ", "p  k   m p", " pppppppppp", "p  k   m p", "   k   m  ", "   k mm   ", "   mm     "}, wood),
+        draw_sketch({"pn      np", " pn    np ", "  pn  np  ", "   pnnp   ", "    np    ", " h np n h ", "  hh  hh  ", " g  hh  g "}, steel),
+    };
+}
+// clang-format on
+
+canvas draw_highlight(int32_t width, int32_t height)
+{
+    canvas row(width, height);
+    row.cover(row.whole(), leather, 2, 1);
+    row.frame(row.whole(), gold, 14, 9);
+    return centered(row);
+}
+
+bool write_game_art()
+{
+    collection_contents contents = make_interface_collection();
+    canvas_view kinds;
+    for (const canvas &emblem : draw_emblems())
+        kinds.push_back(centered(draw_plaque(40, enlarge(emblem, 3))));
+    add_canvas_sequence(contents, "kinds of games", {kinds});
+    add_canvas_sequence(contents, "chosen row", {{draw_highlight(game_row_width, game_row_height)}});
+    return write_collection("negi"_tag, "listed games", contents);
+}
+
+// A pennon in the room's own two colours, and its name.
+canvas draw_room_sign(int32_t room)
+{
+    constexpr material cloths[] = {tiles, leaves, steel, gold, linen, fire};
+    const material field = cloths[room % 6], stripe = cloths[(room + room / 6 + 1) % 6];
+    canvas sign(sign_width - 4, sign_height - 2);
+    for (int32_t y = 4; y < 29; ++y)
+        for (int32_t x = 0; x < 19; ++x)
+            if (const int32_t across = std::abs(x - 9); y < 22 + across * 7 / 9) {
+                const bool is_striped[] = {across<3, y / 6 == 2, std::abs(y - 8 - across) < 3, x> 9};
+                sign.set(x + 6, y, get_color(is_striped[room % 4] ? stripe : field, 11 - x / 5));
+            }
+    sign.fill({3, 2, 28, 4}, gold, 12);
+    write(get_letters("dialogs"), get_room_name(room).c_str(), 34, 8, [&](int32_t x, int32_t y, double part) {
+        if (part > 0.15)
+            sign.set(x, y, get_color(gold, 4 + static_cast<int32_t>(part * 11)));
+    });
+    return centered(sign);
+}
+
+bool write_room_art()
+{
+    collection_contents contents = make_interface_collection();
+    canvas_view signs;
+    for (int32_t room = 0; room < rooms_with_signs; ++room)
+        signs.push_back(draw_room_sign(room));
+    canvas arrow = draw_sketch({"    l    ", "   kkk   ", "  jjjjj  ", " iiiiiii ", "hhhhhhhhh"}, linen);
+    arrow.origin_x = -4; // above the popup's own
+    arrow.origin_y = 6;
+    add_canvas_sequence(contents, "rooms", {signs});
+    add_canvas_sequence(contents, "marks",
+        {{draw_sketch(
+              {"         ", "   nn    ", "  nnnk   ", "   nk    ", " mmmmkk  ", "mmmmmkki ", "mmmmmkki ", "mmmmkkii "}, linen),
+            draw_sketch(
+                {"p      p ", " p    p  ", "  p  p   ", "   pp    ", "   nn    ", " kn  nk  ", " hk  kh  ", "h      h "},
+                steel),
+            arrow,
+            draw_sketch({"    p      ", "   ppn     ", "ppppnnnmm  ", " nnnnnmm   ", "  nnnmm    ", " nnm mmk   ",
+                            " m     k   ", "           "},
+                gold),
+            draw_sketch({"pnnnnnnmk  ", "p nnnnm k  ", " pnnnnmk   ", "   nnm     ", "    m      ", "    m      ",
+                            "  nnmmk    ", "           "},
+                steel)}});
+    add_canvas_sequence(contents, "chosen room", {{draw_highlight(sign_width, sign_height)}});
+    return write_collection("inrg"_tag, "rooms", contents);
+}
+
+bool write_background(tag code, const char *name, const canvas_view &pieces)
+{
+    collection_contents contents = make_interface_collection();
+    add_canvas_sequence(contents, "background", {pieces});
+    return write_collection(code, name, contents);
+}
+
+canvas draw_info_board()
+{
+    canvas board = make_board(info_width, info_height, 4);
+    for (const area &it : {kinds_field, get_gauge(0), get_gauge(1), get_gauge(2), get_gauge(3)}) {
+        board.cover(it, wood, 0, 1);
+        board.frame({it.left - 1, it.top - 1, it.right + 1, it.bottom + 1}, gold, 4, 9);
+    }
+    return board;
+}
+
+bool write_lobby_picture(const panoramas &valley)
+{
+    poster shown = poster{valley.pixels[evening_before]}.tinted({0.74, 0.72, 0.8});
+    for (const area &it : {games_field, players_field, chat_field, line_field})
+        shown.add_field(it);
+    collection_contents contents = make_interface_collection();
+    poster_wall(contents, {&shown}).add("background", {&shown});
+    return write_collection("megr"_tag, "lobby", contents);
+}
+
+} // namespace
+
+bool write_lobby_screens(const panoramas &valley)
+{
+    return write_lobby_texts() && write_dialogs({make_lobby(), make_player_info(), make_game_search(), make_player_search()}) &&
+        write_game_art() && write_room_art() && write_lobby_picture(valley) &&
+        write_background("inst"_tag, "about a player", {draw_info_board()}) &&
+        write_background("ings"_tag, "game search", make_box(4)) && write_background("infp"_tag, "player search", make_box(4));
+}
+
+} // namespace starter_game

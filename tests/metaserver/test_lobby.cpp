@@ -1,0 +1,333 @@
+#include "screens/game_lists.h"
+#include "tests/metaserver/lobby_test.h"
+
+#include <fstream>
+
+using namespace vask;
+using namespace lobby_wire;
+
+namespace {
+
+using visitor = lobby_server::visitor;
+
+uint32_t get_checksum(game_machine &machine)
+{
+    return machine.ask([] { return get_tag_checksum(); });
+}
+
+std::string list_game(uint8_t verb, uint32_t number, const game &it)
+{
+    return packet(2, lobby_wire::game_entry(verb, number, 0x7F000001 + number, 1, it.data()));
+}
+
+TEST_F(lobby_test, a_login_ends_in_a_room_with_its_lists_even_byte_by_byte)
+{
+    game_machine &ann = log_in("Ann");
+    EXPECT_EQ(list_players(ann), "Ann");
+    server.bytes_per_poll = 1;
+    game_machine &bob = log_in("Bob");
+    run_for(1000);
+    EXPECT_EQ(list_players(ann), "Ann Bob");
+    EXPECT_EQ(list_players(bob), "Ann Bob");
+    press(ann, lobby_leave_item);
+    EXPECT_TRUE(sees(ann, "menu"));
+    EXPECT_EQ(list_players(bob), "Bob");
+}
+
+TEST_F(lobby_test, each_refusal_is_told_once_and_the_next_login_works)
+{
+    const struct {
+        uint16_t after_kind;
+        std::string answer;
+        lobby_text alert;
+        const char *then = "menu";
+    } cases[] = {
+        {109, message(1), lobby_text_games_not_allowed},
+        {109, message(2), lobby_text_wrong_version},
+        {109, message(6), lobby_text_already_logged_in, "set-up"},
+        {109, message(14), lobby_text_account_is_locked},
+        {109, message(15), lobby_text_service_is_shut_down},
+        {100, "", lobby_text_unreachable},
+        {100, u32(0xDEAD0000) + u32(3), lobby_text_unreachable},
+        {103, "", lobby_text_no_room},
+        {103, message(12), lobby_text_already_logged_in, "set-up"},
+        {103, message(15), lobby_text_service_is_shut_down},
+        {103, server.get_room_list() + message(13), lobby_text_no_room},
+        {103, message(8), lobby_text_connection_lost},
+    };
+    game_machine &ann = add_machine();
+    for (const auto &it : cases) {
+        SCOPED_TRACE(&it - cases);
+        server.intercept = [&](visitor &from, uint16_t kind, const std::string &) {
+            from.outgoing += kind == it.after_kind ? it.answer : "";
+            return from.is_closing = kind == it.after_kind;
+        };
+        begin_login(ann, "Ann");
+        EXPECT_TRUE(is_told(ann, it.alert));
+        EXPECT_TRUE(sees(ann, it.then));
+    }
+
+    server.intercept = [](visitor &, uint16_t, const std::string &) { return true; };
+    begin_login(ann, "Ann");
+    EXPECT_TRUE(sees(ann, get_text(ann, lobby_text_connecting)));
+    press(ann, 2);
+    EXPECT_TRUE(sees(ann, "menu"));
+    server.intercept = nullptr;
+
+    ann.ask([] { setenv("VASK_LOBBY_SERVER", "127.0.0.1:1", 1); });
+    begin_login(ann, "Ann");
+    EXPECT_TRUE(is_told(ann, lobby_text_unreachable));
+    ann.ask([address = short_text(server.get_address())] { setenv("VASK_LOBBY_SERVER", address.text, 1); });
+
+    begin_login(ann, "Ann", "open barley");
+    EXPECT_TRUE(is_told(ann, lobby_text_bad_user_or_password));
+    EXPECT_TRUE(sees(ann, "set-up"));
+    begin_login(ann, "Ann");
+    EXPECT_TRUE(sees(ann, "lobby"));
+}
+
+TEST_F(lobby_test, rooms_are_chosen_remembered_and_passed_over_when_they_refuse)
+{
+    game_machine &ann = log_in("Ann");
+    send(1, packet(10, text("Welcome")) + packet(10, text("half a packet")).substr(0, 12));
+    choose_room_cell(ann, 1);
+    EXPECT_EQ(get_room(ann), 1);
+    EXPECT_EQ(list_players(ann) + list_chat(ann), "Ann");
+    press(ann, lobby_leave_item);
+
+    server.rooms.erase(1);
+    server.rooms[2].is_full = true;
+    begin_login(ann, "Ann");
+    EXPECT_TRUE(sees(ann, "lobby"));
+    EXPECT_EQ(get_room(ann), 30);
+    EXPECT_EQ(list_players(ann), "Ann");
+
+    send(1, message(13));
+    EXPECT_EQ(get_room(ann), 0);
+    send(1, server.get_room_list());
+    for (auto &[number, room] : server.rooms)
+        room.is_full = true;
+    choose_room_cell(ann, 1);
+    EXPECT_TRUE(is_told(ann, lobby_text_no_room));
+    EXPECT_TRUE(sees(ann, "menu"));
+}
+
+TEST_F(lobby_test, chat_is_public_private_or_muted)
+{
+    game_machine &ann = log_in("Ann"), &bob = log_in("Bob"), &cid = log_in("Cid");
+    const auto say = [&](game_machine &who, const char *words) {
+        type(who, lobby_chat_line_item, words);
+        return press(who, lobby_send_item);
+    };
+    EXPECT_FALSE(say(ann, " \t "));
+    say(ann, "100%s sure");
+    select(bob, lobby_players_item, 0);
+    say(bob, "psst");
+    EXPECT_EQ(list_chat(ann), "Ann:100%s sure Bob!psst");
+    EXPECT_EQ(list_chat(bob), list_chat(ann));
+    EXPECT_EQ(list_chat(cid), "Ann:100%s sure");
+    EXPECT_EQ(list_players(bob), "Ann Bob Cid");
+
+    select(cid, lobby_players_item, 0);
+    press(cid, lobby_mute_item);
+    send(3, packet(1, lobby_wire::player_entry(2, 1, player_data("Anne", 1))));
+    say(ann, "hello?");
+    send(3, packet(201, u32(3) + u32(1) + chat(99, "Far", "hi")));
+    EXPECT_EQ(list_players(cid), "Bob Cid Anne*");
+    EXPECT_EQ(list_chat(cid), "Ann:100%s sure Far:hi");
+
+    std::string long_text;
+    while (long_text.size() < 400)
+        long_text += "on and ";
+    send(3, packet(10, text(long_text + "the end")));
+    EXPECT_GT(std::ranges::count(list_chat(cid), '#'), 2);
+    EXPECT_TRUE(list_chat(cid).ends_with("end"));
+}
+
+TEST_F(lobby_test, players_find_and_befriend_each_other_and_read_about_them)
+{
+    game_machine &ann = log_in("Ann"), &bob = log_in("Bob (Alder Ford)");
+    select(ann, lobby_players_item, 1);
+    press(ann, lobby_buddy_item);
+    EXPECT_EQ(list_players(ann, lobby_buddies_item), "Bob (Alder Ford)");
+
+    choose_room_cell(bob, 2);
+    press(ann, lobby_find_item);
+    type(ann, 5, "Bo");
+    press(ann, 6);
+    press(ann, 1);
+    EXPECT_EQ(get_room(ann), 2);
+
+    choose_room_cell(bob, 1);
+    send(1, packet(20, u32(1000) + u32(2) + u32(1)));
+    choose_tab(ann, lobby_player_tabs_item, 2);
+    select(ann, lobby_order_item, 0);
+    press(ann, lobby_find_item);
+    EXPECT_EQ(get_room(ann), 1);
+
+    const auto open_info = [&](game_machine &who, int32_t row) {
+        select(who, lobby_players_item, row);
+        press(who, lobby_info_item);
+    };
+    open_info(ann, 0);
+    type(ann, 11, "Onward");
+    press(ann, 1);
+    server.intercept = [](visitor &, uint16_t kind, const std::string &) { return kind == 121; };
+    open_info(ann, 0);
+    press(ann, 1); // before the answer
+    server.intercept = nullptr;
+    open_info(bob, 0);
+    EXPECT_EQ(read(bob, 11), "Onward");
+    EXPECT_EQ(read(bob, 16), "Rank 2 of 480");
+    bob.ask([] { string_list_select_value(get_front_dialog(), 15, 3); });
+    press(bob, 14);
+    EXPECT_EQ(read(bob, 16), "Rank 25 of 35");
+    press(bob, 1);
+    EXPECT_EQ(server.get_heard(122).size(), 1u);
+}
+
+TEST_F(lobby_test, a_game_search_is_sent_stored_and_keeps_its_selection)
+{
+    game_machine &ann = log_in("Ann");
+    press(ann, lobby_search_item);
+    type(ann, 2, "Duel");
+    press(ann, 5);
+    ann.ask([] { string_list_select_value(get_front_dialog(), 6, 4); });
+    for (const uint16_t item : {7, 9, 9, 16})
+        press(ann, item);
+    const std::string query =
+        u16(0xFFFF) + u16(4) + u16(2) + u16(1) + u16(2) + u16(0) + u16(2) + u16(2) + text("Duel") + text("");
+    EXPECT_EQ(server.get_heard(116).back().body, query);
+    server.heard.clear();
+    press(ann, lobby_search_item);
+    press(ann, 16);
+    EXPECT_EQ(server.get_heard(116).at(0).body, query);
+
+    const auto found = [](uint32_t number, const char *name) { return list_game(0, number, {.name = name}).substr(8); };
+    send(1, packet(13, found(1, "One") + found(2, "Two")));
+    ann.ask([] { game_list_select_game(get_front_dialog(), lobby_found_games_item, 0x7F000003); });
+    send(1, packet(13, found(2, "Second")));
+    EXPECT_EQ(list_games(ann, lobby_found_games_item), "Second*");
+}
+
+TEST_F(lobby_test, games_are_listed_by_their_chances_and_a_refused_join_leaves_no_trace)
+{
+    game_machine &ann = log_in("Ann");
+    const uint32_t checksum = get_checksum(ann);
+    send(1,
+        list_game(0, 1, {"Other", checksum + 1}) + list_game(0, 2, {"Begun", checksum, 0, 1}) +
+            list_game(0, 4, {"Far", checksum, 2}) + list_game(0, 3, {"Open", checksum}) +
+            list_game(2, 3, {"Locked", checksum, 0, 2}) + list_game(0, 5, {"Gone"}) +
+            packet(2, lobby_wire::game_entry(1, 5, 0x7F000006, 1, "")));
+    ASSERT_EQ(list_games(ann), "Locked Far Begun Other");
+    const auto join = [&](int32_t row) {
+        select(ann, lobby_games_item, row);
+        press(ann, lobby_join_item);
+    };
+    join(0);
+    press(ann, 2);
+    join(2);
+    EXPECT_TRUE(is_told(ann, lobby_text_game_has_begun));
+    join(3);
+    EXPECT_TRUE(is_told(ann, lobby_text_other_data));
+    press(ann, lobby_host_item);
+    EXPECT_EQ(read(ann, 5) + read(ann, 7), "A Friendly Battle");
+    press(ann, 2);
+    EXPECT_TRUE(server.get_heard(107).empty());
+
+    join(1); // its host is not there
+    EXPECT_EQ(server.get_heard(107).at(0).room, 2);
+    press(ann, 2);
+    EXPECT_TRUE(sees(ann, "lobby"));
+    EXPECT_EQ(list_players(ann), "Ann");
+}
+
+TEST_F(lobby_test, a_connection_that_is_lost_under_a_dialog_is_told_once)
+{
+    game_machine &ann = add_machine();
+    for (const uint16_t item : {lobby_send_item, lobby_find_item, lobby_info_item, lobby_search_item, lobby_host_item}) {
+        SCOPED_TRACE(item);
+        begin_login(ann, "Ann");
+        ASSERT_TRUE(sees(ann, "lobby"));
+        select(ann, lobby_players_item, 0);
+        press(ann, item);
+        server.find(1)->is_closing = true;
+        run_for(200);
+        if (item == lobby_host_item)
+            press(ann, 1);
+        EXPECT_TRUE(is_told(ann, lobby_text_connection_lost));
+        EXPECT_TRUE(sees(ann, "menu"));
+    }
+}
+
+TEST_F(lobby_test, two_players_play_a_game_report_it_and_come_back)
+{
+    game_machine &ann = log_in("Ann"), &bob = log_in("Bob");
+    press(ann, lobby_host_item);
+    type(ann, 7, "swordfish");
+    press(ann, 1);
+    ASSERT_TRUE(sees(ann, "gathering"));
+    ann.ask([] {
+        get_hosted_game_description().parameters.time_limit = 150;
+        get_hosted_game_description().parameters.planning_time = 0;
+        get_hosted_game_description().parameters.net_game_type = 0;
+        announce_changed_settings();
+    });
+    EXPECT_EQ(list_players(bob), "Bob Ann");
+    select(bob, lobby_games_item, 0);
+    press(bob, lobby_join_item);
+    type(bob, 4, "swordfish");
+    press(bob, 1);
+    ASSERT_TRUE(sees(bob, "gathering"));
+
+    const auto play = [&](const std::function<void()> &meanwhile) {
+        ASSERT_TRUE(get_ready() && press(ann, start_button));
+        ASSERT_TRUE(sees(bob, "battle"));
+        meanwhile();
+        EXPECT_TRUE(sees(ann, "gathering", 60000));
+        EXPECT_TRUE(sees(bob, "gathering"));
+    };
+    play([&] { send(2, list_game(0, 1, {"Stale"})); });
+    EXPECT_EQ(server.get_heard(113).size() + server.get_heard(114).size(), 2u);
+    ASSERT_EQ(server.get_heard(111).size(), 2u);
+    ASSERT_EQ(server.get_heard(112).size(), 2u);
+    for (const auto &players : server.get_heard(111))
+        EXPECT_EQ(number(players.body, 4, 4) + number(players.body, 8, 4), 3u);
+    for (const auto &score : server.get_heard(112))
+        EXPECT_EQ(score.body.substr(0, 4) + score.body.substr(24, 2), u32(score.player == 1 ? 0xFFFFFFFF : 1) + u16(2));
+
+    // The next game goes on without Ann's lobby.
+    press(ann, start_button);
+    play([&] { server.find(1)->is_closing = true; });
+    for (game_machine *it : {&bob, &ann})
+        press(*it, leave_button);
+    EXPECT_TRUE(is_told(ann, lobby_text_connection_lost));
+    EXPECT_TRUE(sees(ann, "menu"));
+    EXPECT_TRUE(sees(bob, "lobby"));
+    EXPECT_EQ(list_players(bob) + list_games(bob), "Bob");
+    for (const auto &it : server.heard)
+        EXPECT_EQ(it.body.find("swordfish"), std::string::npos);
+}
+
+TEST_F(lobby_test, a_remembered_password_comes_back_and_stands_in_no_file)
+{
+    game_machine &ann = add_machine();
+    open_set_up(ann);
+    type(ann, password_field, "x");
+    press(ann, lobby_button);
+    press(ann, remember_box);
+    begin_login(ann, "Ann");
+    press(ann, lobby_leave_item);
+    open_set_up(ann);
+    EXPECT_EQ(read(ann, password_field), "open sesame");
+
+    for (const std::string &folder : {ann.folder.path, std::string(getenv("XDG_CONFIG_HOME"))})
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder)) {
+            std::ifstream file(entry.is_regular_file() ? entry.path() : "");
+            const std::string contents{std::istreambuf_iterator<char>(file), {}};
+            for (const std::string &secret : {std::string("sesame"), std::string("a token"), server.get_address()})
+                EXPECT_EQ(contents.find(secret), std::string::npos) << secret << " in " << entry.path();
+        }
+}
+
+} // namespace
