@@ -23,6 +23,7 @@
 #include "starter_game/units/army.h"
 #include "starter_game/units/effect_tags.h"
 #include "starter_game/units/weapons.h"
+#include "starter_game/units/wildlife.h"
 #include "tag_files/data_file_builds.h"
 #include "tag_files/tag_groups.h"
 
@@ -40,7 +41,7 @@ bool write_all_tags()
     std::future<bool> prologue = std::async(std::launch::async, write_prologue);
     return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_player_art() &&
         write_dialogs() && write_landmark_tags() && write_effect_tags() && write_weapon_tags() && write_army_tags() &&
-        write_contest_tags() && write_sound_tags() && write_music_tracks() && write_map_tags() &&
+        write_wildlife_tags() && write_contest_tags() && write_sound_tags() && write_music_tracks() && write_map_tags() &&
         write_menu_art(valley.get()) && write_network_screens(valley.get()) && write_lobby_screens(valley.get()) &&
         write_art_tags(art) && prologue.get();
 }

@@ -1,6 +1,7 @@
 #include "starter_game/art/art.h"
 
 #include "simulation/world/collection_references.h"
+#include "simulation/world/model_animations.h"
 #include "starter_game/art/pennants.h"
 #include "starter_game/art/sprites.h"
 #include "tag_files/local_tags.h"
@@ -54,18 +55,46 @@ uint32_t get_user_data(tag group, const std::vector<uint8_t> &data)
 bool write_figure(figure_kind kind, const collection_contents &drawn)
 {
     const figure_art &art = figure_arts[kind];
-    const std::string name = art.name;
-    return write_collection(art.collection, art.name, drawn) &&
-        write_reference(art.references[0], (name + " 1").c_str(), art.collection, &armies[0]) &&
-        write_reference(art.references[1], (name + " 2").c_str(), art.collection, &armies[1]);
+    for (int32_t army = 0; army < 2; ++army) {
+        const std::string name = std::string(art.name) + (army ? " 2" : " 1");
+        if (art.references[army] != no_tag &&
+            !write_reference(art.references[army], name.c_str(), art.collection, &armies[army]))
+            return false;
+    }
+    return write_collection(art.collection, art.name, drawn);
+}
+
+bool write_creature(const named_code &art, const collection_contents &drawn)
+{
+    return write_collection(art.code, art.name, drawn) && write_reference(art.code, art.name, art.code, &armies[1]);
+}
+
+bool write_model(const named_code &art, const building_tags &data)
+{
+    return write_tag("geom"_tag, art.code, art.name, 1, data.geometry) &&
+        write_tag("mode"_tag, art.code, art.name, 4, data.model);
 }
 
 bool write_building(building_kind kind)
 {
-    const building_art &art = building_arts[kind];
-    const building_tags data = make_building(kind, art.code, building_surface_art);
-    return write_tag("geom"_tag, art.code, art.name, 1, data.geometry) &&
-        write_tag("mode"_tag, art.code, art.name, 4, data.model);
+    return write_model(building_arts[kind], make_building(kind, building_arts[kind].code, building_surface_art));
+}
+
+bool write_palisade()
+{
+    model_animation_definition gate = get_default_model_animation_definition();
+    gate.frame_count = palisade_frames;
+    gate.ticks_per_frame = 3;
+    gate.first_frame_sound_tag = "spli"_tag;
+    for (int16_t frame = 0; frame < palisade_frames; ++frame) {
+        const tag code = change_last_letter(palisade_animation, static_cast<char>('A' + frame));
+        const std::string name = "palisade " + std::to_string(frame + 1);
+        gate.frames[frame] = get_default_model_animation_frame();
+        gate.frames[frame].model_tag = code;
+        if (!write_model({code, name.c_str()}, make_palisade(frame, code, building_surface_art)))
+            return false;
+    }
+    return write_tag("anim"_tag, palisade_animation, "palisade", 1, encode_definition(model_animation_definitions, gate));
 }
 
 } // namespace
@@ -87,6 +116,8 @@ art_in_work start_drawing_art()
     art_in_work art;
     for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
         art.figures[kind] = std::async(std::launch::async, make_figure_collection, static_cast<figure_kind>(kind));
+    for (int32_t kind = 0; kind < number_of_creature_kinds; ++kind)
+        art.creatures[kind] = std::async(std::launch::async, make_creature_collection, static_cast<creature_kind>(kind));
     art.scenery = std::async(std::launch::async, make_scenery_collection);
     art.effects = std::async(std::launch::async, make_effect_collection);
     art.pennants = std::async(std::launch::async, make_pennant_collection);
@@ -99,10 +130,14 @@ bool write_art_tags(art_in_work &art)
     for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
         if (!write_figure(static_cast<figure_kind>(kind), mark_use(art.figures[kind].get(), collection_holds_monsters)))
             return false;
+    for (int32_t kind = 0; kind < number_of_creature_kinds; ++kind)
+        if (!write_creature(creature_arts[kind], mark_use(art.creatures[kind].get(), collection_holds_monsters)))
+            return false;
     for (int32_t kind = 0; kind < number_of_building_kinds; ++kind)
         if (!write_building(static_cast<building_kind>(kind)))
             return false;
-    return write_collection(scenery_art, "scenery", mark_use(art.scenery.get(), collection_holds_scenery)) &&
+    return write_palisade() &&
+        write_collection(scenery_art, "scenery", mark_use(art.scenery.get(), collection_holds_scenery)) &&
         write_reference(scenery_art, "scenery", scenery_art) &&
         write_collection(effect_art, "effects", mark_use(art.effects.get(), collection_holds_projectiles)) &&
         write_reference(effect_art, "effects", effect_art) &&

@@ -3,9 +3,11 @@
 
 #include "cseries/byte_swapping.h"
 #include "starter_game/art/buildings.h"
+#include "starter_game/art/creatures.h"
 #include "starter_game/art/effects.h"
 #include "starter_game/art/figures.h"
 #include "starter_game/art/trees.h"
+#include "starter_game/cast.h"
 
 #include <future>
 
@@ -13,7 +15,7 @@ namespace starter_game {
 
 using vask::operator""_tag;
 
-// The collection, and its collection reference in the colours of each of the two armies.
+// The collection, and its collection reference in the colours of each of the two armies that has such a figure.
 struct figure_art {
     vask::tag collection, references[2];
     const char *name;
@@ -23,18 +25,33 @@ constexpr figure_art figure_arts[number_of_figure_kinds] = {
     {"bowm"_tag, {"bow1"_tag, "bow2"_tag}, "bowman"},
     {"bomb"_tag, {"bom1"_tag, "bom2"_tag}, "bomb thrower"},
     {"heal"_tag, {"hea1"_tag, "hea2"_tag}, "healer"},
+    {"guid"_tag, {guide_unit, vask::no_tag}, "guide"},
+    {"port"_tag, {porter_unit, vask::no_tag}, "porter"},
+    {"boy "_tag, {runner_unit, vask::no_tag}, "runner"},
+    {"vill"_tag, {villager_unit, vask::no_tag}, "villager"},
+    {"powd"_tag, {vask::no_tag, powder_carrier_unit}, "powder carrier"},
+    {"loot"_tag, {vask::no_tag, looter_unit}, "looter"},
+    {"capt"_tag, {vask::no_tag, captain_unit}, "captain"},
 };
 
-// Each code names a geometry and a model.
-struct building_art {
+struct named_code {
     vask::tag code;
     const char *name;
 };
-constexpr building_art building_arts[number_of_building_kinds] = {
+
+// Each code names a collection and its collection reference.
+constexpr named_code creature_arts[number_of_creature_kinds] = {
+    {hen_unit, "hen"}, {deer_unit, "deer"}, {crow_unit, "crow"}, {straw_unit, "straw figure"}};
+
+// Each code names a geometry and a model.
+constexpr named_code building_arts[number_of_building_kinds] = {
     {"cott"_tag, "cottage"},
     {"long"_tag, "long house"},
     {"towe"_tag, "tower"},
     {"brid"_tag, "bridge"},
+    {gate_post_model, "gate post"},
+    {beacon_model, "beacon"},
+    {stockade_model, "stockade"},
 };
 
 // Each code names a collection and its collection reference.
@@ -45,7 +62,8 @@ constexpr vask::tag building_surface_art = "buil"_tag;
 
 // The pictures take their time, so all are drawn at once.
 struct art_in_work {
-    std::future<vask::collection_contents> figures[number_of_figure_kinds], scenery, effects, pennants, buildings;
+    std::future<vask::collection_contents> figures[number_of_figure_kinds], creatures[number_of_creature_kinds], scenery,
+        effects, pennants, buildings;
 };
 art_in_work start_drawing_art();
 bool write_art_tags(art_in_work &art); // into the open tag store

@@ -23,6 +23,11 @@ enum texture : int16_t {
     stone_wall,
     planks,
     railing,
+    carved_stone,
+    fire_basket,
+    coals,
+    stakes,
+    gate_leaf,
     number_of_textures_in_light,
     in_shade = number_of_textures_in_light, // added to a texture: the same on a side away from the sun
 };
@@ -169,10 +174,105 @@ model make_railing()
     return m;
 }
 
+// What is made of fire is dark until the building glows.
+
+model make_carved_stone() // for a side that is three times as high as wide
+{
+    dice roll{21};
+    model m;
+    m.add_box({{-1, 0, 64}}, {1, half_width + 8, 72}, stone, -2);
+    for (int i = 0; i < 150; ++i) {
+        const vector3 at = {0.1, roll(-half_width, half_width), roll(0, 128)}, size = {0.3, roll(4, 14), roll(1, 3)};
+        const double shade = roll(-3.9, 0.9), moss = roll(0, 60);
+        m.add_egg({at}, size, at.z < moss - 25 ? leaves : stone, static_cast<int>(shade));
+    }
+    for (const double edge : {-half_width, half_width})
+        m.add_box({{1, edge, 64}}, {1, 10, 72}, stone, 1);
+    const auto cut = [&](double y, double z) { m.add_box({{1, y, z}}, {1, 4.5, 1.4}, fire); };
+    for (double turn = 0; turn < 360; turn += 6) { // the moon over a hill and the river
+        cut(28 * cosine(turn), 102 + 10 * sine(turn));
+        cut((turn - 180) / 5, 78 - std::abs(turn - 180) / 11);
+        for (const double z : {24.0, 35.0, 46.0})
+            cut((turn - 180) / 5, z + 2.4 * sine(1.5 * turn));
+    }
+    return m;
+}
+
+void add_coals(model &m, double height, int count)
+{
+    dice roll{22};
+    m.add_box({{-8, 0, height / 2}}, {1, half_width + 8, height / 2 + 8}, fire, 1);
+    for (int i = 0; i < count; ++i) {
+        const vector3 at = {roll(-5, -2), roll(-half_width, half_width), roll(0, height)};
+        const double slant = roll(-50, 50), size = roll(12, 24);
+        const vector3 along = {0, size * cosine(slant), size * sine(slant) * 0.6};
+        m.add_limb(at - along, at + along, 4, 3.4, bark, -1);
+    }
+}
+
+model make_coals()
+{
+    model m;
+    add_coals(m, 64, 22);
+    return m;
+}
+
+model make_fire_basket()
+{
+    model m;
+    add_coals(m, 64, 14);
+    for (int i = -2; i <= 2; ++i)
+        m.add_box({{4, i * 32.0, 32}}, {1, 4.5, 40}, iron, 1);
+    for (const double z : {3.0, 60.0})
+        m.add_box({{6, 0, z}}, {1, half_width + 8, 4.5}, iron, 2);
+    return m;
+}
+
+// Pointed trunks side by side, with the sky between their tips.
+void add_stakes(model &m, int count, material made_of, int brightness)
+{
+    dice roll{23};
+    const double radius = half_width / count;
+    m.add_box({{-radius, 0, 48}}, {1, half_width + 8, 54}, ink, 1);
+    for (int i = 0; i < count; ++i) {
+        const double y = -half_width + radius * (2 * i + 1), top = roll(104, 111);
+        const int shade = brightness + static_cast<int>(roll(-1.9, 1.9));
+        m.add_cone({0, y, -8}, {0, y, top}, radius, radius, made_of, shade);
+        m.add_cone({0, y, top}, {0, y, top + 16}, radius, 0.6, wood, shade + 1);
+        for (int knot = 0; knot < 5; ++knot) {
+            const vector3 at = {radius * 0.85, y + roll(-0.4, 0.4) * radius, roll(4, 100)};
+            m.add_egg({at}, {radius * 0.2, 1, roll(3, 9)}, made_of, shade - 3);
+        }
+    }
+}
+
+model make_stakes()
+{
+    model m;
+    add_stakes(m, 10, bark, 1);
+    for (const double z : {26.0, 84.0})
+        m.add_cone({8, -half_width - 4, z}, {8, half_width + 4, z}, 3, 3, wood, -2);
+    return m;
+}
+
+model make_gate_leaf()
+{
+    model m;
+    add_stakes(m, 6, wood, -1);
+    for (const double z : {20.0, 88.0}) {
+        m.add_box({{12, 0, z}}, {1, half_width + 4, 4}, iron, 1);
+        for (int i = -2; i <= 2; ++i)
+            m.add_egg({{13, i * 24.0, z}}, {2, 3, 1.8}, steel);
+    }
+    m.add_cone({12, -58, 26}, {12, 58, 82}, 4.5, 4.5, hair, 3);
+    return m;
+}
+
 struct surface_picture {
     const char *name;
     int16_t height; // a power of two, like the width
     model (*make)();
+    bool can_glow = false;
 };
 
 constexpr surface_picture surface_pictures[number_of_textures_in_light] = {
@@ -183,10 +283,16 @@ constexpr surface_picture surface_pictures[number_of_textures_in_light] = {
     {"stone wall", 128, make_stone_wall},
     {"planks", 64, make_planks},
     {"railing", 32, make_railing},
+    {"carved stone", 128, make_carved_stone, true},
+    {"fire basket", 64, make_fire_basket, true},
+    {"coals", 64, make_coals, true},
+    {"stakes", 128, make_stakes},
+    {"gate leaf", 128, make_gate_leaf},
 };
 
-picture draw_surface(const surface_picture &shown, bool is_shaded, bool is_burnt)
+picture draw_surface(const surface_picture &shown, bool is_shaded, building_look look)
 {
+    const bool is_burnt = look == burnt_building;
     model flat = shown.make();
     if (is_burnt) {
         dice roll{13};
@@ -195,7 +301,12 @@ picture draw_surface(const surface_picture &shown, bool is_shaded, bool is_burnt
                 s.made_of = ink, s.brightness = 1;
     }
     for (solid &s : flat.solids)
-        s.brightness = static_cast<int8_t>(s.brightness - (is_shaded ? 3 : 0) - (is_burnt ? 3 : 0));
+        if (s.made_of != fire)
+            s.brightness = static_cast<int8_t>(s.brightness - (is_shaded ? 3 : 0) - (is_burnt ? 3 : 0));
+        else if (look == glowing_building)
+            s.brightness = static_cast<int8_t>(3 - 3 * s.brightness);
+        else
+            s.made_of = ink, s.brightness = -3;
     const picture whole = draw_model(flat, camera(0, 0));
     return cut_picture(whole, whole.origin_x - texture_width / 2, whole.origin_y - shown.height, texture_width, shown.height);
 }
@@ -207,6 +318,7 @@ constexpr double cell = 512;
 struct building {
     geometry_data geometry;
     model_definition_data model;
+    std::vector<building_look> looks = {whole_building, burnt_building};
 
     int16_t add_vertex(const vector3 &at, uint32_t flags = 0)
     {
@@ -259,15 +371,17 @@ struct building {
     // picture evenly over a triangle whatever its distance.
     struct side {
         vector3 bottom_left, bottom_right, top_right, top_left;
+        double part_shown = 1; // of the picture's width
     };
     void add_side(int16_t shown, const side &s, int columns = 2, double top = 0, double bottom = 1, uint16_t flags = 0)
     {
         const int16_t material = add_material(shown);
         for (int i = 0; i < columns; ++i) {
             const double u0 = static_cast<double>(i) / columns, u1 = static_cast<double>(i + 1) / columns;
-            const corner bl = {mix(s.bottom_left, s.bottom_right, u0), u0, bottom},
-                         br = {mix(s.bottom_left, s.bottom_right, u1), u1, bottom};
-            const corner tl = {mix(s.top_left, s.top_right, u0), u0, top}, tr = {mix(s.top_left, s.top_right, u1), u1, top};
+            const corner bl = {mix(s.bottom_left, s.bottom_right, u0), u0 * s.part_shown, bottom},
+                         br = {mix(s.bottom_left, s.bottom_right, u1), u1 * s.part_shown, bottom};
+            const corner tl = {mix(s.top_left, s.top_right, u0), u0 * s.part_shown, top},
+                         tr = {mix(s.top_left, s.top_right, u1), u1 * s.part_shown, top};
             add_triangle(material, {bl, tl, tr}, flags);
             add_triangle(material, {bl, tr, br}, flags);
         }
@@ -308,6 +422,20 @@ struct building {
             add_side(static_cast<int16_t>(shown + shade),
                 {{from.x, from.y, bottom}, {to.x, to.y, bottom}, {to.x, to.y, top}, {from.x, from.y, top}}, 2, picture_top, 1,
                 flags);
+        }
+    }
+
+    // Four sides that lean, around a place of their own.
+    void add_pillar(
+        int16_t shown, const vector3 &foot, double height, double lower_half, double upper_half, double picture_top = 0)
+    {
+        constexpr vector3 corners[4] = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+        const vector3 head = foot + vector3{0, 0, height};
+        for (int i = 0; i < 4; ++i) {
+            const vector3 &from = corners[i], &to = corners[(i + 1) % 4];
+            add_side(static_cast<int16_t>(shown + (i == 1 || i == 2 ? in_shade : 0)),
+                {foot + from * lower_half, foot + to * lower_half, head + to * upper_half, head + from * upper_half}, 2,
+                picture_top);
         }
     }
 
@@ -388,7 +516,7 @@ building make_house(int32_t columns)
 
 building make_tower()
 {
-    constexpr double half = 400, top = 1500, out = 470;
+    constexpr double half = 400, top = tower_height - 150, out = 470;
     building b;
     b.add_foundation(cell, cell);
     b.add_walls(stone_wall, half, half, 0, top / 2);
@@ -446,6 +574,100 @@ building make_bridge()
     return b;
 }
 
+// A step on a foundation of 2 x 2 cells; the result is its height.
+double add_plinth(building &b)
+{
+    constexpr double half = 360, height = 130;
+    b.add_foundation(cell, cell);
+    b.cover_cells(2, 2, model_cell_is_solid);
+    const building::layer step = b.start_layer();
+    b.add_walls(stone_wall, half, half, 24, height, 0.85);
+    b.add_top(stone_wall, half, half, height);
+    b.end_layer(step);
+    return height;
+}
+
+building make_gate_post()
+{
+    constexpr double height = 1150;
+    building b;
+    b.looks = {whole_building, burnt_building, whole_building, whole_building, glowing_building};
+    const double foot = add_plinth(b);
+    const building::layer shaft = b.start_layer();
+    b.add_pillar(carved_stone, {0, 0, foot}, height, 215, 160);
+    b.add_pillar(stone_wall, {0, 0, foot + height}, 200, 160, 6, 0.8);
+    b.end_layer(shaft);
+    return b;
+}
+
+building make_beacon()
+{
+    constexpr double neck = 570;
+    building b;
+    b.looks = {whole_building, glowing_building};
+    const double foot = add_plinth(b);
+    const building::layer shaft = b.start_layer();
+    b.add_pillar(stone_wall, {0, 0, foot}, neck - foot, 230, 160, 0.45);
+    b.end_layer(shaft);
+    const building::layer basket = b.start_layer();
+    b.add_pillar(fire_basket, {0, 0, neck}, beacon_height - neck, 160, 270);
+    b.add_top(coals, 270, 270, beacon_height);
+    b.end_layer(basket);
+    return b;
+}
+
+constexpr double buried = -24, stake_tops = 760, walk_height = 560; // of a stockade
+
+// Two rows of stakes, and a walk between them. Whatever is built against its ends covers them.
+void add_rampart(building &b, double x0, double x1, double top, double walk)
+{
+    constexpr double y = 330;
+    const vector3 corners[4] = {{x0, -y, 0}, {x1, -y, 0}, {x1, y, 0}, {x0, y, 0}};
+    b.add_side(planks, {{x0, -y, walk}, {x1, -y, walk}, {x1, y, walk}, {x0, y, walk}, (x1 - x0) / (2 * cell)});
+    const double cut = (top - walk) / (top - buried); // the tips are seen from within too
+    for (int i = 0; i < 4; ++i) {
+        const bool is_end = i % 2;
+        const auto shown = static_cast<int16_t>(stakes + (i == 1 || i == 2 ? in_shade : 0));
+        const auto between = [from = corners[i], to = corners[(i + 1) % 4]](double low, double high) {
+            return building::side{{from.x, from.y, low}, {to.x, to.y, low}, {to.x, to.y, high}, {from.x, from.y, high},
+                std::floor(length(to - from) / (2 * cell) * 10 + 0.5) / 10};
+        };
+        b.add_side(shown, between(buried, walk), 2, cut, 1, is_end ? surface_is_pushed_back : 0);
+        if (!is_end || top > stake_tops)
+            b.add_side(shown, between(walk, top), 2, 0, cut, surface_has_two_sides);
+    }
+}
+
+building make_stockade()
+{
+    building b;
+    add_rampart(b, -cell, cell, stake_tops, walk_height);
+    b.cover_cells(2, 2, model_cell_is_impassable);
+    return b;
+}
+
+// An animation's models stand a quarter turn to the right of how they are made.
+void turn_left(building &b)
+{
+    const auto turn = [](world_vector3d &v) { v = {static_cast<int16_t>(-v.j), v.i, v.k}; };
+    std::ranges::for_each(b.geometry.vertices, turn);
+    for (geometry_surface &surface : b.geometry.surfaces)
+        turn(surface.normal);
+    for (model_cell &it : b.model.cells)
+        it = {static_cast<int16_t>(-1 - it.y), it.x, it.flags, 0};
+}
+
+building_tags encode(building made, tag geometry_tag, tag collection_reference_tag)
+{
+    for (const building_look look : made.looks)
+        std::ranges::fill(made.model.permutations.emplace_back().material_views, static_cast<uint8_t>(look));
+    geometry_definition geometry = {};
+    geometry.collection_reference_tag = collection_reference_tag;
+    model_definition definition = {};
+    definition.geometry_tag = geometry_tag;
+    return {encode_geometry(geometry, made.geometry), encode_model(definition, made.model)};
+}
+
 } // namespace
 
 collection_contents make_building_collection()
@@ -454,8 +676,10 @@ collection_contents make_building_collection()
     for (int32_t i = 0; i < 2 * number_of_textures_in_light; ++i) {
         const surface_picture &shown = surface_pictures[i % number_of_textures_in_light];
         std::vector<int16_t> instances;
-        for (int32_t look = 0; look < number_of_building_looks; ++look)
-            instances.push_back(add_texture(contents, shown.name, draw_surface(shown, i >= in_shade, look == burnt_building)));
+        for (const building_look look : {whole_building, burnt_building, glowing_building})
+            instances.push_back(look == glowing_building && !shown.can_glow
+                    ? instances[whole_building]
+                    : add_texture(contents, shown.name, draw_surface(shown, i >= in_shade, look)));
         add_collection_sequence(contents, shown.name, make_sequence_header(number_of_building_looks, 1, 30, 1, 1), instances);
     }
     return contents;
@@ -463,19 +687,28 @@ collection_contents make_building_collection()
 
 building_tags make_building(building_kind kind, tag geometry_tag, tag collection_reference_tag)
 {
-    building made = kind == cottage ? make_house(2)
-        : kind == long_house        ? make_house(4)
-        : kind == tower             ? make_tower()
-                                    : make_bridge();
-    for (int32_t look = 0; look < number_of_building_looks; ++look) {
-        model_permutation &permutation = made.model.permutations.emplace_back();
-        std::fill(std::begin(permutation.material_views), std::end(permutation.material_views), static_cast<uint8_t>(look));
+    constexpr building (*makers[number_of_building_kinds])() = {[] { return make_house(2); }, [] { return make_house(4); },
+        make_tower, make_bridge, make_gate_post, make_beacon, make_stockade};
+    return encode(makers[kind](), geometry_tag, collection_reference_tag);
+}
+
+building_tags make_palisade(int16_t frame, tag geometry_tag, tag collection_reference_tag)
+{
+    constexpr double hinge = cell, hinge_y = -200, rise = 240;
+    const bool is_open = frame == palisade_frames - 1;
+    const double part = frame / (palisade_frames - 1.0), swung = 78 * part * part * (3 - 2 * part);
+    building b;
+    for (const double side : {-1.0, 1.0}) {
+        add_rampart(b, std::min(side * hinge, side * 2 * cell), std::max(side * hinge, side * 2 * cell), stake_tops + rise,
+            walk_height + rise);
+        const vector3 post = {side * hinge, hinge_y, buried}, up = {0, 0, stake_tops - buried};
+        const vector3 edge = post + vector3{-side * cosine(swung), sine(swung), 0} * hinge;
+        b.add_side(gate_leaf, {post, edge, edge + up, post + up}, 2, 0, 1, surface_has_two_sides);
     }
-    geometry_definition geometry = {};
-    geometry.collection_reference_tag = collection_reference_tag;
-    model_definition definition = {};
-    definition.geometry_tag = geometry_tag;
-    return {encode_geometry(geometry, made.geometry), encode_model(definition, made.model)};
+    b.cover_cells(4, 2, model_cell_is_impassable);
+    std::erase_if(b.model.cells, [=](const model_cell &it) { return is_open && (it.x == -1 || it.x == 0); });
+    turn_left(b);
+    return encode(std::move(b), geometry_tag, collection_reference_tag);
 }
 
 } // namespace starter_game

@@ -168,6 +168,37 @@ mist make_ripple(double time)
     return m;
 }
 
+// One of many that rise from a fire: it flares up, cools, and ends as smoke.
+mist make_rising_flame(double time)
+{
+    constexpr double burning = 0.36;
+    mist m(72, 84, 36, 62);
+    if (const double age = (time - 0.2) / 0.8; age > 0)
+        add_smoke(m, {7, 9, 11, 26, 17, 0.5 * smooth_step(0, 0.2, age), soot, pale_smoke}, age);
+    tear(m, 9, 20 * time, 95, 0.36);
+    if (time >= burning)
+        return m;
+    const double age = time / burning, size = 11 * (1 - 0.65 * age);
+    for (const double core : {0.0, 1.0})
+        for (double up = 0; up < 1; up += 0.08)
+            m.add_blot(4 * up * sine(500 * age - 260 * up), size * (0.4 + (2.8 - core) * up),
+                size * (1 - 0.8 * up) * (1 - 0.4 * core), get_heat_color(0.72 + 0.45 * core - 0.3 * up - 0.45 * age),
+                0.6 * smooth_step(1, 0.6, age));
+    return m;
+}
+
+// A low bank that gathers and thins out again.
+mist make_evening_mist(double time)
+{
+    mist m(176, 48, 88, 38);
+    dice roll{33};
+    for (int32_t i = 0; i < 26; ++i) {
+        const double aside = roll(-1, 1), up = roll(8, 16), size = roll(12, 19);
+        m.add_blot(aside * (54 + 12 * time), up, size, spray, 0.13 * sine(180 * time) * (1.2 - std::abs(aside)));
+    }
+    return m;
+}
+
 // A few tongues, each with a life of its own: it shoots up, licks aside, breaks off and dies.
 mist make_flames(double time)
 {
@@ -311,6 +342,8 @@ constexpr effect effects[] = {
     {"stone", 1, 8, 2, 4, looping_effect, make_flying_stone},
     {"splash", 1, 10, 2, 8, plain_effect, nullptr, make_splash},
     {"ripple", 1, 8, 2, 8, plain_effect, nullptr, make_ripple},
+    {"flame of a fire", 1, 30, 2, 10, plain_effect, nullptr, make_rising_flame},
+    {"mist", 1, 24, 10, 10, plain_effect, nullptr, make_evening_mist},
 };
 
 int16_t add_mist(collection_contents &contents, const char *name, const mist &drawn, color_finder &find)

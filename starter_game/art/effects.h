@@ -22,6 +22,8 @@ enum effect_sequence : int16_t {
     stone_flies,
     water_splashes,
     rain_ripples,
+    flame_turns_to_smoke,
+    mist_drifts,
     drop_falls, // these four are strips that are laid along a line
     bolt_trunk,
     bolt_fork,

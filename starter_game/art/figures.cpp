@@ -279,14 +279,22 @@ model make_bomb_thrower(const pose &p)
 
 // Healer.
 
+// Down to the feet; the result is how far apart they are.
+double add_robe(model &m, const skeleton &s, material cloth)
+{
+    const vector3 feet = mix(s.foot[right_side], s.foot[left_side], 0.5), waist = mix(s.hips.origin, s.chest.origin, 0.2);
+    const double stride = length(s.foot[right_side] - s.foot[left_side]);
+    m.add_cone(feet, waist, (5.2 + stride * 0.27) * (0.65 + 0.35 * s.ground.up.z), 4.2, cloth);
+    return stride;
+}
+
 model make_healer(const pose &p)
 {
     const skeleton s = make_skeleton(man, p);
     model m;
     add_body(m, s, man, {linen, linen, linen, linen, skin, linen, 8});
     const vector3 feet = mix(s.foot[right_side], s.foot[left_side], 0.5), waist = mix(s.hips.origin, s.chest.origin, 0.2);
-    const double stride = length(s.foot[right_side] - s.foot[left_side]);
-    m.add_cone(feet, waist, (5.2 + stride * 0.27) * (0.65 + 0.35 * s.ground.up.z), 4.2, linen);
+    const double stride = add_robe(m, s, linen);
     const vector3 front = s.ground.forward * (4.8 + stride * 0.26);
     m.add_limb(
         feet + front + s.ground.up * 3, waist + s.hips.forward * 3.9, 1.7, 1.5, primary_cloth, 1); // a stole down the robe
@@ -308,6 +316,185 @@ model make_healer(const pose &p)
     m.key_point = staff.point({20, 0, 0});
     return m;
 }
+
+// Those who belong to no army's line.
+
+void add_cloak(model &m, const skeleton &s, double length, material cloth)
+{
+    const vector3 hem = mix(s.hips.origin, mix(s.knee[right_side], s.knee[left_side], 0.5), length) - s.hips.forward * 5.5;
+    const vector3 neck = s.chest.point({-3.4, 0, 0.5}), up = normalize(neck - hem);
+    const placement at = {mix(hem, neck, 0.5), normalize(cross(s.chest.left, up)), s.chest.left, up};
+    const double half = starter_game::length(neck - hem) / 2;
+    m.add_egg(at, {2, 6.6, half + 1.5}, cloth, -1);
+    for (const double fold : {-4.2, 0.0, 4.2})
+        m.add_cone(
+            at.point({-0.6, fold * 1.15, -half}), at.point({0, fold * 0.6, half * 0.6}), 2.6, 1.5, cloth, fold == 0 ? 0 : -1);
+}
+
+model make_guide(const pose &p)
+{
+    const skeleton s = make_skeleton(man, p);
+    model m;
+    add_body(m, s, man, {bark, leather, leaves, leaves, skin, leaves, 12});
+    add_face(m, s, man);
+    m.add_egg(s.head.moved({3.4, 0, -4.6}), {2.4, 3, 3}, stone, 3); // a grey beard
+    const placement hat = s.head.moved({-0.6, 0, 3.4}).turned(0, -14, 0);
+    m.add_egg(hat, {8.6, 8.6, 0.9}, leather, 1);
+    m.add_cone(hat.origin, hat.point({0, 0, 5}), 4.8, 3.2, leather, 2);
+    m.add_limb(hat.point({0, 4.4, 1.5}), hat.point({-5, 5.6, 8}), 1.2, 0.6, secondary_cloth, 2); // its feather
+    add_cloak(m, s, 1.1, primary_cloth);
+    m.add_cone(s.chest.point({0, 0, -3.6}), s.chest.point({0, 0, 2}), 7.2, 3.6, primary_cloth);
+
+    const placement &staff = s.held;
+    m.add_cone(staff.point({-25, 0, 0}), staff.point({24, 0, 0}), 0.9, 0.9, wood);
+    m.add_limb(staff.point({24, 0, 0}), staff.point({25, 0, -5}), 0.9, 0.7, wood);
+    m.add_cone(staff.point({21.5, 0, -5}), staff.point({24.5, 0, -5}), 2.6, 0.5, iron, 2); // a lantern
+    m.add_ball(staff.point({19.5, 0, -5}), 2.3, fire, 6);
+    m.add_cone(staff.point({16.6, 0, -5}), staff.point({17.6, 0, -5}), 2.2, 2.2, iron, 2);
+    return m;
+}
+
+model make_porter(const pose &p)
+{
+    const skeleton s = make_skeleton(man, p);
+    model m;
+    add_body(m, s, man, {bark, hair, primary_cloth, skin, skin, primary_cloth, 8});
+    add_face(m, s, man);
+    m.add_egg(s.head.moved({-0.4, 0, 2.6}), {5.2, 4.9, 3.2}, secondary_cloth);
+    const placement load = s.chest.moved({-8, 0, -2.5}); // two sacks of salt on a frame
+    for (const double out : {-4.2, 4.2}) {
+        m.add_cone(load.point({3, out, -10}), load.point({3, out, 11}), 0.8, 0.8, wood);
+        m.add_limb(s.chest.point({-2, out * 0.8, 1.6}), s.chest.point({3.6, out * 0.8, -5}), 1, 0.9, leather);
+    }
+    for (const double up : {-3.6, 4.4}) {
+        m.add_egg(load.moved({-0.6, 0, up}), {4.8, 7.8, 4.4}, linen, 1);
+        m.add_egg(load.moved({-0.6, 0, up}), {5.1, 0.9, 4.7}, leather);
+        m.add_ball(load.point({-0.6, up > 0 ? 8.4 : -8.4, up}), 1.7, linen);
+    }
+    return m;
+}
+
+model make_runner(const pose &p)
+{
+    const skeleton s = make_skeleton(man, p);
+    model m;
+    add_body(m, s, man, {bark, skin, linen, linen, skin, linen, 6});
+    add_face(m, s, man, 3);
+    m.add_egg(s.head.moved({-0.3, 0, 2.6}), {5.4, 5.1, 3.4}, primary_cloth, 1);
+    m.add_limb(s.head.point({-3, 0, 4.4}), s.head.point({-8, 0, 1.4}), 2.4, 1, primary_cloth, 1);
+    m.add_limb(s.chest.point({2.4, 4.4, 0.6}), s.hips.point({3.6, -3.6, 2}), 1.2, 1.2, primary_cloth, 1);
+    m.add_box(s.hips.moved({0, -5.6, 0}), {3.2, 1.4, 2.6}, leather, 1); // the letters
+    return m;
+}
+
+model make_villager(const pose &p)
+{
+    const skeleton s = make_skeleton(man, p);
+    model m;
+    add_body(m, s, man, {tiles, tiles, tiles, linen, skin, tiles, 8});
+    const double stride = add_robe(m, s, tiles);
+    m.add_egg(s.hips.moved({4.8 + stride * 0.14, 0, -4}).turned(0, -9, 0), {1.9, 4.2, 8.5}, linen, 2); // an apron
+    add_face(m, s, man, 3);
+    m.add_egg(s.head.moved({-1.4, 0, 1.2}), {5.1, 5.1, 4.9}, linen, 2);
+    m.add_cone(s.head.point({-4, 0, -1}), s.head.point({-6.4, 0, -6.5}), 2.4, 0.6, linen, 1);
+    const vector3 basket = s.hand[left_side] + s.ground.direction({0, 1.6, -4.6});
+    m.add_cone(basket + s.ground.up * 2, basket - s.ground.up * 2.4, 4.4, 3.2, wood, 1);
+    m.add_egg({basket + s.ground.up * 2.2}, {3.2, 3.2, 1.6}, gold, 2); // cheese
+    return m;
+}
+
+model make_powder_carrier(const pose &p)
+{
+    const skeleton s = make_skeleton(dwarf, p);
+    model m;
+    add_body(m, s, dwarf, {hair, iron, primary_cloth, skin, iron, primary_cloth, 6});
+    add_face(m, s, dwarf, 1);
+    m.add_egg(s.head.moved({3.4, 0, -4.6}), {3.2, 4.4, 3.2}, iron, 1); // a singed beard
+    m.add_egg(s.head.moved({-0.4, 0, 2.4}), {6, 5.9, 4.2}, primary_cloth, 1);
+    const placement keg = s.chest.moved({-10, 0, 3});
+    for (const double end : {-1.0, 1.0}) {
+        m.add_cone(keg.origin, keg.point({0, 0, end * 10}), 8, 6.4, wood);
+        m.add_cone(keg.point({0, 0, end * 5}), keg.point({0, 0, end * 6.8}), 7.7, 7.4, iron, 2);
+    }
+    m.add_cone(keg.point({0, 0, -1.6}), keg.point({0, 0, 1.6}), 8.2, 8.2, primary_cloth, 1);
+    m.add_limb(keg.point({0, 0, 10}), keg.point({1.5, 0, 14.5}), 0.7, 0.6, linen);
+    m.add_ball(keg.point({1.8, 0, 15.6}), 1.9, fire, 3);
+    m.add_ball(keg.point({1.4, 0, 17.8}), 1, fire, 7);
+    m.key_point = keg.origin;
+    return m;
+}
+
+model make_looter(const pose &p)
+{
+    const skeleton s = make_skeleton(man, p);
+    model m;
+    add_body(m, s, man, {iron, bark, bark, skin, leather, bark, 7});
+    add_face(m, s, man, 1);
+    m.add_egg(s.head.moved({-1.6, 0, 0.9}), {5.2, 5.3, 5.4}, iron, 3);
+    m.add_egg(s.head.moved({2.6, 0, -3.2}), {4.1, 4.4, 2.3}, primary_cloth, 1); // a cloth over the mouth
+    m.add_cone(s.chest.point({0, 0, -2.4}), s.chest.point({0, 0, 2}), 6.4, 3.6, primary_cloth);
+    m.add_egg(s.chest.moved({-7, 2, -4.5}), {4.6, 5.2, 6}, wood, -1); // a sack
+    m.add_limb(s.chest.point({-5.5, 3, 0}), s.chest.point({1, 4.4, 1.6}), 2, 1.1, wood, -1);
+    m.add_cone(s.held.point({-2, 0, 0}), s.held.point({2, 0, 0}), 0.8, 0.8, leather);
+    m.add_egg(s.held.moved({6, 0, 0}), {5.4, 0.5, 1.4}, steel, 2);
+    m.key_point = s.held.point({4, 0, 0});
+    return m;
+}
+
+model make_captain(const pose &p)
+{
+    const skeleton s = make_skeleton(man, p);
+    model m;
+    add_body(m, s, man, {iron, iron, iron, steel, iron, primary_cloth, 11});
+    m.add_egg(s.chest.moved({1.6, 0, -4}), {3.4, 4.6, 5}, steel, -1);
+    m.add_ball(s.chest.point({4.6, 0, -3}), 1.6, gold, 1);
+    for (const side i : {right_side, left_side})
+        m.add_egg({s.shoulder[i] + s.chest.up, s.chest.forward, s.chest.left, s.chest.up}, {3.8, 3.8, 2.8}, gold, -1);
+    add_cloak(m, s, 1.5, primary_cloth);
+    add_face(m, s, man);
+    m.add_egg(s.head.moved({3.4, 0, -4.6}), {2.6, 3.4, 3}, iron, 1);
+    m.add_egg(s.head.moved({-0.4, 0, 2.2}), {5.5, 5.3, 4.4}, iron, 3);
+    m.add_cone(s.head.point({0, 0, 1.5}), s.head.point({0, 0, 2.9}), 5.9, 5.7, gold);
+    for (const double out : {-1.0, 1.0}) { // the horns of the last bull of his herd
+        m.add_limb(s.head.point({0, out * 4.6, 3.6}), s.head.point({0.6, out * 8.4, 5.6}), 1.7, 1.3, linen, 1);
+        m.add_limb(s.head.point({0.6, out * 8.4, 5.6}), s.head.point({2, out * 8.2, 10.4}), 1.3, 0.4, linen, 2);
+    }
+    m.add_cone(s.held.point({-5, 0, 0}), s.held.point({20, 0, 0}), 0.9, 0.9, wood, -1); // an axe
+    m.add_egg(s.held.moved({16.5, 0, -4.4}), {4.8, 0.6, 3}, steel, 2);
+    m.add_box(s.held.moved({16.5, 0, -0.5}), {1.8, 1, 3}, steel);
+    add_shield(m, s);
+    m.key_point = s.held.point({16, 0, 0});
+    return m;
+}
+
+// What the hands do at rest: where they are, and how they hold what they hold.
+struct bearing {
+    vector3 right_hand, left_hand;
+    double raise, swing, lean;
+};
+
+struct figure_plan {
+    model (*make)(const pose &);
+    figure_kind manner;
+    bearing at_rest;
+    double size = 1;
+
+    bool is_dwarf() const { return manner == bomb_thrower; }
+};
+
+constexpr figure_plan plans[number_of_figure_kinds] = {
+    {make_swordsman, swordsman, {{6, -7.5, -8.5}, {7, 6.5, -7}, 62, -12, 4}},
+    {make_bowman, bowman, {{3.5, -8, -11}, {8, 8, -7}, 8, 38, 4}},
+    {make_bomb_thrower, bomb_thrower, {{7, -8, -4}, {4, 9, -8}, 90, 0, 4}},
+    {make_healer, healer, {{7, -8, -6}, {5, 4, -8}, 86, 0, 4}},
+    {make_guide, swordsman, {{7, -8, -6}, {2, 7.5, -12}, 86, 0, 4}},
+    {make_porter, swordsman, {{5, -4, -4}, {5, 4, -4}, 0, 0, 14}},
+    {make_runner, bowman, {{4, -7, -10}, {4, 7, -10}, 0, 0, 4}, 0.84},
+    {make_villager, healer, {{2, -7.5, -12}, {4, 8.5, -9}, 0, 0, 2}, 0.95},
+    {make_powder_carrier, bomb_thrower, {{5, -6, -2}, {5, 6, -2}, 0, 0, 16}},
+    {make_looter, swordsman, {{7, -7.5, -8}, {4, 5, -2}, 20, 0, 18}, 0.96},
+    {make_captain, swordsman, {{6, -8, -8.5}, {7, 6.5, -7}, 66, -12, 2}, 1.22},
+};
 
 // Movements.
 
@@ -339,33 +526,11 @@ pose get_rest(figure_kind kind)
     rest.right_foot = {-2, -0.3, 0};
     rest.left_foot = {2.5, 0.5, 0};
     rest.hips = {0, 0, -0.6};
-    rest.lean = 4;
     rest.nod = -10;
-    switch (kind) {
-    case swordsman:
-        rest.right_hand = {6, -7.5, -8.5};
-        rest.left_hand = {7, 6.5, -7};
-        rest.raise = 62;
-        rest.swing = -12;
-        break;
-    case bowman:
-        rest.right_hand = {3.5, -8, -11};
-        rest.left_hand = {8, 8, -7};
-        rest.raise = 8;
-        rest.swing = 38;
-        rest.held = 0;
-        break;
-    case bomb_thrower:
-        rest.right_hand = {7, -8, -4};
-        rest.left_hand = {4, 9, -8};
-        rest.raise = 90;
-        break;
-    default:
-        rest.right_hand = {7, -8, -6};
-        rest.left_hand = {5, 4, -8};
-        rest.raise = 86;
-        break;
-    }
+    const bearing &it = plans[kind].at_rest;
+    rest.right_hand = it.right_hand, rest.left_hand = it.left_hand;
+    rest.raise = it.raise, rest.swing = it.swing, rest.lean = it.lean;
+    rest.held = kind != bowman;
     return rest;
 }
 
@@ -383,6 +548,8 @@ constexpr movement movements[number_of_figure_sequences] = {
     {"die", 9, 3, 8, 8},
     {"dead", 1, 30, 0, 0},
     {"celebrate", 8, 4, 0, 0},
+    {"taunt", 10, 4, 0, 0},
+    {"pick up", 7, 3, 3, 0},
     {"portrait", 1, 30, 0, 0},
 };
 
@@ -411,19 +578,21 @@ vector3 get_step(double part, double stride, double standing, double lift)
 pose get_walking_pose(figure_kind kind, const pose &rest, double turn) // of the step
 {
     const movement &walk = movements[figure_walks];
-    const double way =
-        static_cast<double>(walking_speeds[kind] * walk.frame_count * walk.ticks_per_frame) / world_units_per_pixel;
-    const double standing = kind == bomb_thrower ? 0.32 : kind == healer ? 0.38 : 0.42, stride = way * standing / 2;
-    const double part = turn / 360, lift = kind == bomb_thrower ? 3.5 : 6.5;
+    const double way = static_cast<double>(walking_speeds[kind] * walk.frame_count * walk.ticks_per_frame) /
+        world_units_per_pixel / plans[kind].size;
+    const bool is_dwarf = plans[kind].is_dwarf();
+    constexpr double longest_stride = 12; // who is faster than that allows runs
+    const double standing = std::min(is_dwarf ? 0.32 : kind == healer ? 0.38 : 0.42, 2 * longest_stride / way);
+    const double stride = way * standing / 2, part = turn / 360, lift = is_dwarf ? 3.5 : 6.5;
     const double swing = cosine(turn - 180 * standing); // 1 when the right foot is furthest ahead
     return change(rest, [&](pose &p) {
         p.right_foot = get_step(part, stride, standing, lift);
         p.left_foot = get_step(part + 0.5, stride, standing, lift);
-        p.hips = {0.5, 0.8 * sine(turn), (kind == bomb_thrower ? -0.6 : -1.5) - 0.8 * cosine(2 * turn - 360 * standing)};
-        p.lean = 12;
+        p.hips = {0.5, 0.8 * sine(turn), (is_dwarf ? -0.6 : -1.5) - 0.8 * cosine(2 * turn - 360 * standing)};
+        p.lean += 8;
         p.turn = 12 * swing;
         p.tilt = 3 * sine(turn);
-        const double arms = kind == healer ? 2 : 4.2;
+        const double arms = kind == porter_figure || kind == powder_carrier_figure ? 0 : rest.raise > 80 && !is_dwarf ? 2 : 4.2;
         p.right_hand = p.right_hand + vector3{-arms * swing, 0, 0.6 * sine(turn * 2)};
         p.left_hand = p.left_hand + vector3{arms * swing, 0, 0.6 * sine(turn * 2)};
         p.raise -= kind == swordsman ? 14 + 5 * swing : 0;
@@ -433,7 +602,7 @@ pose get_walking_pose(figure_kind kind, const pose &rest, double turn) // of the
 pose get_attacking_pose(figure_kind kind, const pose &rest, double frame)
 {
     std::vector<moment> moments = {{-0.8, rest}};
-    switch (kind) {
+    switch (plans[kind].manner) {
     case swordsman:
         moments.push_back({2, change(rest, [](pose &p) { // the blade behind the head
                                p.right_hand = {-4.5, -8, 8}, p.left_hand = {10, 5, -3};
@@ -527,7 +696,7 @@ pose get_dying_pose(figure_kind kind, const pose &rest, double frame)
         p.hips = {-3, 0, -3}, p.lean = -24, p.turn = 16, p.nod = 24, p.held = 0;
         p.right_hand = {3, -11, 3}, p.left_hand = {2, 11, 2}, p.raise = 50, p.swing = -50;
     });
-    const double middle = kind == bomb_thrower ? 14 : 20;
+    const double middle = plans[kind].is_dwarf() ? 14 : 20;
     const pose falling = change(struck, [&](pose &p) {
         p.place = {middle * 0.35, 0, 1}, p.fall = 38, p.hips = {-2, 0, -5}, p.lean = -6;
         p.right_foot = {5, -1, 2}, p.left_foot = {1, 1, 0};
@@ -536,7 +705,7 @@ pose get_dying_pose(figure_kind kind, const pose &rest, double frame)
         p.place = {middle, 0, 4.2}, p.fall = 90, p.hips = {0, 0, -0.5}, p.lean = 0, p.turn = 8, p.nod = 4, p.look = 55;
         p.right_hand = {-2.5, -13, 5}, p.left_hand = {-2.5, 12, -6}, p.raise = 35,
         p.swing = -90; // on the ground, beside the head
-        p.right_foot = {-2, -2, -1}, p.left_foot = {-2, 2, kind == bomb_thrower ? 0.5 : 3.5}, p.splay = 1.4;
+        p.right_foot = {-2, -2, -1}, p.left_foot = {-2, 2, plans[kind].is_dwarf() ? 0.5 : 3.5}, p.splay = 1.4;
     });
     const pose bounced = change(lying, [](pose &p) { p.place.z += 1.4, p.nod = 14; });
     const moment moments[] = {{-0.5, rest}, {1.6, struck}, {3.6, falling}, {5.4, lying}, {6.4, bounced}, {7.4, lying}};
@@ -554,6 +723,32 @@ pose get_celebrating_pose(const pose &rest, double turn)
     });
 }
 
+// Feet apart, he shakes what he holds at the enemy, twice.
+pose get_taunting_pose(const pose &rest, double frame)
+{
+    const pose back = change(rest, [](pose &p) {
+        p.right_foot = {-2, -3, 0}, p.left_foot = {3, 3, 0}, p.hips = {1.5, 0, -2}, p.lean = -14, p.turn = -14, p.nod = -22;
+        p.right_hand = {1, -10, 9}, p.left_hand = {2, 13, -3}, p.raise = 104, p.swing = 0;
+    });
+    const pose ahead = change(back, [](pose &p) {
+        p.hips = {-1.5, 0, -3}, p.lean = 18, p.turn = 14, p.nod = -12;
+        p.right_hand = {9, -8, 6}, p.left_hand = {-1, 12, -6}, p.raise = 52;
+    });
+    const moment moments[] = {{-1, rest}, {1.5, back}, {3, ahead}, {5, back}, {7, ahead}, {10, rest}};
+    return get_pose(moments, frame);
+}
+
+pose get_stooping_pose(figure_kind kind, const pose &rest, double frame)
+{
+    const pose down = change(rest, [&](pose &p) {
+        p.hips = {-4, 0, plans[kind].is_dwarf() ? -3.5 : -9.0}, p.lean = 62, p.nod = 24, p.turn = -14;
+        p.right_foot = {-4, -1, 0}, p.left_foot = {4, 1, 0}, p.splay = 0.6;
+        p.left_hand = {4, 2, -14}, p.right_hand = {-4, -9, -2};
+    });
+    const moment moments[] = {{-1, rest}, {2.6, down}, {3.6, down}, {7, rest}};
+    return get_pose(moments, frame);
+}
+
 pose get_pose(figure_kind kind, figure_sequence sequence, int32_t frame)
 {
     const pose rest = get_rest(kind);
@@ -567,21 +762,22 @@ pose get_pose(figure_kind kind, figure_sequence sequence, int32_t frame)
     case figure_dies: return get_dying_pose(kind, rest, frame);
     case figure_lies_dead: return get_dying_pose(kind, rest, 99);
     case figure_celebrates: return get_celebrating_pose(rest, turn);
+    case figure_taunts: return get_taunting_pose(rest, frame);
+    case figure_picks_up: return get_stooping_pose(kind, rest, frame);
     default:
         return change(rest, [](pose &p) { // for the portrait, with nothing before the face
-            p.right_hand = {-3, -9, -13}, p.left_hand = {-3, 10, -13}, p.raise = -80, p.held = 0, p.nod = -2;
+            p.lean = 4, p.right_hand = {-3, -9, -13}, p.left_hand = {-3, 10, -13}, p.raise = -80, p.held = 0, p.nod = -2;
         });
     }
 }
 
 model make_figure(figure_kind kind, figure_sequence sequence, int32_t frame)
 {
-    constexpr model (*makers[number_of_figure_kinds])(const pose &) = {
-        make_swordsman, make_bowman, make_bomb_thrower, make_healer};
     const pose shown = get_pose(kind, sequence, frame);
-    model figure = makers[kind](shown);
+    model figure = plans[kind].make(shown);
     if (shown.fall > 0)
         figure.sink_down(1 - 0.32 * shown.fall / 90);
+    figure.scale(plans[kind].size);
     return figure;
 }
 
@@ -591,9 +787,9 @@ picture draw_portrait(figure_kind kind)
     constexpr double magnification = 2.3;
     constexpr int32_t size = 40;
     model figure = make_figure(kind, figure_portrait, 0);
-    figure.scale(magnification);
+    figure.scale(magnification / plans[kind].size);
     const picture whole = draw_model(figure, camera(24, 8));
-    const double face = (kind == bomb_thrower ? 25 : 37) * magnification;
+    const double face = (plans[kind].is_dwarf() ? 25 : 37) * magnification;
     picture result =
         cut_picture(whole, whole.origin_x - size / 2, whole.origin_y - static_cast<int32_t>(face) - size / 2, size, size);
     result.origin_x = result.origin_y = size / 2;
@@ -601,6 +797,8 @@ picture draw_portrait(figure_kind kind)
 }
 
 } // namespace
+
+figure_kind get_manner(figure_kind kind) { return plans[kind].manner; }
 
 picture draw_figure(figure_kind kind, figure_sequence sequence, int32_t frame, double angle, double scale)
 {
@@ -623,8 +821,8 @@ collection_contents make_figure_collection(figure_kind kind)
                 instances.push_back(add_picture(contents, moves.name,
                     sequence == figure_portrait ? draw_portrait(kind) : draw_model(figure, camera(view * 360.0 / views))));
         }
-        sequence_header header =
-            make_sequence_header(views, moves.frame_count, moves.ticks_per_frame, 8, kind == bomb_thrower ? 38 : 48);
+        const auto height = static_cast<int32_t>((plans[kind].is_dwarf() ? 38 : 48) * plans[kind].size);
+        sequence_header header = make_sequence_header(views, moves.frame_count, moves.ticks_per_frame, 8, height);
         header.key_frame = moves.key_frame;
         header.loop_frame = moves.loop_frame;
         add_frame_sounds(header, kind, sequence);

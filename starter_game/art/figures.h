@@ -11,6 +11,14 @@ enum figure_kind {
     bowman,
     bomb_thrower,
     healer,
+    number_of_soldier_kinds, // which both armies have
+    guide_figure = number_of_soldier_kinds,
+    porter_figure,
+    runner_figure,
+    villager_figure,
+    powder_carrier_figure,
+    looter_figure,
+    captain_figure,
     number_of_figure_kinds,
 };
 
@@ -24,13 +32,18 @@ enum figure_sequence : int16_t {
     figure_dies,
     figure_lies_dead,
     figure_celebrates,
+    figure_taunts,
+    figure_picks_up, // its key frame: the hand is on the ground
     figure_portrait, // one view, for the status bar
     number_of_figure_sequences,
 };
 
-constexpr int16_t walking_speeds[number_of_figure_kinds] = {21, 24, 17, 22}; // world units a tick, which their steps fit
+// World units a tick, which their steps fit.
+constexpr int16_t walking_speeds[number_of_figure_kinds] = {21, 24, 17, 22, 19, 19, 30, 14, 16, 26, 21};
 
 constexpr int16_t figure_views = 8;
+
+figure_kind get_manner(figure_kind kind); // the soldier whose blows and voice it has
 
 vask::collection_contents make_figure_collection(figure_kind kind);
 picture draw_figure(figure_kind kind, figure_sequence sequence, int32_t frame, double angle, double scale);

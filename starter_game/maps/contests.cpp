@@ -3,9 +3,7 @@
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/units/monster_definitions.h"
 #include "simulation/world/scenery.h"
-#include "simulation/world/unit_definitions.h"
 #include "starter_game/art/pennants.h"
-#include "starter_game/texts.h"
 #include "starter_game/units/army.h"
 #include "starter_game/units/weapons.h"
 
@@ -85,15 +83,7 @@ bool write_sheep(tag code, const char *name, monster_class counts_as, const char
     sheep.sequences[sequence_primary_idle] = sheep.sequences[sequence_flinching] = sheep_grazes;
     sheep.sequences[sequence_moving] = sheep_walks;
     sheep.sequences[sequence_head_shots] = sheep_portrait;
-    byte_swap_monster_attacks(sheep.attacks, maximum_monster_attacks);
-
-    unit_definition unit = get_default_unit_definition();
-    unit.monster_tag = code;
-    unit.collection_reference_tag = pennant_art;
-    return write_tag("obje"_tag, code, name, 1, encode_definition(object_definitions, body)) &&
-        write_tag("mons"_tag, code, name, 1, encode_definition(monster_definitions, sheep)) &&
-        write_tag("unit"_tag, code, name, 1, encode_definition(unit_definitions, unit)) &&
-        write_string_list(code, (std::string(name) + " spelling").c_str(), spelling);
+    return write_simple_unit({code, name}, spelling, body, sheep, pennant_art);
 }
 
 } // namespace

@@ -246,7 +246,7 @@ public:
     void add_reserve(int16_t team, double x, double y, angle facing)
     {
         const double forward = facing == facing_east ? 1 : -1;
-        for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
+        for (int32_t kind = 0; kind < number_of_soldier_kinds; ++kind)
             for (double aside : {-9.0, -7.5, 7.5, 9.0})
                 add(marker_unit, team, unit_tags[kind][team], x - forward * 1.5 * kind, y + aside, facing).flags |=
                     unit_marker_waits;

@@ -132,7 +132,7 @@ const struct {
     {'c', "cheers", {0.5, 0.05, oo, eh, {1.2, 1.6, 1.7, 1.4}, {0.3, 0.8, 1, 1, 0.7, 0}}, 0.28, 0.5, loudness_normal},
     {'t', "chants", {0.5, 0, oh, mm, {1, 1, 1.12, 1.12}, {0, 0.8, 1, 0.8, 0.5, 0}}, 0.2, 1, loudness_normal},
 };
-constexpr double voice_pitches[number_of_figure_kinds] = {112, 142, 86, 190};
+constexpr double voice_pitches[number_of_soldier_kinds] = {112, 142, 86, 190};
 
 struct sound_of {
     tag thing, sound;
@@ -152,7 +152,10 @@ tag find_sound(std::span<const sound_of> sounds, tag thing)
     return found == sounds.end() ? no_tag : found->sound;
 }
 
-tag get_call(int32_t kind, char letter) { return change_last_letter(figure_arts[kind].collection, letter); }
+tag get_call(int32_t kind, char letter)
+{
+    return change_last_letter(figure_arts[get_manner(static_cast<figure_kind>(kind))].collection, letter);
+}
 
 bool write_sound(tag code, const std::string &name, sound_definition settings, std::span<const stored_permutation> permutations)
 {
@@ -237,9 +240,9 @@ tag get_rebound_sound(tag projectile) { return find_sound(rebound_sounds, projec
 tag get_group_sound(tag group)
 {
     for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind) {
-        if (group == death_groups[kind])
+        if (group == get_death_group(figure_arts[kind].collection))
             return "fall"_tag; // he cries out as his pictures begin
-        if (group == violent_death_groups[kind])
+        if (group == get_violent_death_group(figure_arts[kind].collection))
             return get_call(kind, 'd');
     }
     return find_sound(group_sounds, group);
@@ -276,6 +279,7 @@ void add_frame_sounds(sequence_header &header, figure_kind kind, figure_sequence
         break;
     case figure_flinches: header.first_frame_sound_tag = get_call(kind, 'u'); break;
     case figure_dies: header.first_frame_sound_tag = get_call(kind, 'd'); break;
+    case figure_taunts: header.first_frame_sound_tag = get_call(kind, 'k'); break;
     case figure_celebrates: header.first_frame_sound_tag = get_call(kind, 'c'); break;
     default: break;
     }
@@ -283,7 +287,7 @@ void add_frame_sounds(sequence_header &header, figure_kind kind, figure_sequence
 
 bool write_sound_tags()
 {
-    for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
+    for (int32_t kind = 0; kind < number_of_soldier_kinds; ++kind)
         if (!write_voice(kind))
             return false;
     for (const auto &it : pieces)

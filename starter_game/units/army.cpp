@@ -43,6 +43,22 @@ constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
     {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan",
         "His staff has closed more wounds than most swords have opened.", class_special, 400, 4, healing_touch,
         attack_is_primary | attack_is_special_ability, 0, 768, 0, 90, 2048},
+    {"Guide\nGuides", "Old Tobben", "He knows every path in these woods, and complains of each.", class_harmless, 700, 3,
+        no_tag},
+    {"Porter\nPorters", "Ansel\nBodo\nCuddy\nDob\nEbbe\nGamel\nHamo\nJankin",
+        "Sixty pounds of salt, and nobody has asked how he is.", class_harmless, 380, 1, no_tag},
+    {"Runner\nRunners", "Pip\nWat\nNib", "The miller's boy. He has never yet brought good news.", class_harmless, 240, 1,
+        no_tag},
+    {"Villager\nVillagers", "Aldith\nBerta\nEdda\nGunnild\nMaud\nSunniva", "War or no war, the cheese must be turned.",
+        class_ambient_life, 240, 0, no_tag},
+    {"Powder Carrier\nPowder Carriers", "Brok\nFlint\nSnorri\nTinder", "Shoot him while he is still among his friends.",
+        class_suicide, 200, 3, keg_blast,
+        attack_is_primary | attack_is_special_ability | attack_is_reflexive | attack_does_not_require_solution, 0, 768, 0, 30,
+        2048},
+    {"Looter\nLooters", "Crake\nFerret\nMagpie\nSly\nWeasel", "Whatever you leave lying about, he will throw at you.",
+        class_melee, 320, 2, knife_stab, attack_is_primary, 0, 600, 0, 16, 5120},
+    {"Captain\nCaptains", "Harrek the Herdless", "He lost four hundred head in one winter, and has come to count yours.",
+        class_melee, 1900, 8, axe_blow, attack_is_primary, 0, 760, 0, 30, 6144},
 };
 
 // By terrain type: water up to a dwarf's, a man's and a giant's height, the deep; slopes, steep ground;
@@ -61,6 +77,24 @@ void add_lightning(monster_definition &monster)
     attack.initial_velocity = 100;
     attack.recovery_time = 300;
     attack.sequences[0] = {attack_sequence_normal, figure_attacks, 0, 0};
+}
+
+// While he has one, he likes a bomb better than his knife.
+void add_looted_bombs(monster_definition &monster)
+{
+    const unit_kind &thrower = unit_kinds[bomb_thrower];
+    monster.attacks[monster.attack_count++] = monster.attacks[0];
+    monster_attack &attack = monster.attacks[0];
+    attack.flags = thrower.attack_flags | attack_uses_ammunition;
+    attack.projectile_tag = thrower.weapon;
+    attack.minimum_range = thrower.minimum_range;
+    attack.maximum_range = monster.longest_range = thrower.maximum_range;
+    attack.initial_velocity = thrower.weapon_speed;
+    attack.initial_velocity_error = 5;
+    attack.recovery_time = thrower.recovery_ticks;
+    monster.desired_projectile_volume = bomb_volume;
+    monster.ammunition_tag = carried_bomb;
+    monster.maximum_ammunition = 3;
 }
 
 bool write_monster(figure_kind kind)
@@ -82,8 +116,8 @@ bool write_monster(figure_kind kind)
     monster.cost = it.cost;
     monster.names_tag = change_last_letter(code, 'n');
     monster.blocked_impact_tag = parry_group;
-    monster.dying_tag = death_groups[kind];
-    monster.exploding_tag = violent_death_groups[kind];
+    monster.dying_tag = get_death_group(code);
+    monster.exploding_tag = get_violent_death_group(code);
     monster.hard_death_system_shock = 50000;
     monster.flinch_system_shock = 14800; // not every scratch stops a blow
     monster.combined_power = it.cost;
@@ -98,11 +132,13 @@ bool write_monster(figure_kind kind)
         {sequence_flinching, figure_flinches},
         {sequence_head_shots, figure_portrait},
         {sequence_celebration, figure_celebrates},
+        {sequence_taunting, figure_taunts},
+        {sequence_picking_up, figure_picks_up},
     };
     for (const auto &sequence : sequences)
         monster.sequences[sequence.use] = sequence.shown;
 
-    monster.attack_count = 1;
+    monster.attack_count = it.weapon != no_tag;
     monster_attack &attack = monster.attacks[0];
     attack.flags = it.attack_flags;
     attack.projectile_tag = it.weapon;
@@ -126,6 +162,12 @@ bool write_monster(figure_kind kind)
         monster.initial_ammunition_range = 3;
         monster.maximum_ammunition = 6;
     }
+    if (kind == looter_figure)
+        add_looted_bombs(monster);
+    if (kind == villager_figure) {
+        monster.flags |= monster_cannot_be_autotargeted;
+        monster.map_action_tag = "peas"_tag;
+    }
     give_voice(monster, kind);
     byte_swap_monster_attacks(monster.attacks, maximum_monster_attacks);
 
@@ -140,11 +182,12 @@ bool write_monster(figure_kind kind)
 bool write_units(figure_kind kind)
 {
     for (int32_t army = 0; army < 2; ++army) {
+        const tag code = figure_arts[kind].references[army];
         unit_definition unit = get_default_unit_definition();
         unit.monster_tag = figure_arts[kind].collection;
-        unit.collection_reference_tag = figure_arts[kind].references[army];
+        unit.collection_reference_tag = code;
         const std::string name = std::string(figure_arts[kind].name) + (army ? " 2" : " 1");
-        if (!write_tag("unit"_tag, unit_tags[kind][army], name.c_str(), 1, encode_definition(unit_definitions, unit)))
+        if (code != no_tag && !write_tag("unit"_tag, code, name.c_str(), 1, encode_definition(unit_definitions, unit)))
             return false;
     }
     return true;
@@ -161,11 +204,25 @@ monster_definition make_walker(tag code, tag collection)
     monster.entrance_tag = no_tag;
     monster.turning_speed = 1820;
     monster.visibility = 1;
+    monster.desired_projectile_volume = NONE;
     monster.spelling_tag = code;
     monster.melee_impact_tag = wound_group;
     std::copy(std::begin(terrain_speeds), std::end(terrain_speeds), monster.terrain_speeds);
     std::copy(std::begin(terrain_costs), std::end(terrain_costs), monster.terrain_costs);
     return monster;
+}
+
+bool write_simple_unit(
+    const named_code &it, const char *spelling, const object_definition &body, monster_definition monster, tag colors)
+{
+    byte_swap_monster_attacks(monster.attacks, maximum_monster_attacks);
+    unit_definition unit = get_default_unit_definition();
+    unit.monster_tag = it.code;
+    unit.collection_reference_tag = colors;
+    return write_tag("obje"_tag, it.code, it.name, 1, encode_definition(object_definitions, body)) &&
+        write_tag("mons"_tag, it.code, it.name, 1, encode_definition(monster_definitions, monster)) &&
+        write_tag("unit"_tag, it.code, it.name, 1, encode_definition(unit_definitions, unit)) &&
+        write_string_list(it.code, (std::string(it.name) + " spelling").c_str(), spelling);
 }
 
 bool write_army_tags()

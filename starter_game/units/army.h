@@ -1,13 +1,14 @@
-// The units that fight in the starter game.
+// The people of the starter game as units: the soldiers of both armies, and the folk around them.
 #pragma once
 
 #include "simulation/units/monster_definitions.h"
+#include "simulation/world/objects.h"
 #include "starter_game/art/art.h"
 
 namespace starter_game {
 
 // The unit of each kind in each army.
-constexpr vask::tag unit_tags[number_of_figure_kinds][2] = {
+constexpr vask::tag unit_tags[number_of_soldier_kinds][2] = {
     {"swo1"_tag, "swo2"_tag},
     {"bow1"_tag, "bow2"_tag},
     {"bom1"_tag, "bom2"_tag},
@@ -16,6 +17,10 @@ constexpr vask::tag unit_tags[number_of_figure_kinds][2] = {
 
 // What all that walk have in common. The code names its body and its spelling.
 vask::monster_definition make_walker(vask::tag code, vask::tag collection);
+
+// One that has no names, and looks the same in every army: its body, kind, unit and spelling have one code.
+bool write_simple_unit(const named_code &it, const char *spelling, const vask::object_definition &body,
+    vask::monster_definition monster, vask::tag colors);
 
 bool write_army_tags();
 

@@ -24,7 +24,7 @@ bool write_physics(tag code, const char *name, local_physics_definition physics)
 
 bool write_motions()
 {
-    local_physics_definition thrown{}, billows{}, rises{}, circles{};
+    local_physics_definition thrown{}, billows{}, rises{}, blazes{}, circles{};
     thrown.linear.velocity = {-26 * one, -26 * one, 14 * one};
     thrown.linear.velocity_range = {52 * one, 52 * one, 34 * one};
     thrown.linear.acceleration.k = -2 * one;
@@ -35,10 +35,15 @@ bool write_motions()
     rises.linear.velocity = {-one, -one, 2 * one};
     rises.linear.velocity_range = {2 * one, 2 * one, 3 * one};
 
+    blazes.linear.velocity = {-one, -one, 6 * one};
+    blazes.linear.velocity_range = {3 * one, 2 * one, 4 * one};
+    blazes.linear.acceleration.k = one / 5;
+
     circles.kind = cylindrical_physics;
     circles.cylindrical.angular_velocity = {1500, 0};
     return write_physics("thro"_tag, "thrown up", thrown) && write_physics("bill"_tag, "billows", billows) &&
-        write_physics("rise"_tag, "rises", rises) && write_physics("circ"_tag, "circles", circles);
+        write_physics("rise"_tag, "rises", rises) && write_physics("blaz"_tag, "blazes", blazes) &&
+        write_physics("circ"_tag, "circles", circles);
 }
 
 local_projectile_group_definition make_cloud(effect_sequence sequence, tag physics, int16_t count)
@@ -100,6 +105,34 @@ bool write_clouds()
     return write_cloud("fire"_tag, "flames", flames) && write_cloud("ffms"_tag, "smoke of burning grass", smoke) &&
         write_cloud("coef"_tag, "stars of the confused", stars) && write_cloud("nobd"_tag, "puff", puff) &&
         write_cloud(spark_burst, "sparks", sparks) && write_cloud("drop"_tag, "raindrops on water", splash);
+}
+
+bool write_fire(tag code, const char *name, int16_t height, int32_t radius, int16_t scale, int16_t count)
+{
+    local_projectile_group_definition it = make_cloud(flame_turns_to_smoke, "blaz"_tag, count);
+    it.flags |= projectiles_start_at_first_frame | group_has_startup | startup_changes_number | group_has_ending |
+        ending_makes_no_projectiles | group_ends_when_empty;
+    it.target_number = {count, 0};
+    it.startup_ticks = {60, 0}; // so that the flames are of all ages
+    it.animation_rate = {256, 256};
+    it.height_offset = height;
+    it.radius = {0, radius};
+    it.scale = {scale, static_cast<int16_t>(scale / 2)};
+    return write_cloud(code, name, it);
+}
+
+bool write_marker_clouds()
+{
+    local_projectile_group_definition mist = make_cloud(mist_drifts, no_tag, 5);
+    mist.flags |= projectiles_start_at_first_frame | group_has_startup | startup_changes_number;
+    mist.startup_ticks = {240, 120};
+    mist.animation_rate = {256, 256};
+    mist.radius = {200, 1800};
+    mist.scale = {520, 300};
+    mist.height_offset = 40;
+    return write_cloud(evening_mist, "evening mist", mist) && write_fire(camp_fire, "camp fire", 0, 90, 210, 22) &&
+        write_fire(beacon_fire, "beacon fire", beacon_height, 170, 340, 28) &&
+        write_fire(tower_fire, "burning tower", tower_height, 430, 520, 44);
 }
 
 bool write_explosion_wave()
@@ -166,7 +199,8 @@ bool write_weather()
 
 bool write_effect_tags()
 {
-    return write_motions() && write_clouds() && write_explosion_wave() && write_lightning() && write_weather();
+    return write_motions() && write_clouds() && write_marker_clouds() && write_explosion_wave() && write_lightning() &&
+        write_weather();
 }
 
 } // namespace starter_game

@@ -9,6 +9,7 @@ namespace starter_game {
 using vask::operator""_tag;
 
 constexpr vask::tag spark_burst = "burs"_tag;      // local projectile group
+constexpr vask::tag evening_mist = "mist"_tag;     // and another, for markers
 constexpr vask::tag explosion_wave = "wave"_tag;   // mesh effect
 constexpr vask::tag lightning_strike = "bolt"_tag; // lightning
 constexpr vask::tag showers = "rain"_tag;          // particle system

@@ -7,6 +7,7 @@
 #include "starter_game/units/effect_tags.h"
 
 #include <string>
+#include <vector>
 
 namespace starter_game {
 
@@ -31,7 +32,7 @@ struct group_part {
     uint32_t flags = 0;
     double chance = 1;
 };
-bool write_group(tag code, const char *name, std::initializer_list<group_part> parts, tag cloud = no_tag, tag wave = no_tag)
+bool write_group(tag code, const char *name, const std::vector<group_part> &parts, tag cloud = no_tag, tag wave = no_tag)
 {
     projectile_group_definition group = get_default_projectile_group_definition();
     group.local_projectile_group_tag = cloud;
@@ -137,7 +138,7 @@ bool write_sight_groups()
         write_group("gore"_tag, "body bursts", {{"bloo"_tag, 4, 4}, {"drop"_tag, 6, 6}, {"dust"_tag, 1, 2}}) &&
         write_group(splash_group, "splash", {{"wave"_tag, 1, 0, central}}) &&
         write_group("stuc"_tag, "arrow lands", {{"stuc"_tag, 1, 0, central, 0.6}}) &&
-        write_group("spli"_tag, "wood breaks", {{"spli"_tag, 3, 4}, {"dust"_tag, 2, 2}}) &&
+        write_group(splinter_group, "wood breaks", {{"spli"_tag, 3, 4}, {"dust"_tag, 2, 2}}) &&
         write_group("heal"_tag, "wound closes", {{"glow"_tag, 1, 0, central}}) &&
         write_group(burst_group, "explosion",
             {{"fire"_tag, 1, 0, central}, {"smok"_tag, 3, 3, central}, {"ston"_tag, 4, 5, central}}, spark_burst,
@@ -159,6 +160,10 @@ bool write_weapons()
         .radius_range = 0,
         .rate_of_expansion = 0,
         .damage_to_velocity = 0};
+
+    projectile_definition axe = blow, knife = blow;
+    axe.damage.damage = 170;
+    knife.damage.damage = knife.damage.damage_range = 44;
 
     projectile_definition arrow = make_flying(arrow_flies);
     arrow.detonation_tag = "stuc"_tag;
@@ -196,6 +201,13 @@ bool write_weapons()
     satchel.contrail_tag = no_tag;
     satchel.detonation_frequency = satchel.media_detonation_frequency = 0;
     satchel.random_initial_velocity = 12;
+    satchel.volume = bomb_volume;
+
+    projectile_definition keg = bomb;
+    keg.flags |= projectile_detonates_immediately;
+    keg.contrail_tag = no_tag;
+    keg.damage.damage = 620;
+    keg.damage.radius = 1400;
 
     projectile_definition healing = make_flying(healing_light_shines, floating_body);
     healing.flags = projectile_is_centered_on_target | projectile_is_melee_attack;
@@ -223,46 +235,51 @@ bool write_weapons()
         .radius_range = 0,
         .rate_of_expansion = 0,
         .damage_to_velocity = 0};
-    return write_projectile(called_lightning, "lightning", bolt) && write_projectile(carried_bomb, "carried bomb", satchel) &&
-        write_projectile(sword_blow, "sword blow", blow) && write_projectile(flying_arrow, "arrow", arrow) &&
-        write_projectile(thrown_bomb, "bomb", bomb) && write_projectile(healing_touch, "healing touch", healing);
+    return write_projectile(axe_blow, "axe blow", axe) && write_projectile(knife_stab, "knife stab", knife) &&
+        write_projectile(keg_blast, "powder keg", keg) && write_projectile(called_lightning, "lightning", bolt) &&
+        write_projectile(carried_bomb, "carried bomb", satchel) && write_projectile(sword_blow, "sword blow", blow) &&
+        write_projectile(flying_arrow, "arrow", arrow) && write_projectile(thrown_bomb, "bomb", bomb) &&
+        write_projectile(healing_touch, "healing touch", healing);
 }
 
 // The dying figure falls, and then lies where it fell. Explosions throw the dead about, and in the end
 // tear them apart.
-bool write_death(figure_kind kind)
+bool write_death(tag collection, const std::string &name, int16_t dies, int16_t lies_dead)
 {
-    const figure_art &art = figure_arts[kind];
-    const std::string name = art.name;
-    const tag falling = change_last_letter(art.collection, 'f'), lying = change_last_letter(art.collection, 'l'),
-              flung = change_last_letter(art.collection, 'g');
+    const tag falling = change_last_letter(collection, 'f'), lying = change_last_letter(collection, 'l'),
+              flung = change_last_letter(collection, 'g');
+    const bool bleeds = collection != straw_unit;
+    const tag spray = bleeds ? "bloo"_tag : "dust"_tag, drop = bleeds ? "drop"_tag : "spli"_tag;
 
     projectile_definition corpse = get_default_projectile_definition();
     corpse.flags = projectile_uses_owner_colors | projectile_becomes_dormant_at_rest;
-    corpse.collection_tag = art.collection;
-    corpse.flight_sequence = figure_lies_dead;
+    corpse.collection_tag = collection;
+    corpse.flight_sequence = lies_dead;
     corpse.object_tag = heavy_body;
     corpse.splash_type = NONE;
-    corpse.detonation_tag = "gore"_tag;
+    corpse.detonation_tag = bleeds ? "gore"_tag : splinter_group;
     corpse.detonation_frequency = corpse.media_detonation_frequency = 0;
 
     projectile_definition fall = corpse;
     fall.flags = projectile_uses_owner_colors | projectile_detonates_when_animation_loops | projectile_animates_at_rest |
         projectile_cannot_be_accelerated;
-    fall.flight_sequence = figure_dies;
+    fall.flight_sequence = dies;
     fall.promotion_fraction = 65535;
     fall.promotion_projectile_tag = lying;
 
     projectile_definition flight = corpse; // away from what killed it
     flight.inertia = {-330, 120};
     flight.random_initial_velocity = 14;
+
+    std::vector<group_part> death = {{falling, 1, 0, central | on_ground}, {drop, 2, 3}, {"dust"_tag, 1, 1, on_ground}};
+    if (collection == figure_arts[powder_carrier_figure].collection) // his fuse burns on
+        death.push_back({keg_blast, 1, 0, central});
     return write_projectile(lying, (name + " lying").c_str(), corpse) &&
         write_projectile(falling, (name + " falling").c_str(), fall) &&
         write_projectile(flung, (name + " flung").c_str(), flight) &&
-        write_group(violent_death_groups[kind], (name + " is torn away").c_str(),
-            {{flung, 1, 0}, {"bloo"_tag, 2, 3}, {"drop"_tag, 4, 4}, {"dust"_tag, 1, 1}}) &&
-        write_group(death_groups[kind], (name + " dies").c_str(),
-            {{falling, 1, 0, central | on_ground}, {"drop"_tag, 2, 3}, {"dust"_tag, 1, 1, on_ground}});
+        write_group(get_violent_death_group(collection), (name + " is torn away").c_str(),
+            {{flung, 1, 0}, {spray, 2, 3}, {drop, 4, 4}, {"dust"_tag, 1, 1}}) &&
+        write_group(get_death_group(collection), (name + " dies").c_str(), death);
 }
 
 // Effects that the game itself starts; it looks for each of them.
@@ -305,8 +322,11 @@ bool write_built_in_effects()
 
 bool write_weapon_tags()
 {
-    for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
-        if (!write_death(static_cast<figure_kind>(kind)))
+    for (const figure_art &art : figure_arts)
+        if (!write_death(art.collection, art.name, figure_dies, figure_lies_dead))
+            return false;
+    for (const named_code &art : creature_arts)
+        if (!write_death(art.code, art.name, creature_dies, creature_lies_dead))
             return false;
     return write_bodies() && write_sights() && write_sight_groups() && write_weapons() && write_built_in_effects();
 }

@@ -1,8 +1,6 @@
 // Blows, shots and what remains of them.
 #pragma once
 
-#include "starter_game/art/figures.h"
-
 #include "cseries/codes.h"
 
 namespace starter_game {
@@ -10,12 +8,17 @@ namespace starter_game {
 using vask::operator""_tag;
 
 constexpr vask::tag sword_blow = "blad"_tag, flying_arrow = "arro"_tag, thrown_bomb = "gren"_tag, carried_bomb = "satc"_tag,
-                    healing_touch = "heal"_tag, called_lightning = "bolt"_tag;
+                    healing_touch = "heal"_tag, called_lightning = "bolt"_tag, axe_blow = "axe "_tag, knife_stab = "knif"_tag,
+                    keg_blast = "keg "_tag;
+constexpr int16_t bomb_volume = 1; // of a carried one
 
 // Projectile groups that units start.
 constexpr vask::tag wound_group = "woun"_tag, parry_group = "parr"_tag, splash_group = "spla"_tag, burst_group = "expl"_tag;
-constexpr vask::tag death_groups[number_of_figure_kinds] = {"dswo"_tag, "dbow"_tag, "dbom"_tag, "dhea"_tag};
-constexpr vask::tag violent_death_groups[number_of_figure_kinds] = {"vswo"_tag, "vbow"_tag, "vbom"_tag, "vhea"_tag};
+constexpr vask::tag splinter_group = "spli"_tag;
+
+// By the collection of a figure or a creature.
+constexpr vask::tag get_death_group(vask::tag collection) { return "d\0\0\0"_tag | collection >> 8; }
+constexpr vask::tag get_violent_death_group(vask::tag collection) { return "v\0\0\0"_tag | collection >> 8; }
 
 bool write_weapon_tags();
 
