@@ -22,6 +22,8 @@ std::string show_decimal(double value, int32_t decimals)
     return {text, std::to_chars(text, std::end(text), rounded == 0 ? 0 : rounded, std::chars_format::fixed, decimals).ptr};
 }
 
+std::string show_percentage(int32_t part, int32_t whole) { return show_decimal(100.0 * part / whole, 1) + "%"; }
+
 std::optional<double> read_decimal(const std::string &text)
 {
     const size_t first = text.find_first_not_of(" \t");

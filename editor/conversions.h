@@ -43,6 +43,7 @@ double round_to_step(double value, double step); // halves go away from zero
 
 // With a point, whatever the user's locale.
 std::string show_decimal(double value, int32_t decimals);
+std::string show_percentage(int32_t part, int32_t whole);
 std::optional<double> read_decimal(const std::string &text);
 
 std::string show_number(const conversion &kind, int64_t raw);

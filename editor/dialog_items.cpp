@@ -147,6 +147,12 @@ rectangle get_dialog_item_rectangle(QWidget *dialog, int item)
     return offset_rect(area, static_cast<int16_t>(corner.x()), static_cast<int16_t>(corner.y()));
 }
 
+void focus_dialog_item(QWidget *dialog, int item)
+{
+    if (QWidget *widget = find_dialog_item(dialog, item))
+        widget->setFocus();
+}
+
 void set_dialog_item_text(QWidget *dialog, int item, const std::string &text)
 {
     if (QWidget *widget = find_dialog_item(dialog, item))

@@ -39,6 +39,7 @@ void enable_dialog_items(QWidget *dialog, bool enable, std::initializer_list<int
 bool dialog_item_is_enabled(QWidget *dialog, int item);
 void hide_dialog_item(QWidget *dialog, int item);
 void show_dialog_item(QWidget *dialog, int item);
+void focus_dialog_item(QWidget *dialog, int item);
 rectangle get_dialog_item_rectangle(QWidget *dialog, int item);
 
 // Of edits and static texts.

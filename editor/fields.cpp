@@ -405,6 +405,14 @@ field DDX_FlagCheck16(int id, std::string label, member_16 flags, uint16_t mask)
     return make_flag_check(id, std::move(label), flags, mask);
 }
 
+form flag_checks(integer_member flags, std::initializer_list<flag_box> boxes)
+{
+    form checks;
+    for (const flag_box &box : boxes)
+        checks.push_back(make_flag_check(box.id, box.label, flags, box.mask));
+    return checks;
+}
+
 field button(int id, std::string label, procedure on_click)
 {
     return dialog_button(id, std::move(label), [on_click](CTagDialog &) { on_click(); });

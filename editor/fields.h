@@ -70,6 +70,13 @@ field DDX_Check(int id, std::string label, bool is_ticked, std::function<void(bo
 field DDX_FlagCheck(int id, std::string label, member_32 flags, uint32_t mask);
 field DDX_FlagCheck16(int id, std::string label, member_16 flags, uint16_t mask);
 
+struct flag_box {
+    int id;
+    const char *label;
+    uint32_t mask;
+};
+form flag_checks(integer_member flags, std::initializer_list<flag_box> boxes);
+
 // Combos of fixed entries: entry value + offset is shown. A value without an entry is kept.
 using combo_entries = std::vector<std::string>;
 field DDX_ComboIndexOffset(int id, std::string label, integer_member value, int32_t offset, combo_entries entries);

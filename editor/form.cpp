@@ -7,6 +7,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QTabWidget>
+#include <span>
 
 namespace vask::editor {
 
@@ -59,8 +60,12 @@ private:
 
     void add_line(QGridLayout &grid, int &line, field &it, int indent)
     {
+        QWidget *label = nullptr;
+        if (it.is == field::kind::headed_row)
+            label = it.widgets.emplace_back(make_widget(it.children.front(), indent));
         QWidget *widget = make_widget(it, indent);
-        QWidget *label = it.is == field::kind::row ? get_row_label(it) : make_label(it, widget);
+        if (!label)
+            label = it.is == field::kind::row ? get_row_label(it) : make_label(it, widget);
         if (label && takes_room(it)) {
             grid.addWidget(label, line++, 0, 1, 2);
             grid.addWidget(widget, line, 0, 1, 2);
@@ -135,7 +140,7 @@ private:
         line->setContentsMargins(0, 0, 0, 0);
         if (it.is == field::kind::columns)
             line->setSpacing(get_text_columns_width(widget, 2));
-        for (field &child : it.children) {
+        for (field &child : std::span(it.children).subspan(it.is == field::kind::headed_row)) {
             QWidget *part = make_widget(child, 0);
             if (QWidget *label = &child == &it.children.front() ? nullptr : make_label(child, part))
                 line->addWidget(label);
@@ -211,6 +216,14 @@ field columns(std::vector<form> sides)
 }
 
 field row(form fields) { return {field::kind::row, "", std::move(fields)}; }
+
+field headed_row(form fields) { return {field::kind::headed_row, "", std::move(fields)}; }
+
+field two_columns(form fields)
+{
+    const auto middle = fields.begin() + (std::ssize(fields) + 1) / 2;
+    return columns({form(fields.begin(), middle), form(middle, fields.end())});
+}
 
 field tab(std::string title, form fields) { return {field::kind::column, std::move(title), std::move(fields)}; }
 

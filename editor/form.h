@@ -48,7 +48,7 @@ struct field;
 using form = std::vector<field>;
 
 struct field {
-    enum class kind { control, group, column, columns, row, tabs } is = kind::control;
+    enum class kind { control, group, column, columns, row, headed_row, tabs } is = kind::control;
     int id = 0;
     std::string label;
     std::shared_ptr<control> behaviour;
@@ -74,6 +74,8 @@ struct field {
 field group(std::string title, form fields); // in a box
 field columns(std::vector<form> sides);      // side by side, each a list downward
 field row(form fields);                      // on one line; the first label stands in the column of labels
+field headed_row(form fields);               // the same, with its first field, a check box, as the label
+field two_columns(form fields);              // the first half, and the rest beside it
 field tab(std::string title, form fields);
 field tabs(int id, form pages); // of tab(...)
 

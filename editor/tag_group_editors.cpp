@@ -1,29 +1,17 @@
 #include "editor/tag_group_editors.h"
 
+#include "editor/dialogs/attack_dialogs.h"
+#include "editor/dialogs/collection_reference_dialog.h"
 #include "editor/dialogs/effect_dialogs.h"
-#include "editor/mesh_lighting.h"
+#include "editor/dialogs/font_dialog.h"
+#include "editor/dialogs/local_physics_dialogs.h"
+#include "editor/dialogs/map_dialogs.h"
+#include "editor/dialogs/monster_dialogs.h"
+#include "editor/dialogs/projectile_dialogs.h"
+#include "editor/dialogs/sound_dialogs.h"
+#include "editor/dialogs/text_dialog.h"
+#include "editor/dialogs/world_dialogs.h"
 #include "images/collection_format.h"
-#include "images/fonts.h"
-#include "images/interface_definition.h"
-#include "render/observer.h"
-#include "simulation/combat/artifacts.h"
-#include "simulation/combat/projectile_definitions.h"
-#include "simulation/effects/lightning.h"
-#include "simulation/effects/local_projectile_definitions.h"
-#include "simulation/effects/mesh_effects.h"
-#include "simulation/effects/particle_systems.h"
-#include "simulation/units/formations.h"
-#include "simulation/units/monster_definitions.h"
-#include "simulation/world/collection_references.h"
-#include "simulation/world/connectors.h"
-#include "simulation/world/media.h"
-#include "simulation/world/mesh_file.h"
-#include "simulation/world/model_animations.h"
-#include "simulation/world/objects.h"
-#include "simulation/world/scenery.h"
-#include "simulation/world/unit_definitions.h"
-#include "simulation/world/wind.h"
-#include "sound/sound_definitions.h"
 
 #include <algorithm>
 #include <cstring>
@@ -77,35 +65,35 @@ std::vector<tag_group_editor> list_editors()
 {
     constexpr uint32_t listed = group_has_name_list, hidden = group_is_hidden;
     return {
-        of_definitions(ambient_sound_definitions, nullptr, listed),
-        of_definitions(artifact_definitions, nullptr, listed, swap_artifact_attack),
-        of_definitions(model_animation_definitions, nullptr, 0),
-        of_definitions(connector_definitions, nullptr, listed),
-        of_definitions(collection_reference_definitions, nullptr, listed, nullptr, first_word),
-        {"font"_tag, nullptr, listed, &font_order},
-        {"form"_tag, nullptr, 0, &formation_order, &get_default_formation_definition(), no_user_data},
-        {"inte"_tag, nullptr, 0, &interface_order, &get_default_interface_definition(), no_user_data},
+        of_definitions(ambient_sound_definitions, make<CAmbientSoundDlg>, listed),
+        of_definitions(artifact_definitions, make<CArtifactDlg>, listed, swap_artifact_attack),
+        of_definitions(model_animation_definitions, make<CModelAnimationDlg>, 0),
+        of_definitions(connector_definitions, make<CConnectorDlg>, listed),
+        of_definitions(collection_reference_definitions, make<CCollectionReferenceDlg>, listed, nullptr, first_word),
+        {"font"_tag, make<CFontDlg>, listed, &font_order},
+        {"form"_tag, make<CFormationDlg>, 0, &formation_order, &get_default_formation_definition(), no_user_data},
+        {"inte"_tag, make<CInterfaceDlg>, 0, &interface_order, &get_default_interface_definition(), no_user_data},
         of_definitions(lightning_definitions, make<CLightningDlg>, listed),
-        of_definitions(local_physics_definitions, nullptr, listed, swap_physics_parameters),
-        of_definitions(local_projectile_group_definitions, nullptr, listed),
-        of_definitions(mesh_effect_definitions, nullptr, listed),
-        of_definitions(media_definitions, nullptr, listed),
-        {"mesh"_tag, nullptr, listed, &*mesh_definitions.byte_order},
-        {"meli"_tag, nullptr, listed, &mesh_lighting_byte_order, &get_mesh_lighting_default(), mesh_lighting_user_data},
-        of_definitions(monster_definitions, nullptr, listed, swap_monster_attacks),
-        of_definitions(object_definitions, nullptr, listed),
-        of_definitions(observer_constants_definitions, nullptr, listed),
-        of_definitions(particle_system_definitions, nullptr, listed),
-        of_definitions(projectile_group_definitions, nullptr, listed),
-        of_definitions(projectile_definitions, nullptr, listed),
-        of_definitions(scenery_definitions, nullptr, 0),
-        of_definitions(sound_list_definitions, nullptr, 0),
-        of_definitions(sound_definitions, nullptr, listed, nullptr, first_word),
-        {"stli"_tag, nullptr, listed},
-        {"temp"_tag, nullptr, listed},
-        {"text"_tag, nullptr, listed},
-        of_definitions(unit_definitions, nullptr, 0),
-        of_definitions(wind_definitions, nullptr, listed),
+        of_definitions(local_physics_definitions, make<CLocalPhysicsDlg>, listed, swap_physics_parameters),
+        of_definitions(local_projectile_group_definitions, make<CLocalProjGroupDlg>, listed),
+        of_definitions(mesh_effect_definitions, make<CMeshEffectDlg>, listed),
+        of_definitions(media_definitions, make<CMediaDlg>, listed),
+        {"mesh"_tag, make<CMeshDlg>, listed, &*mesh_definitions.byte_order},
+        {"meli"_tag, make<CMeshLightingDlg>, listed, &mesh_lighting_byte_order, &get_mesh_lighting_default(), mesh_lighting_user_data},
+        of_definitions(monster_definitions, make<CMonsterDlg>, listed, swap_monster_attacks),
+        of_definitions(object_definitions, make<CObjectDlg>, listed),
+        of_definitions(observer_constants_definitions, make<CObserverConstantsDlg>, listed),
+        of_definitions(particle_system_definitions, make<CParticleSystemDlg>, listed),
+        of_definitions(projectile_group_definitions, make<CProjectileGroupDlg>, listed),
+        of_definitions(projectile_definitions, make<CProjectileDlg>, listed),
+        of_definitions(scenery_definitions, make<CSceneryDlg>, 0),
+        of_definitions(sound_list_definitions, make<CSoundListDlg>, 0),
+        of_definitions(sound_definitions, make<CSoundDlg>, listed, nullptr, first_word),
+        {"stli"_tag, make<CTextDlg>, listed},
+        {"temp"_tag, make<CTextDlg>, listed},
+        {"text"_tag, make<CTextDlg>, listed},
+        of_definitions(unit_definitions, make<CUnitDlg>, 0),
+        of_definitions(wind_definitions, make<CWindDlg>, listed),
         {".256"_tag, nullptr, hidden | listed, &collection_order},
         {"ditl"_tag, nullptr, hidden},
         {"bina"_tag, nullptr, hidden},

@@ -1,14 +1,29 @@
-// The dialogs of projectiles and of the damage that they do.
+// The dialogs of projectiles, of their groups and of the damage that they do.
 #pragma once
 
 #include "editor/tag_dialog.h"
 #include "simulation/combat/damage.h"
+#include "simulation/combat/projectile_definitions.h"
 
 namespace vask::editor {
 
 struct CDamageDlg : CItemDlg<damage_definition> {
     using CItemDlg::CItemDlg;
     form describe(damage_definition &it) override;
+};
+
+struct CProjectileDlg : CDefinitionDlg<projectile_definition> {
+    using CDefinitionDlg::CDefinitionDlg;
+    form describe(projectile_definition &it) override;
+    void encode(std::vector<uint8_t> &data) override;
+
+private:
+    int16_t contrail_limit = 0; // as its edit shows it: 0 where there is none
+};
+
+struct CProjectileGroupDlg : CDefinitionDlg<projectile_group_definition> {
+    using CDefinitionDlg::CDefinitionDlg;
+    form describe(projectile_group_definition &it) override;
 };
 
 } // namespace vask::editor

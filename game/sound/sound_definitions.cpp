@@ -37,14 +37,26 @@ bool log_damage(const char *format, tag_identifier source)
 
 bool sound_fits_its_tag(const sound_definition &it, uint64_t tag_size)
 {
-    return it.loudness >= 0 && it.loudness < number_of_loudnesses && it.permutation_count <= maximum_sound_permutations &&
-        it.permutations_size >= it.permutation_count * sizeof(sound_permutation) &&
+    return it.permutations_size >= it.permutation_count * sizeof(sound_permutation) &&
         it.samples_size >= it.permutation_count * sizeof(sampled_sound_header) &&
         uint64_t{it.permutations_offset} + it.permutations_size <= tag_size &&
         uint64_t{it.samples_offset} + it.samples_size <= tag_size;
 }
 
-template <class record> std::vector<record> take_records(const std::vector<uint8_t> &data, const byte_swap_definition &order)
+bool sound_can_be_played(const sound_definition &it)
+{
+    return it.loudness >= 0 && it.loudness < number_of_loudnesses && it.permutation_count <= maximum_sound_permutations;
+}
+
+// Saturates: no tag is as large as that.
+uint64_t get_stored_size(const sampled_sound_header &header)
+{
+    if (header.flags & sampled_sound_is_compressed)
+        return uint64_t{header.packet_count} * ima4_packet_size;
+    return uint64_t{header.packet_count} << std::min<int32_t>(header.bytes_per_sample_less_one, 32);
+}
+
+template <class record> std::vector<record> take_records(std::span<const uint8_t> data, const byte_swap_definition &order)
 {
     std::vector<record> records(data.size() / sizeof(record));
     std::copy_n(data.begin(), records.size() * sizeof(record), reinterpret_cast<uint8_t *>(records.data()));
@@ -55,7 +67,7 @@ template <class record> std::vector<record> take_records(const std::vector<uint8
 // A damaged sound has none.
 bool load_sound_permutations(tag_identifier source, const sound_definition &it, bool reads_ahead, std::vector<uint8_t> &data)
 {
-    if (!sound_fits_its_tag(it, static_cast<uint64_t>(std::max(get_tag_size(source), 0)))) {
+    if (!sound_can_be_played(it) || !sound_fits_its_tag(it, static_cast<uint64_t>(std::max(get_tag_size(source), 0)))) {
         log_damage("sound '%s' is damaged.", source);
     } else if (it.permutation_count &&
         !read_tag_data(source, it.permutations_offset, it.permutation_count * sizeof(sound_permutation), data, reads_ahead)) {
@@ -269,7 +281,6 @@ std::vector<uint8_t> encode_sound(const sound_definition &settings, std::span<co
     it.samples_size = it.permutation_count * sizeof(sampled_sound_header);
     for (const stored_permutation &stored : permutations)
         it.samples_size += static_cast<uint32_t>(stored.packets.size());
-    it.subtitle_list = it.last_choice_time = it.play_count = it.used_permutations = 0;
 
     std::vector<uint8_t> data;
     append_record(data, it, *sound_definitions.byte_order);
@@ -280,6 +291,31 @@ std::vector<uint8_t> encode_sound(const sound_definition &settings, std::span<co
     for (const stored_permutation &stored : permutations)
         data.insert(data.end(), stored.packets.begin(), stored.packets.end());
     return data;
+}
+
+bool decode_sound(std::span<const uint8_t> data, sound_definition &it, std::vector<stored_permutation> &permutations)
+{
+    permutations.clear();
+    if (data.size() < sizeof(it))
+        return false;
+    it = take_records<sound_definition>(data.first(sizeof(it)), *sound_definitions.byte_order).front();
+    if (!sound_fits_its_tag(it, data.size()))
+        return false;
+
+    const size_t count = it.permutation_count, headers_size = count * sizeof(sampled_sound_header);
+    const std::vector<sound_permutation> records = take_records<sound_permutation>(
+        data.subspan(it.permutations_offset, count * sizeof(sound_permutation)), sound_permutation_byte_order);
+    const std::vector<sampled_sound_header> headers =
+        take_records<sampled_sound_header>(data.subspan(it.samples_offset, headers_size), sampled_sound_header_byte_order);
+    std::span<const uint8_t> samples = data.subspan(it.samples_offset, it.samples_size).subspan(headers_size);
+    for (size_t i = 0; i < count; ++i) {
+        const uint64_t size = get_stored_size(headers[i]);
+        if (size > samples.size())
+            return false;
+        permutations.push_back({records[i], headers[i], {samples.data(), samples.data() + size}});
+        samples = samples.subspan(size);
+    }
+    return true;
 }
 
 } // namespace vask

@@ -132,7 +132,7 @@ int16_t get_sound_list_sound(int16_t list, int16_t entry); // NONE when there is
 // The permutation's samples; null when it can't be played.
 const sampled_sound *load_sound_samples(int16_t sound, int16_t permutation);
 
-// Writing a sound's tag.
+// A sound's tag as a whole.
 
 struct stored_permutation {
     sound_permutation permutation;
@@ -143,5 +143,6 @@ stored_permutation compress_permutation(const char *name, std::span<const int16_
 
 // Counts, offsets and sizes are filled in.
 std::vector<uint8_t> encode_sound(const sound_definition &settings, std::span<const stored_permutation> permutations);
+bool decode_sound(std::span<const uint8_t> data, sound_definition &it, std::vector<stored_permutation> &permutations); // false: damaged
 
 } // namespace vask

@@ -1,0 +1,39 @@
+// The dialogs of attacks and effect modifiers, which several tags hold, and of artifacts and units.
+#pragma once
+
+#include "editor/tag_dialog.h"
+#include "simulation/combat/artifacts.h"
+#include "simulation/units/monster_definitions.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/unit_definitions.h"
+
+namespace vask::editor {
+
+struct CAttackDlg : CItemDlg<monster_attack> {
+    using CItemDlg::CItemDlg;
+    form describe(monster_attack &it) override;
+};
+
+using effect_modifiers = int16_t[number_of_effect_modifiers];
+
+struct CEffectModifiersDlg : CItemDlg<effect_modifiers> {
+    using CItemDlg::CItemDlg;
+    form describe(effect_modifiers &it) override;
+};
+
+struct CArtifactDlg : CDefinitionDlg<artifact_definition> {
+    using CDefinitionDlg::CDefinitionDlg;
+    form describe(artifact_definition &it) override;
+    tag GetCollectionTag() override;
+};
+
+struct CUnitDlg : CDefinitionDlg<unit_definition> {
+    using CDefinitionDlg::CDefinitionDlg;
+    form describe(unit_definition &it) override;
+
+private:
+    void take_collection_of(tag monster);
+    tag monster_collection = no_tag; // only its references are offered
+};
+
+} // namespace vask::editor

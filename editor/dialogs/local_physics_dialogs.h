@@ -1,0 +1,14 @@
+// The dialog of local physics, which opens one for the parameters of each kind.
+#pragma once
+
+#include "editor/tag_dialog.h"
+#include "simulation/effects/local_projectile_definitions.h"
+
+namespace vask::editor {
+
+struct CLocalPhysicsDlg : CDefinitionDlg<local_physics_definition> {
+    using CDefinitionDlg::CDefinitionDlg;
+    form describe(local_physics_definition &it) override;
+};
+
+} // namespace vask::editor

@@ -1,0 +1,15 @@
+// The dialog of monsters, with those of their sequences, flags, sounds and terrain.
+#pragma once
+
+#include "editor/tag_dialog.h"
+#include "simulation/units/monster_definitions.h"
+
+namespace vask::editor {
+
+struct CMonsterDlg : CDefinitionDlg<monster_definition> {
+    using CDefinitionDlg::CDefinitionDlg;
+    form describe(monster_definition &it) override;
+    tag GetCollectionTag() override;
+};
+
+} // namespace vask::editor
