@@ -92,6 +92,30 @@ private:
     int stored_entry = -1;
 };
 
+// Its entries are known beforehand, and it is wide enough for each.
+struct fixed_combo : index_combo {
+    fixed_combo(integer_member member, int32_t its_offset, const combo_entries &its_entries)
+        : index_combo(member, its_offset, [its_entries](CTagDialog &) { return its_entries; }), entries(its_entries)
+    {
+    }
+
+    QWidget *make_widget() override
+    {
+        index_combo::make_widget();
+        int widest = 0;
+        for (const std::string &entry : entries)
+            widest = std::max(widest, combo->fontMetrics().horizontalAdvance(to_qt(entry)));
+        combo->setMinimumContentsLength(widest / combo->fontMetrics().horizontalAdvance('X') + 1);
+        return combo;
+    }
+
+private:
+    const combo_entries entries;
+};
+
+// Older tags hold 0 for none, and a new monster's entrance holds -2.
+bool names_a_tag(tag value) { return value != no_tag && value != 0 && value != static_cast<tag>(-2); }
+
 struct tag_combo : combo_control {
     using lister = std::function<tag_name_list()>;
     tag_combo(tag &member, tag its_group, lister its_lister) : value(member), group(its_group), list_tags(std::move(its_lister))
@@ -112,10 +136,10 @@ struct tag_combo : combo_control {
         show_tags();
     }
 
-    // The tag may well exist, in a plug-in that the editor doesn't open. 0 is what older tags hold for none.
+    // The tag may well exist, in a plug-in that the editor doesn't open.
     bool check() override
     {
-        const bool is_lost = !is_on() && value != no_tag && value != 0 && find_tag(group, value) == no_tag_identifier;
+        const bool is_lost = !is_on() && names_a_tag(value) && find_tag(group, value) == no_tag_identifier;
         keeps_value = is_lost &&
             !ask_yes_or_no(label + "\nThis refers to the tag '" + get_shown_code(value) +
                     "', which is not there. Do you want to store \"No Tag\" in its place?",
@@ -192,7 +216,7 @@ field DDX_ComboIndexOffset(
 
 field DDX_ComboIndexOffset(int id, std::string label, integer_member value, int32_t offset, combo_entries entries)
 {
-    return DDX_ComboIndexOffset(id, std::move(label), value, offset, [entries] { return entries; });
+    return {id, std::move(label), std::make_shared<fixed_combo>(value, offset, entries)};
 }
 
 field DDX_CharComboIndexOffset(int id, std::string label, member_8 value, int32_t offset, combo_entries entries)

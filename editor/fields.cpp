@@ -433,7 +433,11 @@ field dialog_button(int id, std::string label, std::function<void(CTagDialog &ow
 
 field static_text(int id, std::string label, std::string text)
 {
-    return make_plain(id, std::move(label), control::shape::labelled, [=](control &) { return new_label(to_qt(text), id); });
+    return make_plain(id, std::move(label), control::shape::labelled, [=](control &) {
+        QLabel *widget = new_label(to_qt(text), id);
+        widget->setMinimumWidth(get_text_columns_width(widget, 7)); // a slider beside it keeps its length as it moves
+        return widget;
+    });
 }
 
 field text_edit(int id, std::string label, int32_t longest)

@@ -144,7 +144,8 @@ private:
             QWidget *part = make_widget(child, 0);
             if (QWidget *label = &child == &it.children.front() ? nullptr : make_label(child, part))
                 line->addWidget(label);
-            line->addWidget(part, it.is == field::kind::columns);
+            const bool ends_line = it.is == field::kind::headed_row && &child == &it.children.back();
+            line->addWidget(part, it.is == field::kind::columns || ends_line);
         }
         return widget;
     }

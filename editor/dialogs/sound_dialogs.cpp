@@ -105,7 +105,7 @@ form CSoundDlg::describe(sound_definition &it)
         DDX_ComboIndexOffset(1171, "Loudness:", it.loudness, 0, {"Quiet", "Normal", "Loud", "Narration"}),
         DDX_CachedTagCombo(subtitle_list_item, "Subtitle String List:", it.subtitle_list_tag, "stli"_tag).on_change(change_subtitles),
         DDX_ComboIndexOffset(subtitle_item, "Subtitle String:", it.subtitle_index, 1,
-            [this] { return list_subtitles(get_chosen_tag(subtitle_list_item)); }),
+            [this] { return list_subtitles(get_chosen_tag(subtitle_list_item)); }).enabled_by(subtitle_list_item),
         DDX_Fraction(1161, "Play Fraction:", it.play_fraction),
         DDX_ShortFixed(1162, "External Frequency Modifier:", it.external_frequency_modifier),
         DDX_ShortFixedRange(1165, 1163, "Pitch:", it.pitch_lower_bound, it.pitch_range),

@@ -29,7 +29,8 @@ struct text_page : control {
 
     void load() override
     {
-        edit->setPlainText(game_text_to_qt(text).replace("\r\n", "\n").replace('\r', '\n').replace(QChar(0), '\n'));
+        QString lines = game_text_to_qt(text).replace("\r\n", "\n").replace('\r', '\n');
+        edit->setPlainText(lines.replace(game_text_to_qt({"\0", 1}), "\n"));
         stored_text = get_text();
     }
 

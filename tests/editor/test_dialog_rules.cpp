@@ -1,0 +1,228 @@
+// Where one control of a dialog bears on another, and dialogs that edit more than a record.
+
+#include "editor/list_editors.h"
+#include "editor/tag_data.h"
+#include "editor/tag_group_editors.h"
+#include "images/fonts.h"
+#include "simulation/world/collection_references.h"
+#include "tag_files/tag_groups.h"
+#include "tests/editor/editor_test.h"
+
+#include <QPlainTextEdit>
+#include <QTest>
+#include <numeric>
+
+using namespace vask;
+using namespace vask::editor;
+using texts = std::vector<std::string>;
+
+namespace {
+
+struct dialog_rules : editor_test {
+    std::unique_ptr<CTagDialog> dialog;
+
+    QWidget *open(tag group, const std::string &data)
+    {
+        make_tag(group, "test"_tag, "test", data, get_tag_group_version(group));
+        dialog = open_editor(group, "test"_tag);
+        return dialog->window;
+    }
+    std::string save()
+    {
+        EXPECT_TRUE(dialog->OnOK());
+        return read_tag(find_tag(dialog->group_tag, "test"_tag));
+    }
+    int16_t save_and_read(size_t offset) { return static_cast<int16_t>(read_big_endian_16(&save()[offset])); }
+
+    static std::string get_default(tag group) { return to_text(get_tag_group_default(group)); }
+
+    static void make_reference(tag code, tag collection)
+    {
+        tag_identifier made = make_definition_tag(collection_reference_definitions, code, {.collection_tag = collection});
+        set_tag_user_data(made, collection);
+    }
+
+    // One red pixel beside a clear one, run-length encoded; its colour belongs to a hue change.
+    static void make_pictures(tag code)
+    {
+        collection_contents collection;
+        collection.color_tables = {{.color_count = 2, .colors = {{}, {65535, 0, 0}}}};
+        collection.hue_changes = {{.name = "cloak", .colors = {2}}};
+        const owned_bitmap image = new_bitmap(2, 1, 0, pixel_format_8_bit, bitmap_has_transparent_index);
+        image.pixels[1] = 1;
+        add_collection_bitmap(collection, "dot", run_length_encode_bitmap(image));
+        tag_identifier made = make_collection_tag(code, collection);
+        set_tag_user_data(made, collection_holds_scenery);
+    }
+};
+
+void accept(QWidget *dialog) { click(dialog, IDOK); }
+
+} // namespace
+
+TEST_F(dialog_rules, a_monster_has_at_most_four_attacks)
+{
+    QWidget *window = open("mons"_tag, get_default("mons"_tag).replace(136, 2, 2, 0));
+    for (const char *range : {"1", "2", "3", "4"}) {
+        in_next_dialog([=](QWidget *attack) {
+            type_text(attack, 1102, range);
+            accept(attack);
+        });
+        click(window, add_item);
+    }
+    EXPECT_FALSE(dialog_item_is_enabled(window, add_item));
+    choose(window, list_item, "Attack #2");
+    click(window, delete_item);
+    EXPECT_EQ(save_and_read(136), 3);
+    EXPECT_EQ(save_and_read(140 + 64 + 10), 3 * 512);
+}
+
+TEST_F(dialog_rules, a_terrain_box_decides_only_its_own_row)
+{
+    QWidget *window = open("mons"_tag, get_default("mons"_tag).replace(72, 4, {-1, -1, 5, 6}));
+    in_next_dialog([](QWidget *terrain) {
+        EXPECT_FALSE(find_dialog_item(terrain, 1222)->isVisible());
+        click(terrain, 1323);
+        type_text(terrain, 1222, "9");
+        click(terrain, 1324);
+        type_text(terrain, 1224, "no number");
+        click(terrain, 1325);
+        accept(terrain);
+    });
+    click(window, 1077);
+    EXPECT_EQ(save().substr(72, 4), (std::string{9, 0, -1, 6}));
+}
+
+TEST_F(dialog_rules, a_projectile_has_its_limits_only_while_they_are_ticked)
+{
+    QWidget *window = open("proj"_tag, get_default("proj"_tag).replace(26, 2, {127, -1}).replace(80, 4, 4, 0));
+    EXPECT_EQ(get_entries(window, 1050), texts{"No Tag"});
+    EXPECT_EQ(get_dialog_item_text(window, 1177), "0");
+    EXPECT_FALSE(dialog_item_is_enabled(window, 1177) || dialog_item_is_enabled(window, 1190));
+    click(window, 1162);
+    click(window, 1168);
+    type_text(window, 1189, "2");
+    type_text(window, 1190, "3");
+    EXPECT_EQ(save_and_read(26), 0);
+    EXPECT_EQ(save().substr(80, 4), (std::string{0, 60, 0, 31}));
+    click(window, 1162);
+    click(window, 1168);
+    EXPECT_EQ(save_and_read(26), 32767);
+    EXPECT_EQ(save().substr(80, 4), std::string(4, 0));
+}
+
+TEST_F(dialog_rules, another_kind_of_physics_starts_empty)
+{
+    const std::string linear = std::string(64, 1).replace(0, 2, 2, 0), unknown = std::string(linear).replace(0, 2, {0, 9});
+    EXPECT_FALSE(dialog_item_is_enabled(open("phys"_tag, unknown), 1182));
+    EXPECT_EQ(save(), unknown);
+
+    QWidget *window = open("phys"_tag, linear);
+    choose(window, 1146, "Linear");
+    EXPECT_EQ(save(), linear);
+    choose(window, 1146, "Cylindrical");
+    in_next_dialog([](QWidget *parameters) {
+        type_text(parameters, 1190, "258");
+        accept(parameters);
+    });
+    click(window, 1182);
+    EXPECT_EQ(save(), std::string(64, 0).replace(0, 4, {0, 1, 1, 1}).replace(8, 2, {1, 2}));
+}
+
+TEST_F(dialog_rules, a_unit_is_offered_the_references_of_its_monster)
+{
+    make_tag("mons"_tag, "wolf"_tag, "wolf", get_default("mons"_tag).replace(4, 4, "fur "));
+    make_tag("mons"_tag, "fish"_tag, "fish", get_default("mons"_tag).replace(4, 4, "fins"));
+    make_reference("grey"_tag, "fur "_tag);
+    make_reference("blue"_tag, "fins"_tag);
+    QWidget *window = open("unit"_tag, get_default("unit"_tag).replace(0, 8, "wolfgrey"));
+    EXPECT_EQ(get_entries(window, 1029), (texts{"No Tag", "grey"}));
+    choose(window, 1147, "fish");
+    EXPECT_EQ(get_entries(window, 1029), (texts{"No Tag", "blue"}));
+    choose(window, 1029, "blue");
+    EXPECT_EQ(save().substr(0, 8), "fishblue");
+    choose(window, 1147, "No Tag");
+    EXPECT_FALSE(dialog_item_is_enabled(window, 1029));
+    EXPECT_EQ(save().substr(0, 8), std::string(8, -1));
+}
+
+TEST_F(dialog_rules, scenery_loses_its_sequences_with_its_reference)
+{
+    make_pictures("wood"_tag);
+    make_reference("oak "_tag, "wood"_tag);
+    make_reference("pine"_tag, "wood"_tag);
+    QWidget *window = open("scen"_tag, get_default("scen"_tag).replace(4, 4, "oak ").replace(40, 14, 14, 1));
+    EXPECT_EQ(save().substr(40, 14), std::string(14, 1));
+    choose(window, 1029, "pine");
+    EXPECT_EQ(save().substr(40, 14), std::string(12, -1) + "\1\1");
+}
+
+TEST_F(dialog_rules, an_animation_gives_up_its_shadows_when_they_no_longer_match_its_frames)
+{
+    QWidget *window = open("anim"_tag, get_default("anim"_tag).replace(1018, 2, {0, 4}) + "dark");
+    EXPECT_EQ(save_and_read(1018), 4);
+    in_next_dialog(accept);
+    click(window, add_item);
+    EXPECT_EQ(save_and_read(1018), 0);
+}
+
+TEST_F(dialog_rules, a_reference_shows_its_permutations_and_keeps_them_whole)
+{
+    make_pictures("wood"_tag);
+    QWidget *window = open("core"_tag, get_default("core"_tag).replace(4, 4, {0, 0, 1, 44}));
+    EXPECT_EQ(get_dialog_item_text(window, 1035), "None");
+    EXPECT_EQ(get_dialog_item_text(window, 1175), "100.0%");
+    EXPECT_EQ(save_and_read(6), 300);
+    move_slider(window, 1032, 0);
+    choose(window, 1039, "wood");
+    click(window, add_item);
+    EXPECT_EQ(get_dialog_item_text(window, 1035), "1/1");
+    EXPECT_EQ(get_entries(window, 1037), texts{"cloak"});
+    const QImage preview = find_dialog_item(window, 1033)->grab().toImage();
+    EXPECT_EQ(preview.pixel(preview.width() * 3 / 4, preview.height() / 2), qRgb(255, 0, 0));
+    EXPECT_NE(preview.pixel(preview.width() / 4, preview.height() / 2), qRgb(255, 0, 0));
+    EXPECT_EQ(save().substr(4, 12), (std::string{0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, color_leaves_hue_unchanged}));
+
+    std::string many = get_default("core"_tag).replace(0, 6, {'w', 'o', 'o', 'd', 0, 99});
+    std::iota(&many[8], &many[328], char{0});
+    window = open("core"_tag, many);
+    EXPECT_FALSE(dialog_item_is_enabled(window, add_item));
+    click(window, delete_item);
+    EXPECT_EQ(save_and_read(4), 4);
+    EXPECT_EQ(save().substr(8, 256), many.substr(72, 256));
+}
+
+TEST_F(dialog_rules, a_font_changes_only_the_kerning_that_was_moved)
+{
+    std::string font = to_text(encode_font({5, 1, 0, {no_tag, no_tag, no_tag, no_tag},
+        {{'@', 40, 3, 1, 0, 1, {0, 0, 0}}, {'A', 4, 3, 1, 0, 1, {0, 9, 0}}}}));
+    QWidget *window = open("font"_tag, font);
+    QTest::keyClick(find_dialog_item(window, 1266), Qt::Key_Right);
+    EXPECT_EQ(get_dialog_item_text(window, 1268), "40");
+    QTest::keyClick(find_dialog_item(window, 1266), Qt::Key_Right);
+    EXPECT_EQ(get_dialog_item_text(window, 1035), "Char. 65 (0x41) 'A'");
+    move_slider(window, 1267, 99);
+    EXPECT_EQ(save(), font.replace(64 + 20 + 3, 1, {6}));
+
+    for (const size_t damaged : {15, 16, 22, 68}) { // count, offset, size, a width
+        open("font"_tag, std::string(font).replace(damaged, 1, {100}));
+        EXPECT_FALSE(dialog->OnOK());
+        EXPECT_EQ(std::exchange(messages, {}), texts{"Error reading tag file!"});
+    }
+}
+
+TEST_F(dialog_rules, a_text_keeps_every_character_and_every_line)
+{
+    std::string all_codes(256, 0);
+    std::iota(all_codes.begin(), all_codes.end(), char{0});
+    all_codes += "\r\nend";
+    auto *edit = qobject_cast<QPlainTextEdit *>(find_dialog_item(open("stli"_tag, all_codes), 1206));
+    EXPECT_EQ(save(), all_codes);
+
+    edit->moveCursor(QTextCursor::End);
+    QTest::keyClick(edit, Qt::Key_Backspace);
+    all_codes[0] = all_codes['\n'] = '\r';
+    EXPECT_EQ(save(), all_codes.substr(0, 256) + "\ren");
+    edit->clear();
+    EXPECT_EQ(save(), "");
+}
