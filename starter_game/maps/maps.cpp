@@ -185,6 +185,7 @@ public:
     {
         build_new_mesh(mesh, landscape, "wate"_tag, static_cast<int16_t>(ground.columns() / submesh_cells),
             static_cast<int16_t>(ground.rows() / submesh_cells));
+        mesh.header.lighting_tag = no_tag; // the light is painted in: the editor would miss the tag
         mesh.header.overhead_map_collection_tag = get_overview(landscape);
         ground.shape_mesh(mesh);
         close_rim();
