@@ -48,7 +48,10 @@ uint8_t windows_to_game_character(uint8_t code)
 
 bool is_game_character(uint8_t code) { return code < 128 ? code >= ' ' : upper_windows_codes[code - 128] != 0; }
 
-std::string get_shown_name(std::span<const char> stored) { return get_shown_text({stored.begin(), std::ranges::find(stored, 0)}); }
+std::string get_shown_name(std::span<const char> stored)
+{
+    return get_shown_text({stored.begin(), std::ranges::find(stored, 0)});
+}
 
 std::string get_game_text(std::string_view shown_text)
 {

@@ -18,7 +18,7 @@ uint8_t game_to_windows_character(uint8_t code);
 uint8_t windows_to_game_character(uint8_t code);
 bool is_game_character(uint8_t code); // printable, and in both sets
 
-std::string get_game_text(std::string_view shown_text); // the other way of get_shown_text
+std::string get_game_text(std::string_view shown_text);   // the other way of get_shown_text
 std::string get_shown_name(std::span<const char> stored); // to its first 0, if it has one
 
 } // namespace vask::editor

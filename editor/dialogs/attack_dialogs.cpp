@@ -17,11 +17,13 @@ struct CAttackSequenceDlg : CItemDlg<monster_attack_sequence> {
         return {
             DDX_SequenceCombo(1021, "Sequence:", it.sequence, GetCollectionTag()),
             DDX_Fraction(1116, "Skip Fraction:", it.skip_fraction),
-            group("Flags", flag_checks(it.flags, {
-                {1113, "Normal", attack_sequence_normal},
-                {1114, "Declinated", attack_sequence_declinated},
-                {1115, "Elevated", attack_sequence_elevated},
-            })),
+            group("Flags",
+                flag_checks(it.flags,
+                    {
+                        {1113, "Normal", attack_sequence_normal},
+                        {1114, "Declinated", attack_sequence_declinated},
+                        {1115, "Elevated", attack_sequence_elevated},
+                    })),
         };
     }
 };
@@ -44,24 +46,25 @@ form CAttackDlg::describe(monster_attack &it)
         DDX_ShortFixed(1110, "Mana Cost:", it.mana_cost),
         sequence_list<CAttackSequenceDlg>(1112, "Sequences:", it.sequences, &monster_attack_sequence::sequence),
     };
-    const form flags = flag_checks(it.flags, {
-        {1086, "Is Indirect", attack_is_indirect},
-        {1087, "Does Not Require Solution", attack_does_not_require_solution},
-        {1088, "Aimed at Target's Feet", attack_aims_at_feet},
-        {1089, "Leads Target", attack_leads_target},
-        {1090, "Uses Ammunition", attack_uses_ammunition},
-        {1091, "Uses Carried Projectile", attack_uses_carried_projectile},
-        {1092, "Is Reflexive", attack_is_reflexive},
-        {1093, "Is Special Ability", attack_is_special_ability},
-        {1094, "Cannot Be Aborted", attack_cannot_be_aborted},
-        {1095, "Is Primary Attack", attack_is_primary},
-        {1096, "Avoids Friendly Units", attack_avoids_friendly_units},
-        {1097, "Vs. Giant Sized", attack_only_vs_giants},
-        {1098, "Prohibited vs. Giant Sized", attack_never_vs_giants},
-        {1099, "Is Fixed Pitch", attack_is_fixed_pitch},
-        {1100, "Don't Shoot Over Nearby Units", attack_does_not_shoot_over_nearby_units},
-        {1113, "Lob To Hit Lower Nearby Units", attack_lobs_at_lower_nearby_units},
-    });
+    const form flags = flag_checks(it.flags,
+        {
+            {1086, "Is Indirect", attack_is_indirect},
+            {1087, "Does Not Require Solution", attack_does_not_require_solution},
+            {1088, "Aimed at Target's Feet", attack_aims_at_feet},
+            {1089, "Leads Target", attack_leads_target},
+            {1090, "Uses Ammunition", attack_uses_ammunition},
+            {1091, "Uses Carried Projectile", attack_uses_carried_projectile},
+            {1092, "Is Reflexive", attack_is_reflexive},
+            {1093, "Is Special Ability", attack_is_special_ability},
+            {1094, "Cannot Be Aborted", attack_cannot_be_aborted},
+            {1095, "Is Primary Attack", attack_is_primary},
+            {1096, "Avoids Friendly Units", attack_avoids_friendly_units},
+            {1097, "Vs. Giant Sized", attack_only_vs_giants},
+            {1098, "Prohibited vs. Giant Sized", attack_never_vs_giants},
+            {1099, "Is Fixed Pitch", attack_is_fixed_pitch},
+            {1100, "Don't Shoot Over Nearby Units", attack_does_not_shoot_over_nearby_units},
+            {1113, "Lob To Hit Lower Nearby Units", attack_lobs_at_lower_nearby_units},
+        });
     return {columns({values, {group("Attack Flags", flags)}})};
 }
 
@@ -78,7 +81,8 @@ form CEffectModifiersDlg::describe(effect_modifiers &it)
 form CArtifactDlg::describe(artifact_definition &it)
 {
     return {
-        DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group, tag_user_data_has_bits(collection_holds_monsters)),
+        DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group,
+            tag_user_data_has_bits(collection_holds_monsters)),
         DDX_LinkedSequenceCombo(collection_item, 1021, "Inventory Sequence:", it.sequences[0]),
         DDX_CachedTagCombo(1008, "Monster Restriction Tag:", it.monster_restriction_tag, "mons"_tag),
         DDX_ComboIndexOffset(1009, "Specialization Restriction:", it.specialization, 1, {"None", "Bow", "Sword"}),
@@ -88,7 +92,8 @@ form CArtifactDlg::describe(artifact_definition &it)
         DDX_FlagCheck(1286, "Overrides Owner Attack", it.flags, artifact_overrides_attack),
         DDX_FlagCheck(1287, "Vanishes After Last Charge", it.flags, artifact_vanishes_after_last_charge),
         row({
-            item_button<CEffectModifiersDlg>(1288, "Edit Bonus Effect Modifier...", it.bonus_effect_modifiers, "Bonus Effect Modifiers"),
+            item_button<CEffectModifiersDlg>(
+                1288, "Edit Bonus Effect Modifier...", it.bonus_effect_modifiers, "Bonus Effect Modifiers"),
             item_button<CAttackDlg>(1289, "Edit Override Attack", it.attack, "Override Attack").enabled_by(collection_item),
         }),
     };

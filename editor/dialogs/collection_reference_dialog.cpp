@@ -45,19 +45,25 @@ form CCollectionReferenceDlg::describe(collection_reference_definition &it)
         show_preview();
     };
     const form colors = {
-        DDX_CachedTagCombo(collection_item, "Collection:", it.collection_tag, collection_group)
-            .on_load(load)
-            .on_change([this] { load_collection(); }),
+        DDX_CachedTagCombo(collection_item, "Collection:", it.collection_tag, collection_group).on_load(load).on_change([this] {
+            load_collection();
+        }),
         list_box(permutations_item, "Permutations:").enabled_by(collection_item).on_change([this] { show_hue_changes(); }),
         row({
-            button(add_item, "Add", [this] { add_permutation(); }).enabled_when([&it] { return it.permutation_count < maximum_color_permutations; }),
-            button(delete_item, "Delete", [this] { delete_permutation(); }).enabled_when([this] { return get_permutation() != NONE; }),
-        }).enabled_by(collection_item),
+                button(add_item, "Add", [this] { add_permutation(); }).enabled_when([&it] {
+                    return it.permutation_count < maximum_color_permutations;
+                }),
+                button(delete_item, "Delete", [this] { delete_permutation(); }).enabled_when([this] {
+                    return get_permutation() != NONE;
+                }),
+            })
+            .enabled_by(collection_item),
         field(1037, "Hue Changes:", hue_changes).enabled_by(collection_item).on_change(redraw),
-        group("Tint", {
-            row({slider(tint_slider, "").on_change(take_tint), static_text(tint_text, "")}),
-            color_button(1031, "Tint Color..", it.tint_color).on_change(redraw),
-        }),
+        group("Tint",
+            {
+                row({slider(tint_slider, "").on_change(take_tint), static_text(tint_text, "")}),
+                color_button(1031, "Tint Color..", it.tint_color).on_change(redraw),
+            }),
     };
     const form picture = {
         field(1033, "", preview),
@@ -132,9 +138,11 @@ void CCollectionReferenceDlg::show_preview()
 
     color_table colors = collection.color_tables.front();
     if (get_permutation() != NONE)
-        apply_hue_changes(collection.color_tables.front(), colors, collection.hue_changes, definition.hue_values[get_permutation()]);
+        apply_hue_changes(
+            collection.color_tables.front(), colors, collection.hue_changes, definition.hue_values[get_permutation()]);
     const bitmap &image = collection.bitmaps[static_cast<size_t>(number - 1)];
-    preview->SetImage({image.width, image.height}, expand_bitmap_pixels(image), colors, definition.tint_color, get_tint(definition));
+    preview->SetImage(
+        {image.width, image.height}, expand_bitmap_pixels(image), colors, definition.tint_color, get_tint(definition));
 }
 
 } // namespace vask::editor

@@ -34,13 +34,15 @@ form CFontDlg::describe(font_definition &it)
     return {
         field(1266, "", grid).on_load([this, &it] { grid->SetFont(it, characters); }).on_change([this] { show_selected(); }),
         static_text(character_text, "").shown_when(has_selection),
-        row({slider(kerning_slider, "Kerning:").on_change(take_kerning), static_text(kerning_text, "")}).shown_when(has_selection),
-        group("Font Styles", {two_columns({
-            DDX_CachedTagCombo(1290, "Italic:", it.style_fonts[italic_text], "font"_tag),
-            DDX_CachedTagCombo(1291, "Bold:", it.style_fonts[bold_text], "font"_tag),
-            DDX_CachedTagCombo(1292, "Condensed:", it.style_fonts[condensed_text], "font"_tag),
-            DDX_CachedTagCombo(1293, "Underlined:", it.style_fonts[underlined_text], "font"_tag),
-        })}),
+        row({slider(kerning_slider, "Kerning:").on_change(take_kerning), static_text(kerning_text, "")})
+            .shown_when(has_selection),
+        group("Font Styles",
+            {two_columns({
+                DDX_CachedTagCombo(1290, "Italic:", it.style_fonts[italic_text], "font"_tag),
+                DDX_CachedTagCombo(1291, "Bold:", it.style_fonts[bold_text], "font"_tag),
+                DDX_CachedTagCombo(1292, "Condensed:", it.style_fonts[condensed_text], "font"_tag),
+                DDX_CachedTagCombo(1293, "Underlined:", it.style_fonts[underlined_text], "font"_tag),
+            })}),
     };
 }
 
@@ -58,7 +60,8 @@ bool CFontDlg::decode(const std::vector<uint8_t> &data)
 void CFontDlg::encode(std::vector<uint8_t> &data)
 {
     for (const font_character &it : characters) {
-        uint8_t *header = data.data() + definition.characters_offset + (it.pixels - character_data.data()) - sizeof(character_header);
+        uint8_t *header =
+            data.data() + definition.characters_offset + (it.pixels - character_data.data()) - sizeof(character_header);
         write_big_endian_16(header + offsetof(character_header, advance), static_cast<uint16_t>(it.advance));
     }
     CDefinitionDlg::encode(data);
@@ -80,7 +83,8 @@ void CFontDlg::show_selected()
 
 form CInterfaceDlg::describe(interface_definition &it)
 {
-    constexpr const char *labels[] = {"System:", "High Resolution:", "Low Resolution:", "Narration Header:", "Narration Body:", "Narration Caption:"};
+    constexpr const char *labels[] = {
+        "System:", "High Resolution:", "Low Resolution:", "Narration Header:", "Narration Body:", "Narration Caption:"};
     form fonts;
     for (int i = 0; i < std::ssize(labels); ++i)
         fonts.push_back(DDX_CachedTagCombo(1021 + i, labels[i], it.fonts[i], "font"_tag));

@@ -11,11 +11,12 @@ constexpr int32_t decimals = 5;
 
 field describe_vector(const char *title, int first_id, fixed_vector3d &it)
 {
-    return group(title, {
-        DDX_Fixed(first_id, "I:", it.i, decimals),
-        DDX_Fixed(first_id + 1, "J:", it.j, decimals),
-        DDX_Fixed(first_id + 2, "K:", it.k, decimals),
-    });
+    return group(title,
+        {
+            DDX_Fixed(first_id, "I:", it.i, decimals),
+            DDX_Fixed(first_id + 1, "J:", it.j, decimals),
+            DDX_Fixed(first_id + 2, "K:", it.k, decimals),
+        });
 }
 
 field describe_angular_velocity(short_range &it)
@@ -29,11 +30,12 @@ struct CLinearPhysicsDlg : CItemDlg<linear_physics_parameters> {
     {
         return {
             describe_vector("Linear Acceleration", 1183, it.acceleration),
-            group("Initial Linear Velocity", {
-                DDX_FixedRange(1189, 1192, "I:", it.velocity.i, it.velocity_range.i, decimals),
-                DDX_FixedRange(1190, 1193, "J:", it.velocity.j, it.velocity_range.j, decimals),
-                DDX_FixedRange(1191, 1194, "K:", it.velocity.k, it.velocity_range.k, decimals),
-            }),
+            group("Initial Linear Velocity",
+                {
+                    DDX_FixedRange(1189, 1192, "I:", it.velocity.i, it.velocity_range.i, decimals),
+                    DDX_FixedRange(1190, 1193, "J:", it.velocity.j, it.velocity_range.j, decimals),
+                    DDX_FixedRange(1191, 1194, "K:", it.velocity.k, it.velocity_range.k, decimals),
+                }),
             describe_vector("Random Acceleration", 1186, it.random_acceleration),
             DDX_FlagCheck(1195, "Projectiles originate within bounds", it.flags, element::starts_within_target),
             DDX_FlagCheck(1196, "Projectiles respect group yaw", it.flags, element::follows_group_facing),
@@ -100,8 +102,10 @@ int edit_parameters(CTagDialog &owner, local_physics_definition &it)
     switch (it.kind) {
     case linear_physics: return CLinearPhysicsDlg(owner, "Linear Physics", it.linear).DoModal();
     case cylindrical_physics: return CCylindricalPhysicsDlg(owner, "Cylindrical Physics", it.cylindrical).DoModal();
-    case spherical_spring_physics: return CSphericalSpringPhysicsDlg(owner, "Spherical Spring Physics", it.spherical_spring).DoModal();
-    case point_attractor_physics: return CPointAttractorPhysicsDlg(owner, "Point Attractor Physics", it.point_attractor).DoModal();
+    case spherical_spring_physics:
+        return CSphericalSpringPhysicsDlg(owner, "Spherical Spring Physics", it.spherical_spring).DoModal();
+    case point_attractor_physics:
+        return CPointAttractorPhysicsDlg(owner, "Point Attractor Physics", it.point_attractor).DoModal();
     case converging_physics: return CConvergingPhysicsDlg(owner, "Converging Physics", it.converging).DoModal();
     default: return IDCANCEL;
     }
@@ -116,10 +120,12 @@ form CLocalPhysicsDlg::describe(local_physics_definition &it)
         it.linear = {}; // each kind's parameters fill the whole block
     };
     return {
-        DDX_ComboIndexOffset(kind_item, "Type:", it.kind, 0, {"Linear", "Cylindrical", "Spherical Spring", "Point Attractor", "Converging"})
+        DDX_ComboIndexOffset(
+            kind_item, "Type:", it.kind, 0, {"Linear", "Cylindrical", "Spherical Spring", "Point Attractor", "Converging"})
             .on_change(change_kind),
-        button(1182, "Edit Physics Parameters...", [this, &it] { edit_parameters(*this, it); })
-            .enabled_when([&it] { return it.kind >= 0 && it.kind < number_of_local_physics_kinds; }),
+        button(1182, "Edit Physics Parameters...", [this, &it] { edit_parameters(*this, it); }).enabled_when([&it] {
+            return it.kind >= 0 && it.kind < number_of_local_physics_kinds;
+        }),
     };
 }
 

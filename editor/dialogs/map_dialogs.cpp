@@ -20,27 +20,31 @@ form describe_map_references(mesh_header &it)
         DDX_CachedTagCombo(1010, "Ambient Sound:", it.ambient_sound_tag, "amso"_tag),
         DDX_CachedTagCombo(1012, "Map Description:", it.description_tag, "stli"_tag),
         DDX_CachedTagCombo(1027, "Hints List:", it.hints_tag, "stli"_tag),
-        group("Collections", {
-            DDX_CachedTagCombo(1015, "Pregame:", it.pre_game_collection_tag, collection_group),
-            DDX_CachedTagCombo(1017, "Postgame:", it.post_game_collection_tag, collection_group),
-            DDX_CachedTagCombo(1016, "Overhead Map:", it.overhead_map_collection_tag, collection_group),
-        }),
+        group("Collections",
+            {
+                DDX_CachedTagCombo(1015, "Pregame:", it.pre_game_collection_tag, collection_group),
+                DDX_CachedTagCombo(1017, "Postgame:", it.post_game_collection_tag, collection_group),
+                DDX_CachedTagCombo(1016, "Overhead Map:", it.overhead_map_collection_tag, collection_group),
+            }),
     };
     const form story = {
-        group("Storyline", {
-            DDX_CachedTagCombo(1023, "Pregame:", it.storyline_tags[0], "text"_tag),
-            DDX_CachedTagCombo(1024, "Picture Captions:", it.picture_captions_tag, "stli"_tag),
-            DDX_CachedTagCombo(1014, "Narration Sound:", it.narration_tag, "soun"_tag),
-        }),
-        group("Cutscene Movies", {
-            DDX_Text(1020, "Pregame:", it.pre_game_movie),
-            DDX_Text(1021, "Success:", it.success_movie),
-            DDX_Text(1022, "Failure:", it.failure_movie),
-        }),
-        group("Next Mesh", {
-            DDX_CachedTagCombo(1018, "Success:", it.next_mesh_on_success_tag, "mesh"_tag),
-            DDX_CachedTagCombo(1019, "Failure:", it.next_mesh_on_failure_tag, "mesh"_tag),
-        }),
+        group("Storyline",
+            {
+                DDX_CachedTagCombo(1023, "Pregame:", it.storyline_tags[0], "text"_tag),
+                DDX_CachedTagCombo(1024, "Picture Captions:", it.picture_captions_tag, "stli"_tag),
+                DDX_CachedTagCombo(1014, "Narration Sound:", it.narration_tag, "soun"_tag),
+            }),
+        group("Cutscene Movies",
+            {
+                DDX_Text(1020, "Pregame:", it.pre_game_movie),
+                DDX_Text(1021, "Success:", it.success_movie),
+                DDX_Text(1022, "Failure:", it.failure_movie),
+            }),
+        group("Next Mesh",
+            {
+                DDX_CachedTagCombo(1018, "Success:", it.next_mesh_on_success_tag, "mesh"_tag),
+                DDX_CachedTagCombo(1019, "Failure:", it.next_mesh_on_failure_tag, "mesh"_tag),
+            }),
     };
     return {columns({world, story})};
 }
@@ -56,19 +60,21 @@ form describe_map_rules(mesh_header &it)
     const form rules = {
         DDX_Number(1239, "Team Count:", as_short, it.team_count),
         DDX_WorldDistance(1240, "Ceiling Height:", it.ceiling_height),
-        group("Flags", flag_checks(it.flags, {
-            {1208, "Single Player Map", map_is_single_player},
-            {1209, "Supports Unit Trading", map_supports_unit_trading},
-            {1210, "Supports Veterans", map_supports_veterans},
-            {1211, "Has Limited Terrain Visibility", map_has_limited_visibility},
-            {1212, "Is Complete", map_is_complete},
-            {1214, "Leaves Overhead Map Closed", map_leaves_overhead_map_closed},
-            {1215, "Is Training Map", map_is_training_map},
-            {1213, "Can Catch Fire", map_can_catch_fire},
-            {1216, "Has Ceiling", map_has_ceiling},
-            {1217, "Has Terrain-Following Camera", map_has_terrain_following_camera},
-            {1219, "Models Don't Limit Rendering", map_models_do_not_limit_rendering},
-        })),
+        group("Flags",
+            flag_checks(it.flags,
+                {
+                    {1208, "Single Player Map", map_is_single_player},
+                    {1209, "Supports Unit Trading", map_supports_unit_trading},
+                    {1210, "Supports Veterans", map_supports_veterans},
+                    {1211, "Has Limited Terrain Visibility", map_has_limited_visibility},
+                    {1212, "Is Complete", map_is_complete},
+                    {1214, "Leaves Overhead Map Closed", map_leaves_overhead_map_closed},
+                    {1215, "Is Training Map", map_is_training_map},
+                    {1213, "Can Catch Fire", map_can_catch_fire},
+                    {1216, "Has Ceiling", map_has_ceiling},
+                    {1217, "Has Terrain-Following Camera", map_has_terrain_following_camera},
+                    {1219, "Models Don't Limit Rendering", map_models_do_not_limit_rendering},
+                })),
     };
     return {columns({rules, {group("Game Scoring Types", scoring_types)}})};
 }
@@ -76,34 +82,38 @@ form describe_map_rules(mesh_header &it)
 form describe_map_atmosphere(mesh_header &it)
 {
     const form light = {
-        group("Lighting", {
-            DDX_ShortFixed(1232, "Dark Color Fraction:", it.dark_fraction),
-            color_button(1230, "Edit Dark Color...", it.dark_color),
-            DDX_ShortFixed(1233, "Light Color Fraction:", it.light_fraction),
-            color_button(1231, "Edit Light Color...", it.light_color),
-            DDX_Fixed(1235, "Transition Point:", it.transition_point, 3),
-        }),
-        group("Global Tint", {
-            DDX_ShortFixed(1032, "Tint Fraction:", it.tint_fraction),
-            color_button(1236, "Edit Tint Color...", it.tint_color),
-        }),
+        group("Lighting",
+            {
+                DDX_ShortFixed(1232, "Dark Color Fraction:", it.dark_fraction),
+                color_button(1230, "Edit Dark Color...", it.dark_color),
+                DDX_ShortFixed(1233, "Light Color Fraction:", it.light_fraction),
+                color_button(1231, "Edit Light Color...", it.light_color),
+                DDX_Fixed(1235, "Transition Point:", it.transition_point, 3),
+            }),
+        group("Global Tint",
+            {
+                DDX_ShortFixed(1032, "Tint Fraction:", it.tint_fraction),
+                color_button(1236, "Edit Tint Color...", it.tint_color),
+            }),
         color_button(1241, "Edit Blood Color...", it.blood_color),
     };
     const form air = {
-        group("Fog", {
-            DDX_Decimal(1243, "Density:", it.fog_density, 6),
-            color_button(1242, "Edit Fog Color...", it.fog_color),
-        }),
-        group("Reverb Properties", {
-            DDX_ComboIndexOffset(1025, "Environment:", it.reverb_environment, 1,
-                {"NONE", "Generic", "Padded Cell", "Room", "Bathroom", "Living Room", "Stone Room", "Auditorium",
-                    "Concert Hall", "Cave", "Arena", "Hangar", "Carpeted Hallway", "Hallway", "Stone Corridor", "Alley",
-                    "Forest", "City", "Mountains", "Quarry", "Plain", "Parking Lot", "Sewer Pipe", "Underwater", "Drugged",
-                    "Dizzy", "Psychotic"}),
-            DDX_Decimal(1051, "Volume:", it.reverb_volume, 3),
-            DDX_Decimal(1237, "Decay Time:", it.reverb_decay_time, 3),
-            DDX_Decimal(1238, "Damping:", it.reverb_damping, 3),
-        }),
+        group("Fog",
+            {
+                DDX_Decimal(1243, "Density:", it.fog_density, 6),
+                color_button(1242, "Edit Fog Color...", it.fog_color),
+            }),
+        group("Reverb Properties",
+            {
+                DDX_ComboIndexOffset(1025, "Environment:", it.reverb_environment, 1,
+                    {"NONE", "Generic", "Padded Cell", "Room", "Bathroom", "Living Room", "Stone Room", "Auditorium",
+                        "Concert Hall", "Cave", "Arena", "Hangar", "Carpeted Hallway", "Hallway", "Stone Corridor", "Alley",
+                        "Forest", "City", "Mountains", "Quarry", "Plain", "Parking Lot", "Sewer Pipe", "Underwater", "Drugged",
+                        "Dizzy", "Psychotic"}),
+                DDX_Decimal(1051, "Volume:", it.reverb_volume, 3),
+                DDX_Decimal(1237, "Decay Time:", it.reverb_decay_time, 3),
+                DDX_Decimal(1238, "Damping:", it.reverb_damping, 3),
+            }),
     };
     return {columns({light, air})};
 }
@@ -123,23 +133,26 @@ struct CMediaProjectileGroupsDlg : CItemDlg<tag[maximum_media_splashes]> {
 
 field describe_wobble(const char *title, int first_id, int16_t (&components)[3])
 {
-    return group(title, {
-        DDX_WorldDistance(first_id, "I component:", components[0]),
-        DDX_WorldDistance(first_id + 1, "J component:", components[1]),
-        DDX_WorldDistance(first_id + 2, "K component:", components[2]),
-    });
+    return group(title,
+        {
+            DDX_WorldDistance(first_id, "I component:", components[0]),
+            DDX_WorldDistance(first_id + 1, "J component:", components[1]),
+            DDX_WorldDistance(first_id + 2, "K component:", components[2]),
+        });
 }
 
 struct CObserverVelocityDlg : CItemDlg<observer_axis> {
     using CItemDlg::CItemDlg;
     form describe(observer_axis &it) override
     {
-        const auto direction = [](const char *title, int first_id, int32_t &maximum, int32_t &acceleration, int32_t &deceleration) {
-            return group(title, {
-                DDX_Fixed(first_id, "Maximum Velocity:", maximum, 5),
-                DDX_Fixed(first_id + 1, "Acceleration:", acceleration, 5),
-                DDX_Fixed(first_id + 2, "Deceleration:", deceleration, 5),
-            });
+        const auto direction = [](const char *title, int first_id, int32_t &maximum, int32_t &acceleration,
+                                   int32_t &deceleration) {
+            return group(title,
+                {
+                    DDX_Fixed(first_id, "Maximum Velocity:", maximum, 5),
+                    DDX_Fixed(first_id + 1, "Acceleration:", acceleration, 5),
+                    DDX_Fixed(first_id + 2, "Deceleration:", deceleration, 5),
+                });
         };
         return {two_columns({
             direction("Negative", 1238, it.maximum_negative, it.negative_acceleration, it.negative_return),
@@ -152,11 +165,12 @@ struct CObserverVelocityDlg : CItemDlg<observer_axis> {
 
 form CMeshDlg::describe(mesh_header &it)
 {
-    return {tabs(1313, {
-        tab("World and Story", describe_map_references(it)),
-        tab("Rules", describe_map_rules(it)),
-        tab("Light and Sound", describe_map_atmosphere(it)),
-    })};
+    return {tabs(1313,
+        {
+            tab("World and Story", describe_map_references(it)),
+            tab("Rules", describe_map_rules(it)),
+            tab("Light and Sound", describe_map_atmosphere(it)),
+        })};
 }
 
 form CMediaDlg::describe(media_definition &it)
@@ -183,20 +197,22 @@ form CMediaDlg::describe(media_definition &it)
 form CMeshLightingDlg::describe(mesh_lighting_definition &it)
 {
     return {
-        group("Incident Light", {
-            DDX_Fixed(1156, "I:", it.light_i, 2),
-            DDX_Fixed(1157, "J:", it.light_j, 2),
-            DDX_Fixed(1158, "K:", it.light_k, 2),
-        }),
+        group("Incident Light",
+            {
+                DDX_Fixed(1156, "I:", it.light_i, 2),
+                DDX_Fixed(1157, "J:", it.light_j, 2),
+                DDX_Fixed(1158, "K:", it.light_k, 2),
+            }),
         DDX_Fixed(1159, "Ambient Light Intensity:", it.ambient_intensity, 2),
         DDX_Fixed(1160, "Maximum Diffuse Light Intensity:", it.maximum_diffuse_intensity, 2),
         DDX_Fixed(1161, "Model Shading Diffuse Light Intensity:", it.model_diffuse_intensity, 2),
         DDX_Fixed(1162, "Maximum Total Light Intensity:", it.maximum_total_intensity, 2),
         DDX_Short(1163, "Maximum Shadow Distance:", it.maximum_shadow_distance),
-        group("Smoothing", {
-            DDX_Short(1165, "Filter Width:", it.filter_width),
-            DDX_Decimal(1164, "Gaussian Width:", it.gaussian_width, 2),
-        }),
+        group("Smoothing",
+            {
+                DDX_Short(1165, "Filter Width:", it.filter_width),
+                DDX_Decimal(1164, "Gaussian Width:", it.gaussian_width, 2),
+            }),
     };
 }
 

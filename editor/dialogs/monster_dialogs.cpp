@@ -19,12 +19,13 @@ struct CMonsterSequencesDlg : CItemDlg<decltype(monster_definition::sequences)> 
         };
         return {columns({
             {
-                group("Idle Sequences", {
-                    combo(sequence_primary_idle, "Primary:"),
-                    combo(sequence_transition_to_secondary, "Transition to Secondary:"),
-                    combo(sequence_secondary_idle, "Secondary:"),
-                    combo(sequence_transition_to_primary, "Transition to Primary:"),
-                }),
+                group("Idle Sequences",
+                    {
+                        combo(sequence_primary_idle, "Primary:"),
+                        combo(sequence_transition_to_secondary, "Transition to Secondary:"),
+                        combo(sequence_secondary_idle, "Secondary:"),
+                        combo(sequence_transition_to_primary, "Transition to Primary:"),
+                    }),
                 combo(sequence_placeholder, "Placeholder:"),
                 combo(sequence_head_shots, "Head Shots:"),
                 combo(sequence_ammunition_icon, "Ammunition Icon:"),
@@ -118,44 +119,51 @@ struct CTerrainParamsDlg : CItemDlg<monster_definition> {
 form describe_kind(monster_definition &it)
 {
     return {
-        DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group, tag_user_data_has_bits(collection_holds_monsters)),
+        DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group,
+            tag_user_data_has_bits(collection_holds_monsters)),
         DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag),
         DDX_ComboIndexOffset(1031, "Size:", it.size, 0, {"Small", "Man-sized", "Giant"}),
         DDX_ComboIndexOffset(1032, "Visibility:", it.visibility, 1, {"None", "Nearsighted", "Farsighted"}),
-        DDX_ComboIndexOffset(1033, "Class:", it.monster_class, 0, {"Melee", "Missile", "Suicide", "Special", "Harmless", "Ambient Life"}),
+        DDX_ComboIndexOffset(
+            1033, "Class:", it.monster_class, 0, {"Melee", "Missile", "Suicide", "Special", "Harmless", "Ambient Life"}),
         DDX_ComboIndexOffset(1034, "Allegiance:", it.allegiance, 0, {"Light", "Dark"}),
         DDX_CachedTagCombo(1009, "Local Projectile Group:", it.local_projectile_group_tag, "lpgr"_tag),
         DDX_CachedTagCombo(1036, "Map Action Tag:", it.map_action_tag, "temp"_tag),
-        group("Attacks", {
-            DDX_ComboIndexOffset(1037, "Desired Projectile Volume:", it.desired_projectile_volume, 1, {"NONE", "Unwieldy", "Small", "Large"}),
-            DDX_ListEditor<CAttackDlg>(1085, it.attacks, it.attack_count, &monster_attack::projectile_tag, "proj"_tag,
-                "Attack #", get_default_monster_attack()),
-        }),
+        group("Attacks",
+            {
+                DDX_ComboIndexOffset(1037, "Desired Projectile Volume:", it.desired_projectile_volume, 1,
+                    {"NONE", "Unwieldy", "Small", "Large"}),
+                DDX_ListEditor<CAttackDlg>(1085, it.attacks, it.attack_count, &monster_attack::projectile_tag, "proj"_tag,
+                    "Attack #", get_default_monster_attack()),
+            }),
     };
 }
 
 form describe_references(monster_definition &it)
 {
     return {
-        group("Projectile Groups", {
-            DDX_CachedTagCombo(1043, "Exploding:", it.exploding_tag, "prgr"_tag),
-            DDX_CachedTagCombo(1044, "Melee Impact:", it.melee_impact_tag, "prgr"_tag),
-            DDX_CachedTagCombo(1045, "Dying:", it.dying_tag, "prgr"_tag),
-            DDX_CachedTagCombo(1046, "Blocked Impact:", it.blocked_impact_tag, "prgr"_tag),
-            DDX_CachedTagCombo(1047, "Absorbed Impact:", it.absorbed_impact_tag, "prgr"_tag),
-            DDX_CachedTagCombo(1048, "Entrance:", it.entrance_tag, "prgr"_tag),
-        }),
-        group("String Lists", {
-            DDX_CachedTagCombo(1049, "Spelling:", it.spelling_tag, "stli"_tag),
-            DDX_CachedTagCombo(1050, "Names:", it.names_tag, "stli"_tag),
-            DDX_CachedTagCombo(1051, "Flavor:", it.flavor_tag, "stli"_tag),
-            DDX_CachedTagCombo(1052, "Special Ability:", it.special_ability_tag, "stli"_tag),
-        }),
-        group("Ammunition", {
-            DDX_CachedTagCombo(1053, "Ammo Tag:", it.ammunition_tag, "proj"_tag),
-            DDX_ShortRange(1082, 1083, "Initial Count:", it.initial_ammunition, it.initial_ammunition_range),
-            DDX_Short(1084, "Maximum Count:", it.maximum_ammunition),
-        }),
+        group("Projectile Groups",
+            {
+                DDX_CachedTagCombo(1043, "Exploding:", it.exploding_tag, "prgr"_tag),
+                DDX_CachedTagCombo(1044, "Melee Impact:", it.melee_impact_tag, "prgr"_tag),
+                DDX_CachedTagCombo(1045, "Dying:", it.dying_tag, "prgr"_tag),
+                DDX_CachedTagCombo(1046, "Blocked Impact:", it.blocked_impact_tag, "prgr"_tag),
+                DDX_CachedTagCombo(1047, "Absorbed Impact:", it.absorbed_impact_tag, "prgr"_tag),
+                DDX_CachedTagCombo(1048, "Entrance:", it.entrance_tag, "prgr"_tag),
+            }),
+        group("String Lists",
+            {
+                DDX_CachedTagCombo(1049, "Spelling:", it.spelling_tag, "stli"_tag),
+                DDX_CachedTagCombo(1050, "Names:", it.names_tag, "stli"_tag),
+                DDX_CachedTagCombo(1051, "Flavor:", it.flavor_tag, "stli"_tag),
+                DDX_CachedTagCombo(1052, "Special Ability:", it.special_ability_tag, "stli"_tag),
+            }),
+        group("Ammunition",
+            {
+                DDX_CachedTagCombo(1053, "Ammo Tag:", it.ammunition_tag, "proj"_tag),
+                DDX_ShortRange(1082, 1083, "Initial Count:", it.initial_ammunition, it.initial_ammunition_range),
+                DDX_Short(1084, "Maximum Count:", it.maximum_ammunition),
+            }),
     };
 }
 
@@ -177,11 +185,12 @@ form describe_numbers(monster_definition &it)
         DDX_ShortFixed(1074, "Mana Recharge Rate:", it.mana_recharge_rate),
         DDX_Fraction(1086, "Berserk System Shock:", it.berserk_system_shock),
         DDX_Fraction(1087, "Berserk Health Fraction:", it.berserk_health_fraction),
-        group("Distances", {
-            DDX_WorldDistance(1079, "Warning:", it.warning_distance),
-            DDX_WorldDistance(1080, "Critical:", it.critical_distance),
-            DDX_WorldDistance(1081, "Activation:", it.activation_distance),
-        }),
+        group("Distances",
+            {
+                DDX_WorldDistance(1079, "Warning:", it.warning_distance),
+                DDX_WorldDistance(1080, "Critical:", it.critical_distance),
+                DDX_WorldDistance(1081, "Activation:", it.activation_distance),
+            }),
     };
 }
 

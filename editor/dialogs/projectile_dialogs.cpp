@@ -14,30 +14,31 @@ struct CProjectileFlagsDlg : CItemDlg<uint32_t> {
     using CItemDlg::CItemDlg;
     form describe(uint32_t &flags) override
     {
-        return {two_columns(flag_checks(flags, {
-            {1154, "Uses Owner Color Table Index", projectile_uses_owner_colors},
-            {1175, "Is Guided", projectile_is_guided},
-            {1174, "Is Bloody (Do Not Draw)", projectile_is_bloody},
-            {1159, "Animates at Rest", projectile_animates_at_rest},
-            {1158, "Becomes Dormant at Rest", projectile_becomes_dormant_at_rest},
-            {1156, "Can Animate Backwards", projectile_can_animate_backwards},
-            {1157, "Can Be Mirrored", projectile_can_be_mirrored},
-            {1160, "Bloodies Landscape", projectile_bloodies_landscape},
-            {1161, "Is On Fire", projectile_is_on_fire},
-            {1162, "Passes Through Target", projectile_passes_through_target},
-            {1163, "Cannot Be Mirrored Vertically", projectile_cannot_be_mirrored_vertically},
-            {1120, "Floats", projectile_floats},
-            {1165, "Is Media Surface Effect", projectile_is_media_surface_effect},
-            {1169, "Is Only Destroyed By Lifespan", projectile_is_only_destroyed_by_lifespan},
-            {1167, "Is Lightning", projectile_is_lightning},
-            {1168, "Chooses Nearby Target", projectile_chooses_nearby_target},
-            {1166, "Continually Detonates", projectile_continually_detonates},
-            {1170, "Makes Owner Monster Visible", projectile_makes_owner_visible},
-            {1171, "Can Set Landscape On Fire", projectile_can_set_landscape_on_fire},
-            {1172, "Centered On Target", projectile_is_centered_on_target},
-            {1173, "Markes Target As Having Been Chosen", projectile_marks_target_as_chosen},
-            {1176, "Detonates Immediately", projectile_detonates_immediately},
-        }))};
+        return {two_columns(flag_checks(flags,
+            {
+                {1154, "Uses Owner Color Table Index", projectile_uses_owner_colors},
+                {1175, "Is Guided", projectile_is_guided},
+                {1174, "Is Bloody (Do Not Draw)", projectile_is_bloody},
+                {1159, "Animates at Rest", projectile_animates_at_rest},
+                {1158, "Becomes Dormant at Rest", projectile_becomes_dormant_at_rest},
+                {1156, "Can Animate Backwards", projectile_can_animate_backwards},
+                {1157, "Can Be Mirrored", projectile_can_be_mirrored},
+                {1160, "Bloodies Landscape", projectile_bloodies_landscape},
+                {1161, "Is On Fire", projectile_is_on_fire},
+                {1162, "Passes Through Target", projectile_passes_through_target},
+                {1163, "Cannot Be Mirrored Vertically", projectile_cannot_be_mirrored_vertically},
+                {1120, "Floats", projectile_floats},
+                {1165, "Is Media Surface Effect", projectile_is_media_surface_effect},
+                {1169, "Is Only Destroyed By Lifespan", projectile_is_only_destroyed_by_lifespan},
+                {1167, "Is Lightning", projectile_is_lightning},
+                {1168, "Chooses Nearby Target", projectile_chooses_nearby_target},
+                {1166, "Continually Detonates", projectile_continually_detonates},
+                {1170, "Makes Owner Monster Visible", projectile_makes_owner_visible},
+                {1171, "Can Set Landscape On Fire", projectile_can_set_landscape_on_fire},
+                {1172, "Centered On Target", projectile_is_centered_on_target},
+                {1173, "Markes Target As Having Been Chosen", projectile_marks_target_as_chosen},
+                {1176, "Detonates Immediately", projectile_detonates_immediately},
+            }))};
     }
 };
 
@@ -59,7 +60,8 @@ struct CProjectilePartDlg : CItemDlg<projectile_group_element> {
 form describe_looks(projectile_definition &it)
 {
     return {
-        DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group, tag_user_data_has_bits(collection_holds_projectiles)),
+        DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group,
+            tag_user_data_has_bits(collection_holds_projectiles)),
         DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag),
         DDX_CachedTagCombo(1041, "Lightning Tag:", it.lightning_tag, "ligh"_tag),
         DDX_CachedTagCombo(1042, "Artifact Tag:", it.artifact_tag, "arti"_tag),
@@ -67,15 +69,17 @@ form describe_looks(projectile_definition &it)
         DDX_ComboIndexOffset(1033, "Class:", it.projectile_class, 1,
             {"NONE", "Unknown", "Head", "Arm", "Leg", "Torso", "Bloody Chunk", "Lethal Object", "Nonlethal Object",
                 "Explosive Object", "Potentially Explosive Object", "Item"}),
-        group("Sequences", {
-            DDX_LinkedSequenceCombo(collection_item, 1044, "Flight:", it.flight_sequence),
-            DDX_LinkedSequenceCombo(collection_item, 1045, "Debris:", it.debris_sequence),
-            DDX_LinkedSequenceCombo(collection_item, 1046, "Bounce:", it.bounce_sequence),
-        }),
-        group("Sound", {
-            DDX_CachedTagCombo(1056, "Flight Tag:", it.flight_sound_tag, "soun"_tag),
-            DDX_CachedTagCombo(1055, "Rebound Tag:", it.rebound_sound_tag, "soun"_tag),
-        }),
+        group("Sequences",
+            {
+                DDX_LinkedSequenceCombo(collection_item, 1044, "Flight:", it.flight_sequence),
+                DDX_LinkedSequenceCombo(collection_item, 1045, "Debris:", it.debris_sequence),
+                DDX_LinkedSequenceCombo(collection_item, 1046, "Bounce:", it.bounce_sequence),
+            }),
+        group("Sound",
+            {
+                DDX_CachedTagCombo(1056, "Flight Tag:", it.flight_sound_tag, "soun"_tag),
+                DDX_CachedTagCombo(1055, "Rebound Tag:", it.rebound_sound_tag, "soun"_tag),
+            }),
     };
 }
 
@@ -95,31 +99,33 @@ form describe_flight(projectile_definition &it)
         DDX_Short(1193, "Nearby Target Radius:", it.nearby_target_radius),
         DDX_Short(1194, "Tracking Priority:", it.tracking_priority),
         DDX_AngularRate(1195, "Guided Turning Speed:", it.guided_turning_speed),
-        group("Physics", {
-            DDX_ComboIndexOffset(1051, "Volume:", it.volume, 1, {"NONE", "Unwieldy", "Small", "Large"}),
-            DDX_ShortFixedRange(1181, 1182, "Inertia:", it.inertia.lower, it.inertia.delta),
-            DDX_WorldDistance(1183, "Random Initial Velocity:", it.random_initial_velocity),
-            DDX_FlagCheck(1164, "Affected By Wind", it.flags, projectile_is_affected_by_wind),
-            DDX_FlagCheck(1165, "Cannot be Accelerated", it.flags, projectile_cannot_be_accelerated),
-            DDX_FlagCheck(1166, "Melee Attack", it.flags, projectile_is_melee_attack),
-        }),
+        group("Physics",
+            {
+                DDX_ComboIndexOffset(1051, "Volume:", it.volume, 1, {"NONE", "Unwieldy", "Small", "Large"}),
+                DDX_ShortFixedRange(1181, 1182, "Inertia:", it.inertia.lower, it.inertia.delta),
+                DDX_WorldDistance(1183, "Random Initial Velocity:", it.random_initial_velocity),
+                DDX_FlagCheck(1164, "Affected By Wind", it.flags, projectile_is_affected_by_wind),
+                DDX_FlagCheck(1165, "Cannot be Accelerated", it.flags, projectile_cannot_be_accelerated),
+                DDX_FlagCheck(1166, "Melee Attack", it.flags, projectile_is_melee_attack),
+            }),
     };
 }
 
 field describe_detonation(projectile_definition &it)
 {
-    return group("Detonation", {
-        DDX_CachedTagCombo(1047, "Tag:", it.detonation_tag, "prgr"_tag),
-        DDX_CachedTagCombo(1048, "Target:", it.detonation_target_tag, "prgr"_tag),
-        DDX_ComboIndexOffset(1049, "Splash/Rebound Type:", it.splash_type, 1, {"NONE", "Small", "Medium", "Large"}),
-        DDX_Fraction(1173, "Normal Frequency:", it.detonation_frequency),
-        DDX_Fraction(1174, "Media Frequency:", it.media_detonation_frequency),
-        DDX_WorldDistance(1141, "Velocity:", it.detonation_velocity),
-        DDX_FlagCheck(1154, "When Animation Loops", it.flags, projectile_detonates_when_animation_loops),
-        DDX_FlagCheck(1155, "When Transfer Loops", it.flags, projectile_detonates_when_transfer_loops),
-        DDX_FlagCheck(1156, "At Rest", it.flags, projectile_detonates_at_rest),
-        DDX_FlagCheck(1157, "Remains After Detonation", it.flags, projectile_remains_after_detonation),
-    });
+    return group("Detonation",
+        {
+            DDX_CachedTagCombo(1047, "Tag:", it.detonation_tag, "prgr"_tag),
+            DDX_CachedTagCombo(1048, "Target:", it.detonation_target_tag, "prgr"_tag),
+            DDX_ComboIndexOffset(1049, "Splash/Rebound Type:", it.splash_type, 1, {"NONE", "Small", "Medium", "Large"}),
+            DDX_Fraction(1173, "Normal Frequency:", it.detonation_frequency),
+            DDX_Fraction(1174, "Media Frequency:", it.media_detonation_frequency),
+            DDX_WorldDistance(1141, "Velocity:", it.detonation_velocity),
+            DDX_FlagCheck(1154, "When Animation Loops", it.flags, projectile_detonates_when_animation_loops),
+            DDX_FlagCheck(1155, "When Transfer Loops", it.flags, projectile_detonates_when_transfer_loops),
+            DDX_FlagCheck(1156, "At Rest", it.flags, projectile_detonates_at_rest),
+            DDX_FlagCheck(1157, "Remains After Detonation", it.flags, projectile_remains_after_detonation),
+        });
 }
 
 } // namespace
@@ -165,29 +171,32 @@ form CProjectileDlg::describe(projectile_definition &it)
     const bool has_limit = it.maximum_contrails != unlimited_contrails;
     contrail_limit = has_limit ? it.maximum_contrails : int16_t{0};
     const tag_filter is_another = tag_subgroup_differs(subgroup_tag);
-    const field contrail = group("Contrail", {
-        DDX_TagCombo(1050, "Tag:", it.contrail_tag, "proj"_tag, is_another),
-        DDX_Short(1176, "Ticks Between Contrails:", it.ticks_between_contrails),
-        headed_row({
-            DDX_Check(contrail_limit_box, "Maximum Number:", has_limit, [](bool) {}),
-            DDX_Short(1177, "", contrail_limit).enabled_by(contrail_limit_box),
-        }),
-        DDX_Fraction(1178, "Initial Frequency:", it.initial_contrail_frequency),
-        DDX_Fraction(1179, "Final Frequency:", it.final_contrail_frequency),
-        DDX_Fraction(1180, "Frequency Change Per Tick:", it.contrail_frequency_delta),
-        DDX_FlagCheck(1163, "Frequency Resets After Bouncing", it.flags, projectile_contrail_resets_after_bouncing),
-    });
-    const field promotion = group("Promotion", {
-        DDX_TagCombo(1052, "Projectile Tag:", it.promotion_projectile_tag, "proj"_tag, is_another),
-        DDX_CachedTagCombo(1053, "Group Tag:", it.promotion_group_tag, "prgr"_tag),
-        DDX_Fraction(1184, "Promotion on Detonation Fraction:", it.promotion_fraction),
-        DDX_FlagCheck(1167, "Promoted at End of Lifespan", it.flags, projectile_is_promoted_at_end_of_lifespan),
-    });
+    const field contrail = group("Contrail",
+        {
+            DDX_TagCombo(1050, "Tag:", it.contrail_tag, "proj"_tag, is_another),
+            DDX_Short(1176, "Ticks Between Contrails:", it.ticks_between_contrails),
+            headed_row({
+                DDX_Check(contrail_limit_box, "Maximum Number:", has_limit, [](bool) {}),
+                DDX_Short(1177, "", contrail_limit).enabled_by(contrail_limit_box),
+            }),
+            DDX_Fraction(1178, "Initial Frequency:", it.initial_contrail_frequency),
+            DDX_Fraction(1179, "Final Frequency:", it.final_contrail_frequency),
+            DDX_Fraction(1180, "Frequency Change Per Tick:", it.contrail_frequency_delta),
+            DDX_FlagCheck(1163, "Frequency Resets After Bouncing", it.flags, projectile_contrail_resets_after_bouncing),
+        });
+    const field promotion = group("Promotion",
+        {
+            DDX_TagCombo(1052, "Projectile Tag:", it.promotion_projectile_tag, "proj"_tag, is_another),
+            DDX_CachedTagCombo(1053, "Group Tag:", it.promotion_group_tag, "prgr"_tag),
+            DDX_Fraction(1184, "Promotion on Detonation Fraction:", it.promotion_fraction),
+            DDX_FlagCheck(1167, "Promoted at End of Lifespan", it.flags, projectile_is_promoted_at_end_of_lifespan),
+        });
     return {
-        tabs(1313, {
-            tab("Looks and Flight", {columns({describe_looks(it), describe_flight(it)})}),
-            tab("Detonation, Contrail and Promotion", {columns({{describe_detonation(it)}, {contrail, promotion}})}),
-        }),
+        tabs(1313,
+            {
+                tab("Looks and Flight", {columns({describe_looks(it), describe_flight(it)})}),
+                tab("Detonation, Contrail and Promotion", {columns({{describe_detonation(it)}, {contrail, promotion}})}),
+            }),
         row({
             item_button<CDamageDlg>(1143, "Edit Damage...", it.damage, "Projectile Damage"),
             item_button<CProjectileFlagsDlg>(1078, "Edit Flags...", it.flags, "Projectile Flags"),
@@ -207,8 +216,9 @@ form CProjectileGroupDlg::describe(projectile_group_definition &it)
         DDX_CachedTagCombo(1020, "Mesh Effect:", it.mesh_effect_tag, "meef"_tag),
         DDX_CachedTagCombo(1008, "Sound:", it.sound_tag, "soun"_tag),
         DDX_CachedTagCombo(1009, "Local Projectile Group:", it.local_projectile_group_tag, "lpgr"_tag),
-        group("Parts", {DDX_ListEditor<CProjectilePartDlg>(1016, it.elements, it.element_count,
-            &projectile_group_element::projectile_tag, "proj"_tag, "Projectile part#", get_default_projectile_group_element())}),
+        group("Parts",
+            {DDX_ListEditor<CProjectilePartDlg>(1016, it.elements, it.element_count, &projectile_group_element::projectile_tag,
+                "proj"_tag, "Projectile part#", get_default_projectile_group_element())}),
     };
 }
 

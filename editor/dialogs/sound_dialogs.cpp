@@ -103,20 +103,24 @@ form CSoundDlg::describe(sound_definition &it)
     };
     const form settings = {
         DDX_ComboIndexOffset(1171, "Loudness:", it.loudness, 0, {"Quiet", "Normal", "Loud", "Narration"}),
-        DDX_CachedTagCombo(subtitle_list_item, "Subtitle String List:", it.subtitle_list_tag, "stli"_tag).on_change(change_subtitles),
+        DDX_CachedTagCombo(subtitle_list_item, "Subtitle String List:", it.subtitle_list_tag, "stli"_tag)
+            .on_change(change_subtitles),
         DDX_ComboIndexOffset(subtitle_item, "Subtitle String:", it.subtitle_index, 1,
-            [this] { return list_subtitles(get_chosen_tag(subtitle_list_item)); }).enabled_by(subtitle_list_item),
+            [this] { return list_subtitles(get_chosen_tag(subtitle_list_item)); })
+            .enabled_by(subtitle_list_item),
         DDX_Fraction(1161, "Play Fraction:", it.play_fraction),
         DDX_ShortFixed(1162, "External Frequency Modifier:", it.external_frequency_modifier),
         DDX_ShortFixedRange(1165, 1163, "Pitch:", it.pitch_lower_bound, it.pitch_range),
         DDX_ShortFixedRange(1166, 1164, "Volume:", it.volume_lower_bound, it.volume_range),
-        group("Flags", flag_checks(it.flags, {
-            {1154, "Cannot Be Restarted", sound_cannot_be_restarted},
-            {1155, "Can Occupy Multiple Channels", sound_can_occupy_multiple_channels},
-            {1159, "Stopped when source disappears", sound_stops_with_its_source},
-            {1157, "Cannot Be Obstructed By Media", sound_cannot_be_obstructed_by_media},
-            {1158, "All permutations use the same subtitle", sound_has_one_subtitle},
-        })),
+        group("Flags",
+            flag_checks(it.flags,
+                {
+                    {1154, "Cannot Be Restarted", sound_cannot_be_restarted},
+                    {1155, "Can Occupy Multiple Channels", sound_can_occupy_multiple_channels},
+                    {1159, "Stopped when source disappears", sound_stops_with_its_source},
+                    {1157, "Cannot Be Obstructed By Media", sound_cannot_be_obstructed_by_media},
+                    {1158, "All permutations use the same subtitle", sound_has_one_subtitle},
+                })),
     };
     return {columns({settings, {describe_permutations()}})};
 }
@@ -126,27 +130,30 @@ field CSoundDlg::describe_permutations()
     const auto has_selection = [this] { return get_selected() != nullptr; };
     const auto has_room = [this] { return permutations.size() < most_permutations; };
     const auto play = [this] { play_selected(); };
-    return group("Permutations", {
-        list_box(permutations_item, "", play)
-            .on_load([this] {
-                show_list(0);
-                show_selected();
-            })
-            .on_change([this] { offer_name(); }),
-        row({
-            button(add_item, "Add", [this] { import_permutation(); }).enabled_when(has_room),
-            button(duplicate_item, "Duplicate", [this] { append_permutation(*get_selected()); }).enabled_when(has_room).enabled_when(has_selection),
-            button(delete_item, "Delete", [this] { delete_selected(); }).enabled_when(has_selection),
-        }),
-        text_edit(name_item, "Name:", longest_name).on_change([this] { rename_selected(); }).enabled_when(has_selection),
-        row({slider(skip_slider, "Skip Fraction:").on_change([this] { take_skip_fraction(); }), static_text(skip_text, "")})
-            .enabled_when(has_selection),
-        headed_row({
-            button(1172, "▶ Play", play).enabled_when(has_selection),
-            static_text(size_text, "").shown_when(has_selection),
-            static_text(channels_text, "").shown_when(has_selection),
-        }),
-    });
+    return group("Permutations",
+        {
+            list_box(permutations_item, "", play)
+                .on_load([this] {
+                    show_list(0);
+                    show_selected();
+                })
+                .on_change([this] { offer_name(); }),
+            row({
+                button(add_item, "Add", [this] { import_permutation(); }).enabled_when(has_room),
+                button(duplicate_item, "Duplicate", [this] { append_permutation(*get_selected()); })
+                    .enabled_when(has_room)
+                    .enabled_when(has_selection),
+                button(delete_item, "Delete", [this] { delete_selected(); }).enabled_when(has_selection),
+            }),
+            text_edit(name_item, "Name:", longest_name).on_change([this] { rename_selected(); }).enabled_when(has_selection),
+            row({slider(skip_slider, "Skip Fraction:").on_change([this] { take_skip_fraction(); }), static_text(skip_text, "")})
+                .enabled_when(has_selection),
+            headed_row({
+                button(1172, "▶ Play", play).enabled_when(has_selection),
+                static_text(size_text, "").shown_when(has_selection),
+                static_text(channels_text, "").shown_when(has_selection),
+            }),
+        });
 }
 
 bool CSoundDlg::decode(const std::vector<uint8_t> &data) { return decode_sound(data, definition, permutations); }

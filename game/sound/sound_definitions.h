@@ -143,6 +143,7 @@ stored_permutation compress_permutation(const char *name, std::span<const int16_
 
 // Counts, offsets and sizes are filled in.
 std::vector<uint8_t> encode_sound(const sound_definition &settings, std::span<const stored_permutation> permutations);
-bool decode_sound(std::span<const uint8_t> data, sound_definition &it, std::vector<stored_permutation> &permutations); // false: damaged
+bool decode_sound(
+    std::span<const uint8_t> data, sound_definition &it, std::vector<stored_permutation> &permutations); // false: damaged
 
 } // namespace vask

@@ -194,8 +194,8 @@ TEST_F(dialog_rules, a_reference_shows_its_permutations_and_keeps_them_whole)
 
 TEST_F(dialog_rules, a_font_changes_only_the_kerning_that_was_moved)
 {
-    std::string font = to_text(encode_font({5, 1, 0, {no_tag, no_tag, no_tag, no_tag},
-        {{'@', 40, 3, 1, 0, 1, {0, 0, 0}}, {'A', 4, 3, 1, 0, 1, {0, 9, 0}}}}));
+    std::string font = to_text(encode_font(
+        {5, 1, 0, {no_tag, no_tag, no_tag, no_tag}, {{'@', 40, 3, 1, 0, 1, {0, 0, 0}}, {'A', 4, 3, 1, 0, 1, {0, 9, 0}}}}));
     QWidget *window = open("font"_tag, font);
     QTest::keyClick(find_dialog_item(window, 1266), Qt::Key_Right);
     EXPECT_EQ(get_dialog_item_text(window, 1268), "40");

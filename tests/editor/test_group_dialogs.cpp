@@ -183,10 +183,12 @@ void accept_inner_dialogs(QWidget *dialog)
 
     std::vector<int> openers;
     for (QPushButton *button : dialog->findChildren<QPushButton *>())
-        if (button->isEnabled() && (button->text().endsWith("...") || button->text().endsWith("Velocity")) && button->icon().isNull())
+        if (button->isEnabled() && (button->text().endsWith("...") || button->text().endsWith("Velocity")) &&
+            button->icon().isNull())
             openers.push_back(button->objectName().toInt());
     for (const int list : {list_item, 1112})
-        if (const QWidget *item = find_dialog_item(dialog, list); item && item->inherits("QListWidget") && !get_entries(dialog, list).empty())
+        if (const QWidget *item = find_dialog_item(dialog, list);
+            item && item->inherits("QListWidget") && !get_entries(dialog, list).empty())
             openers.push_back(-list);
     for (const int opener : openers)
         work_in(dialog, {&opener, 1}, accept_inner_dialogs);
@@ -196,7 +198,8 @@ void accept_inner_dialogs(QWidget *dialog)
 void expect_same_but_for_empty_references(std::string before, const std::string &after)
 {
     for (size_t i = 0; i + 4 <= std::min(before.size(), size_t{1024}); i += 4)
-        if ((before.substr(i, 4) == std::string(4, 0) || before.substr(i, 4) == "\xFF\xFF\xFF\xFE") && after.substr(i, 4) == std::string(4, -1))
+        if ((before.substr(i, 4) == std::string(4, 0) || before.substr(i, 4) == "\xFF\xFF\xFF\xFE") &&
+            after.substr(i, 4) == std::string(4, -1))
             before.replace(i, 4, 4, -1);
     EXPECT_TRUE(before == after);
 }
@@ -208,7 +211,8 @@ using group_dialogs = editor_test;
 TEST_F(group_dialogs, store_each_control_in_its_own_bytes)
 {
     for (const tag_group_editor &it : get_tag_group_editors())
-        make_tag(it.group, "only"_tag, "A", it.group == "core"_tag ? "only" + std::string(380, 0) : " ");
+        if (it.flags & group_has_name_list)
+            make_tag(it.group, "only"_tag, "A", it.group == "core"_tag ? "only" + std::string(380, 0) : " ");
     collection_contents collection;
     add_collection_sequence(collection, "first", {}, {});
     tag_identifier pictures = find_tag(collection_group, "only"_tag);
@@ -217,7 +221,8 @@ TEST_F(group_dialogs, store_each_control_in_its_own_bytes)
 
     for (const dialog_case &it : dialog_cases) {
         const size_t size = static_cast<size_t>(find_tag_group_editor(it.group)->byte_order->size);
-        const std::string filling = std::string(size + 40, '\xFD').replace(it.preset.first, it.preset.second.size(), it.preset.second);
+        const std::string filling =
+            std::string(size + 40, '\xFD').replace(it.preset.first, it.preset.second.size(), it.preset.second);
         make_tag(it.group, "test"_tag, "Z", filling, get_tag_group_version(it.group));
         const auto dialog = open_editor(it.group, "test"_tag);
         ASSERT_TRUE(dialog->OnOK()) << tag_to_string(it.group); // counts are clamped
@@ -245,7 +250,8 @@ TEST_F(group_dialogs, leave_new_tags_and_those_of_the_starter_game_as_they_are)
         if (!group.factory)
             continue;
         if (!group.byte_order || group.default_definition) // a new mesh or font is empty, and can't be read
-            make_tag(group.group, "new "_tag, "new", to_text(get_tag_group_default(group.group)), get_tag_group_version(group.group));
+            make_tag(group.group, "new "_tag, "new", to_text(get_tag_group_default(group.group)),
+                get_tag_group_version(group.group));
         std::vector<tag> codes;
         for (const tag_identifier identifier : list_all_tags_of_group(group.group))
             codes.push_back(get_tag_subgroup(identifier));

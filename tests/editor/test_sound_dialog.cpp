@@ -23,14 +23,18 @@ std::string chunk(const char *name, const std::string &content)
     return name + little_endian(static_cast<uint32_t>(content.size()), 4) + content + std::string(content.size() % 2, 0);
 }
 
-int16_t get_tone(int32_t frame, int32_t channel) { return static_cast<int16_t>((channel ? -3000 : 6000) * std::sin(frame / 12.0)); }
+int16_t get_tone(int32_t frame, int32_t channel)
+{
+    return static_cast<int16_t>((channel ? -3000 : 6000) * std::sin(frame / 12.0));
+}
 
 std::string make_wave(int32_t frames, int32_t channels, uint32_t bits = 16, uint32_t rate = 22050)
 {
     std::string samples;
     for (int32_t i = 0; i < frames * channels; ++i)
         samples += little_endian(get_tone(i / channels, i % channels), 2);
-    const std::string format = little_endian(1, 2) + little_endian(channels, 2) + little_endian(rate, 4) + std::string(6, 0) + little_endian(bits, 2);
+    const std::string format =
+        little_endian(1, 2) + little_endian(channels, 2) + little_endian(rate, 4) + std::string(6, 0) + little_endian(bits, 2);
     return chunk("RIFF", "WAVE" + chunk("note", "odd") + chunk("fmt ", format) + chunk("data", samples));
 }
 
@@ -39,15 +43,15 @@ struct sound_dialog : editor_test {
     std::unique_ptr<CTagDialog> dialog;
 
     sound_dialog()
-{
-platform::use_stepped_clock(0);
-open(to_text(get_tag_group_default(group)));
-}
-~sound_dialog() override
-{
-dialog.reset();
-platform::use_real_clock();
-}
+    {
+        platform::use_stepped_clock(0);
+        open(to_text(get_tag_group_default(group)));
+    }
+    ~sound_dialog() override
+    {
+        dialog.reset();
+        platform::use_real_clock();
+    }
 
     void open(const std::string &data)
     {
@@ -139,7 +143,8 @@ TEST_F(sound_dialog, keeps_up_to_five_permutations_in_their_order)
 
 TEST_F(sound_dialog, keeps_more_permutations_than_it_can_add_and_refuses_damaged_sounds)
 {
-    const std::vector<uint8_t> seven = encode_sound(default_sound_definition, std::vector(7, compress_permutation("p", std::vector<int16_t>(64), 1)));
+    const std::vector<uint8_t> seven =
+        encode_sound(default_sound_definition, std::vector(7, compress_permutation("p", std::vector<int16_t>(64), 1)));
     open(to_text(seven));
     type_text(dialog->window, 1004, "q");
     EXPECT_EQ(save_permutations().size(), 7);
