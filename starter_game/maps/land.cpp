@@ -78,6 +78,18 @@ double rough_noise(double x, double y, uint32_t seed, int32_t octaves)
     return sum / total;
 }
 
+double get_rim(double x, double y, double size)
+{
+    const double to_edge = std::min({x, y, size - x, size - y}) + 4 * (noise(x * 0.25, y * 0.25, 40) - 0.5);
+    return smooth_step(12, 4, to_edge);
+}
+
+double get_mound(double x, double y, double center_x, double center_y, double radius)
+{
+    const double dx = x - center_x, dy = y - center_y;
+    return smooth_step(radius, radius * 0.15, std::sqrt(dx * dx + dy * dy) + 1.6 * noise(x * 0.35, y * 0.35, 15));
+}
+
 land::land(const land_plan &land_plan) : plan(land_plan)
 {
     for (int32_t y = 0; y <= rows(); ++y)

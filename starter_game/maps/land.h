@@ -66,4 +66,8 @@ double rough_noise(double x, double y, uint32_t seed, int32_t octaves = 4);
 
 double smooth_step(double from, double to, double x); // 0 before, 1 behind
 
+// Shapes with ragged edges, 1 on them and 0 away from them.
+double get_rim(double x, double y, double size); // along the edge of a land with as many cells to a side
+double get_mound(double x, double y, double center_x, double center_y, double radius);
+
 } // namespace starter_game

@@ -3,7 +3,7 @@
 #include "starter_game/art/art.h"
 #include "starter_game/art/figures.h"
 #include "starter_game/maps/land.h"
-#include "starter_game/maps/maps.h"
+#include "starter_game/maps/valley.h"
 #include "starter_game/screens/interface_art.h"
 #include "starter_game/screens/letters.h"
 #include "starter_game/screens/panorama.h"

@@ -8,7 +8,7 @@
 #include "starter_game/art/trees.h"
 #include "starter_game/dice.h"
 #include "starter_game/maps/land.h"
-#include "starter_game/maps/maps.h"
+#include "starter_game/maps/valley.h"
 #include "starter_game/sounds/music.h"
 
 #include <algorithm>
