@@ -18,6 +18,7 @@
 #include "starter_game/screens/network_screens.h"
 #include "starter_game/screens/player_art.h"
 #include "starter_game/screens/prologue.h"
+#include "starter_game/screens/story_art.h"
 #include "starter_game/sounds/sounds.h"
 #include "starter_game/texts.h"
 #include "starter_game/units/army.h"
@@ -38,12 +39,13 @@ bool write_all_tags()
     using namespace starter_game;
     art_in_work art = start_drawing_art();
     const std::shared_future<panoramas> valley = std::async(std::launch::async, draw_valley);
+    campaign_art_in_work stories = start_drawing_campaign_art();
     std::future<bool> prologue = std::async(std::launch::async, write_prologue);
     return write_texts() && write_fonts() && write_rule_tags() && write_interface_art() && write_player_art() &&
         write_dialogs() && write_landmark_tags() && write_effect_tags() && write_weapon_tags() && write_army_tags() &&
         write_wildlife_tags() && write_contest_tags() && write_sound_tags() && write_music_tracks() && write_map_tags() &&
         write_menu_art(valley.get()) && write_network_screens(valley.get()) && write_lobby_screens(valley.get()) &&
-        write_art_tags(art) && prologue.get();
+        write_campaign_art(stories) && write_art_tags(art) && prologue.get();
 }
 
 bool build_data_files(const std::filesystem::path &workshop)

@@ -147,24 +147,25 @@ struct creature_plan {
     model (*make)(creature_sequence does, double turn);
     int32_t radius, height;
     timing idle, move, hurry;
-    double fallen_roll; // how it comes to lie
-    vector3 face;       // the middle of its portrait
+    double fallen_roll, fallen_pitch; // how it comes to lie
+    vector3 face;                     // the middle of its portrait
     double magnification;
 };
 
 constexpr creature_plan plans[number_of_creature_kinds] = {
-    {make_hen, 5, 18, {12, 4}, {6, 2}, {6, 2}, 90, {2, 0, 11}, 2},
-    {make_deer, 10, 42, {16, 8}, {10, 3}, {8, 2}, 90, {17, 0, 43}, 1.6},
-    {make_crow, 6, 12, {8, 2}, {8, 2}, {4, 8}, 0, {3, 0, 9}, 1.4},
-    {make_straw_figure, 8, 48, {4, 10}, {1, 10}, {1, 10}, 88, {0, 0, 38}, 1.7},
+    {make_hen, 5, 18, {12, 4}, {6, 2}, {6, 2}, 90, 0, {2, 0, 11}, 2},
+    {make_deer, 10, 42, {16, 8}, {10, 3}, {8, 2}, 90, 0, {17, 0, 43}, 1.6},
+    {make_crow, 6, 12, {8, 2}, {8, 2}, {4, 8}, 0, 0, {3, 0, 9}, 1.4},
+    {make_straw_figure, 8, 48, {4, 10}, {1, 10}, {1, 10}, 0, 88, {0, 0, 38}, 1.7},
 };
 
-// It tips over its side, and lands where it stood.
+// It tips over, and lands where it stood.
 model make_falling(const creature_plan &plan, double part)
 {
     model m = plan.make(creature_dies, 0);
     const double fallen = part * part;
-    m.place(placement{{0, plan.fallen_roll ? 0.45 * plan.height * fallen : 0, 0}}.turned(0, 0, plan.fallen_roll * fallen));
+    const double roll = plan.fallen_roll * fallen, pitch = plan.fallen_pitch * fallen;
+    m.place(placement{vector3{pitch, roll, 0} * (plan.height / 200.0)}.turned(0, -pitch, roll));
     m.sink_down(1 - 0.25 * fallen);
     return m;
 }

@@ -1,13 +1,13 @@
 #include "starter_game/screens/menu_art.h"
 
 #include "starter_game/art/art.h"
-#include "starter_game/art/figures.h"
 #include "starter_game/maps/land.h"
 #include "starter_game/maps/valley.h"
 #include "starter_game/screens/interface_art.h"
 #include "starter_game/screens/letters.h"
 #include "starter_game/screens/panorama.h"
 #include "starter_game/screens/posters.h"
+#include "starter_game/screens/story_art.h"
 
 #include <array>
 #include <utility>
@@ -32,8 +32,6 @@ bool write_main_menu(const poster &evening)
     return write_collection("imm6"_tag, "main menu", contents);
 }
 
-constexpr paint by_night = {0.36, 0.36, 0.5};
-
 bool write_end(const poster &morning)
 {
     const poster shown = morning.tinted(by_night);
@@ -41,56 +39,6 @@ bool write_end(const poster &morning)
     poster_wall(contents, {&shown}).add("background", {&shown});
     add_color_sequence(contents);
     return write_collection("inge"_tag, "end", contents);
-}
-
-// An old man tells what happened.
-poster draw_narrator(const poster &behind, int32_t frame, double angle)
-{
-    constexpr int32_t width = 180, height = 240;
-    poster shown = behind.cut(230, 40, width, height).tinted({0.6, 0.56, 0.66});
-    const picture figure = draw_figure(healer, figure_idles, frame, angle, 8.5);
-    shown.draw((width - figure.width) / 2, 14, figure);
-    for (int32_t i = 0; i < 3; ++i) {
-        const paint gilding = i == 1 ? paint{244, 204, 104} : paint{120, 78, 30};
-        for (int32_t x = i; x < width - i; ++x)
-            for (int32_t y : {i, height - 1 - i})
-                shown.blend(x, y, gilding, 1);
-        for (int32_t y = i; y < height - i; ++y)
-            for (int32_t x : {i, width - 1 - i})
-                shown.blend(x, y, gilding, 1);
-    }
-    return shown;
-}
-
-// Dark where the report stands.
-poster shade_for_report(poster shown)
-{
-    for (int32_t y = 0; y < shown.height; ++y)
-        for (int32_t x = 0; x < 470; ++x)
-            shown.blend(x, y, {14, 14, 26}, 0.74 * std::min((470 - x) / 90.0, 1.0));
-    return shown;
-}
-
-bool write_story(const poster &evening, const poster &morning, const poster &night)
-{
-    const poster behind_text = evening.tinted(by_night), map_picture = evening.cut(20, 110, 377, 190);
-    const poster narrator[] = {draw_narrator(evening, 0, 25), draw_narrator(evening, 1, 8), draw_narrator(evening, 2, 335)};
-    collection_contents before = make_interface_collection(std::array{gold_letters, parchment});
-    poster_wall wall(before, {&evening, &behind_text, &narrator[0]});
-    wall.add("background", {&behind_text});
-    wall.add("map", {&map_picture});
-    wall.add("9,8,9", {&narrator[0], &narrator[1], &narrator[2]}); // how many seconds each is shown
-    add_color_sequence(before);
-    wall.add("opening", {&evening});
-
-    collection_contents after = make_interface_collection(std::array{gold_letters, gold_letters, parchment});
-    const poster won = shade_for_report(morning), lost = shade_for_report(night);
-    poster_wall endings(after, {&won, &lost});
-    endings.add("won", {&won});
-    endings.add("lost", {&lost});
-    add_color_sequence(after);
-    return write_collection(before_battle_art, "before the battle", before) &&
-        write_collection(after_battle_art, "after the battle", after);
 }
 
 // In a battle: leave, save, restart, load, go back.
@@ -187,14 +135,23 @@ bool write_backgrounds()
 
 } // namespace
 
-panoramas draw_valley() { return draw_panoramas(land(get_valley()), screen_width, screen_height); }
+panoramas draw_valley()
+{
+    return draw_panoramas(land(get_valley()),
+        {{33.5, 71, 2.6}, {64, 55}, evening_sun,
+            {{swordsman, figure_idles, 7.4, -3.4, 180}, {swordsman, figure_idles, 7.2, -2.7, 188},
+                {swordsman, figure_idles, 7.5, -2, 174}, {swordsman, figure_idles, 7.1, -1.3, 183},
+                {swordsman, figure_idles, 7.4, -0.6, 190}, {bowman, figure_idles, 5.9, -2.9, 178},
+                {bowman, figure_idles, 5.7, -2.2, 170}, {bowman, figure_idles, 6, -1.5, 186},
+                {healer, figure_idles, 4.7, -2, 176}, {bomb_thrower, figure_idles, 4.9, -0.9, 192}}});
+}
 
 bool write_menu_art(const panoramas &valley)
 {
-    const poster evening = {valley.pixels[evening_before]}, morning = {valley.pixels[morning_of_victory]},
-                 night = {valley.pixels[night_of_defeat]};
-    return write_main_menu(evening) && write_end(morning) && write_story(evening, morning, night) && write_quit_dialog() &&
-        write_boards() && write_backgrounds();
+    const poster evening = {valley.pixels[evening_before]}, morning = {valley.pixels[morning_of_victory]};
+    return write_main_menu(evening) && write_end(morning) &&
+        write_story_art(before_battle_art, after_battle_art, "the battle", valley) && write_quit_dialog() && write_boards() &&
+        write_backgrounds();
 }
 
 } // namespace starter_game

@@ -1,13 +1,13 @@
 #include "starter_game/screens/panorama.h"
 
-#include "starter_game/art/figures.h"
 #include "starter_game/art/sprites.h"
 #include "starter_game/art/trees.h"
 #include "starter_game/dice.h"
 #include "starter_game/maps/land.h"
+#include "starter_game/screens/posters.h"
 
 #include <cmath>
-#include <limits>
+#include <span>
 
 namespace starter_game {
 
@@ -15,69 +15,56 @@ using namespace vask;
 
 namespace {
 
-struct soldier {
-    figure_kind kind;
-    figure_sequence does;
-    double ahead, aside, turned;
-}; // turned from looking at us
-
 struct atmosphere {
     paint horizon, zenith, cloud, dark_cloud;
-    paint sunlight, skylight; // factors
-    std::vector<soldier> soldiers;
+    paint sunlight, skylight;        // factors
+    double sight = 53, overcast = 0; // cells until the air takes half of what it can; more clouds, 0 to 0.3
 };
 
-atmosphere get_atmosphere(occasion when)
-{
-    switch (when) {
-    case evening_before:
-        return {{236, 184, 132}, {74, 86, 122}, {250, 214, 172}, {126, 112, 128}, {1.14, 0.94, 0.74}, {0.26, 0.3, 0.42},
-            {{swordsman, figure_idles, 7.4, -3.4, 180}, {swordsman, figure_idles, 7.2, -2.7, 188},
-                {swordsman, figure_idles, 7.5, -2, 174}, {swordsman, figure_idles, 7.1, -1.3, 183},
-                {swordsman, figure_idles, 7.4, -0.6, 190}, {bowman, figure_idles, 5.9, -2.9, 178},
-                {bowman, figure_idles, 5.7, -2.2, 170}, {bowman, figure_idles, 6, -1.5, 186},
-                {healer, figure_idles, 4.7, -2, 176}, {bomb_thrower, figure_idles, 4.9, -0.9, 192}}};
-    case morning_of_victory:
-        return {{250, 232, 190}, {96, 146, 198}, {255, 250, 236}, {168, 178, 198}, {1.2, 1.1, 0.92}, {0.36, 0.4, 0.48},
-            {{swordsman, figure_celebrates, 7.6, -2.6, 12}, {swordsman, figure_celebrates, 7.2, -1.5, 350},
-                {swordsman, figure_celebrates, 7.5, 1.4, 8}, {swordsman, figure_celebrates, 7.2, 2.6, 345},
-                {bowman, figure_celebrates, 6.2, -2, 10}, {bowman, figure_celebrates, 6.3, 1.9, 352},
-                {healer, figure_celebrates, 5.6, 0.9, 356}, {bomb_thrower, figure_celebrates, 5.2, -0.5, 6}}};
-    default:
-        return {{150, 70, 52}, {22, 20, 38}, {122, 62, 56}, {34, 28, 42}, {0.62, 0.4, 0.34}, {0.2, 0.2, 0.32},
-            {{swordsman, figure_lies_dead, 7.4, -2.8, 40}, {swordsman, figure_lies_dead, 6.6, -1, 200},
-                {swordsman, figure_lies_dead, 7.6, 1.8, 120}, {bowman, figure_lies_dead, 5.6, -2.1, 300},
-                {bowman, figure_lies_dead, 6, 2.5, 70}, {bomb_thrower, figure_lies_dead, 5.2, 0.2, 160},
-                {healer, figure_idles, 5, 1.6, 20}}};
-    }
-}
+// By weather.
+constexpr atmosphere atmospheres[] = {
+    {{236, 184, 132}, {74, 86, 122}, {250, 214, 172}, {126, 112, 128}, {1.14, 0.94, 0.74}, {0.26, 0.3, 0.42}},
+    {{250, 232, 190}, {96, 146, 198}, {255, 250, 236}, {168, 178, 198}, {1.2, 1.1, 0.92}, {0.36, 0.4, 0.48}},
+    {{150, 70, 52}, {22, 20, 38}, {122, 62, 56}, {34, 28, 42}, {0.62, 0.4, 0.34}, {0.2, 0.2, 0.32}},
+    {{214, 220, 204}, {132, 160, 178}, {244, 240, 222}, {170, 182, 188}, {0.98, 0.98, 0.84}, {0.38, 0.44, 0.48}, 26},
+    {{150, 152, 138}, {38, 42, 58}, {128, 132, 146}, {30, 32, 46}, {0.8, 0.8, 0.76}, {0.3, 0.33, 0.44}, 60, 0.2},
+    {{226, 130, 92}, {40, 38, 84}, {232, 150, 122}, {66, 52, 92}, {0.92, 0.62, 0.5}, {0.24, 0.24, 0.42}},
+};
 
-// Where the watcher stands and looks, in cells; heights are cells too.
-constexpr vector3 eye = {33.5, 71, 2.6};
-constexpr vector3 target = {64, 55, 0};
+constexpr posed_figure victors[] = {{swordsman, figure_celebrates, 7.6, -2.6, 12},
+    {swordsman, figure_celebrates, 7.2, -1.5, 350}, {swordsman, figure_celebrates, 7.5, 1.4, 8},
+    {swordsman, figure_celebrates, 7.2, 2.6, 345}, {bowman, figure_celebrates, 6.2, -2, 10},
+    {bowman, figure_celebrates, 6.3, 1.9, 352}, {healer, figure_celebrates, 5.6, 0.9, 356},
+    {bomb_thrower, figure_celebrates, 5.2, -0.5, 6}};
+constexpr posed_figure fallen[] = {{swordsman, figure_lies_dead, 7.4, -2.8, 40}, {swordsman, figure_lies_dead, 6.6, -1, 200},
+    {swordsman, figure_lies_dead, 7.6, 1.8, 120}, {bowman, figure_lies_dead, 5.6, -2.1, 300},
+    {bowman, figure_lies_dead, 6, 2.5, 70}, {bomb_thrower, figure_lies_dead, 5.2, 0.2, 160},
+    {healer, figure_idles, 5, 1.6, 20}};
+
+constexpr int32_t width = screen_width, height = screen_height;
 constexpr double lens = 0.62; // half the picture's width, one cell away
 
 class painting {
 public:
-    painting(const land &valley, occasion when, int32_t width, int32_t height)
-        : ground(valley), air(get_atmosphere(when)), width(width), height(height), scale(width / 2 / lens),
-          middle(height * 0.37), eye_height(valley.get_height(eye.x, eye.y) / 512 + eye.z),
+    painting(const land &shown, const outlook &seen, weather sky)
+        : ground(shown), air(atmospheres[sky]), eye(seen.eye), eye_height(shown.get_height(eye.x, eye.y) / 512 + eye.z),
           pixels(static_cast<size_t>(width * height)), distances(pixels.size(), 1e9)
     {
-        forward = normalize({target.x - eye.x, target.y - eye.y, 0});
+        forward = normalize({seen.target.x - eye.x, seen.target.y - eye.y, 0});
         right = {-forward.y, forward.x, 0};
     }
 
     void draw_land_and_sky();
-    void draw_trees();
-    void draw_soldiers();
+    void draw_trees(double clearing);
+    void draw_figures(std::span<const posed_figure> figures);
     std::vector<color_sample> take_pixels() { return std::move(pixels); }
 
 private:
     const land &ground;
     atmosphere air;
-    int32_t width, height;
-    double scale, middle, eye_height; // middle is the horizon's row
+    static constexpr double scale = width / 2 / lens, middle = height * 0.37; // the horizon's row
+    vector3 eye;
+    double eye_height;
     vector3 forward, right;
     std::vector<color_sample> pixels;
     std::vector<double> distances;
@@ -98,7 +85,7 @@ paint painting::get_sky(double x, double y) const
     const double mass = rough_noise(x * 0.006, y * 0.012 * stretch, 90, 5);
     const double edge = rough_noise(x * 0.006 + 0.1, y * 0.012 * stretch + 0.12, 90, 5);
     return mix(clear, mix(air.dark_cloud, air.cloud, std::clamp(0.5 + 7 * (mass - edge), 0.0, 1.0)),
-        0.75 * smooth_step(0.5, 0.68, mass));
+        0.75 * smooth_step(0.5, 0.68, mass + air.overcast));
 }
 
 paint painting::shine_on(const lit_paint &seen) const
@@ -111,7 +98,7 @@ paint painting::shine_on(const lit_paint &seen) const
 
 paint painting::veil(const paint &color, double distance) const
 {
-    return mix(color, air.horizon, 0.85 * (1 - 1 / (1 + distance * distance / 2800)));
+    return mix(color, air.horizon, 0.85 * (1 - 1 / (1 + distance * distance / (air.sight * air.sight))));
 }
 
 void painting::draw_land_and_sky()
@@ -183,7 +170,7 @@ void painting::stand(const picture &drawn, double pixels_per_cell, double x, dou
         }
 }
 
-void painting::draw_trees()
+void painting::draw_trees(double clearing)
 {
     const picture trees[] = {
         draw_scenery(oak_stands, 1), draw_scenery(oak_stands, 4), draw_scenery(pine_stands, 2), draw_scenery(bush_stands, 3)};
@@ -193,33 +180,49 @@ void painting::draw_trees()
             const double tree_x = x + roll(0, 1), tree_y = y + roll(0, 1), chance = roll(0, 1), kind = roll(0, 4);
             const double wood = ground.get_cover(tree_x, tree_y).forest;
             const double distance = get_distance(tree_x, tree_y), aside = dot({tree_x - eye.x, tree_y - eye.y, 0}, right);
-            const bool is_in_the_way = distance < 9 || (distance < 30 && std::abs(aside + 0.07 * distance) < 0.4 * distance);
+            const bool is_in_the_way =
+                distance < 9 || (distance < clearing && std::abs(aside + 0.07 * distance) < 0.4 * distance);
             if (chance < 0.4 * wood && !is_in_the_way)
                 stand(trees[static_cast<size_t>(kind)], 512.0 / world_units_per_pixel * 0.8, tree_x, tree_y);
         }
 }
 
-void painting::draw_soldiers()
+void painting::draw_figures(std::span<const posed_figure> figures)
 {
     constexpr double detail = 2.4;
     int32_t number = 0;
-    for (const soldier &it : air.soldiers) {
+    for (const posed_figure &it : figures) {
+        picture drawn = draw_figure(it.kind, it.does, number++ % 3, it.turned, detail);
+        for (uint8_t &index : drawn.pixels) {
+            const int32_t made_of = index / shades_per_material, shade = index % shades_per_material;
+            if (made_of == primary_cloth && it.is_enemy)
+                index = static_cast<uint8_t>(fire * shades_per_material + shade / 4);
+            else if (made_of == secondary_cloth)
+                index = static_cast<uint8_t>((it.is_enemy ? iron : gold) * shades_per_material + shade);
+        }
         const vector3 place = eye + forward * it.ahead + right * it.aside;
-        stand(draw_figure(it.kind, it.does, number++ % 3, it.turned, detail), 512.0 / world_units_per_pixel * detail, place.x,
-            place.y);
+        stand(drawn, 512.0 / world_units_per_pixel * detail, place.x, place.y);
     }
 }
 
 } // namespace
 
-panoramas draw_panoramas(const land &valley, int32_t width, int32_t height)
+panoramas draw_panoramas(const land &ground, const outlook &seen)
 {
     panoramas drawn;
     for (const occasion when : {evening_before, morning_of_victory, night_of_defeat}) {
-        painting view(valley, when, width, height);
+        painting view(ground, seen,
+            when == evening_before           ? seen.before
+                : when == morning_of_victory ? clear_morning
+                                             : red_night);
         view.draw_land_and_sky();
-        view.draw_trees();
-        view.draw_soldiers();
+        view.draw_trees(seen.clearing);
+        if (when == morning_of_victory) {
+            view.draw_figures(victors);
+            view.draw_figures(seen.saved);
+        } else {
+            view.draw_figures(when == evening_before ? std::span{seen.waiting} : std::span<const posed_figure>{fallen});
+        }
         drawn.pixels[when] = view.take_pixels();
     }
     return drawn;

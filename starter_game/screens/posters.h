@@ -10,6 +10,7 @@
 namespace starter_game {
 
 constexpr int32_t screen_width = 640, screen_height = 480;
+constexpr paint by_night = {0.36, 0.36, 0.5}; // a tint, for what lies behind a text
 
 template <class painter> // paint(x, y, ink), from the letters' top left; the result is where they end
 int32_t write(const vask::font_source &font, const char *text, int32_t left, int32_t top, painter &&paint_pixel)
