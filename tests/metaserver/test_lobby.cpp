@@ -1,4 +1,6 @@
+#include "metaserver/lobby.h"
 #include "screens/game_lists.h"
+#include "screens/room_controls.h"
 #include "tests/metaserver/lobby_test.h"
 
 #include <fstream>
@@ -110,6 +112,60 @@ TEST_F(lobby_test, rooms_are_chosen_remembered_and_passed_over_when_they_refuse)
     choose_room_cell(ann, 1);
     EXPECT_TRUE(is_told(ann, lobby_text_no_room));
     EXPECT_TRUE(sees(ann, "menu"));
+}
+
+TEST_F(lobby_test, the_popup_offers_no_full_room_and_the_list_follows_the_table)
+{
+    server.rooms[1].other_players = 20;
+    game_machine &ann = log_in("Ann");
+    send(1, packet(9, u32(1) + u16(20) + u16(0)));
+    choose_room_cell(ann, 1);
+    EXPECT_EQ(get_room(ann), 0);
+
+    ann.ask([] { add_dialog_control(get_front_dialog(), "rlst"_tag, 99, {0, 0, 100, 100}, ""); });
+    const auto select_room = [&](uint16_t room) {
+        return ann.ask([=] {
+            idle_dialogs();
+            list_control_deselect_all(get_front_dialog(), 99);
+            room_list_select_room(get_front_dialog(), 99, room);
+            return room_list_get_selected_room(get_front_dialog(), 99);
+        });
+    };
+    EXPECT_EQ(select_room(30), 30);
+    server.rooms.erase(30);
+    send(1, server.get_room_list());
+    EXPECT_EQ(select_room(30), no_room);
+}
+
+TEST_F(lobby_test, time_counts_games_down_repeats_questions_and_keeps_the_connection)
+{
+    game_machine &ann = log_in("Ann");
+    send(1, packet(2, lobby_wire::game_entry(0, 1, 0x7F000002, 1, game{.flags = 1}.data(), 65)) + packet(202));
+    EXPECT_EQ(server.get_heard(202).size(), 1u);
+    const auto get_time_left = [&] {
+        return list<game_description>(ann, lobby_games_item, [](const auto &it) { return std::to_string(it.time_left); });
+    };
+    for (int32_t second = 1; second <= 70; ++second) {
+        ann.ask([] { idle_dialogs(), keep_lobby_alive(); });
+        run_for(1040);
+        EXPECT_NEAR(std::stoi(get_time_left()), std::max(65 - second, 0), 1);
+    }
+    EXPECT_EQ(get_time_left(), "0");
+    EXPECT_EQ(std::tuple(server.get_heard(118).size(), server.get_heard(119).size(), server.get_heard(202).size()), std::tuple(2, 2, 1));
+    run_for(180000);
+    ann.ask([] { keep_lobby_alive(); });
+    run_for(10);
+    EXPECT_EQ(server.get_heard(202).size(), 2u);
+}
+
+TEST_F(lobby_test, a_flood_costs_only_its_oldest_packets)
+{
+    game_machine &ann = log_in("Ann");
+    std::string flood;
+    for (int32_t i = 0; i < 5000; ++i)
+        flood += packet(10, text("line " + std::to_string(i)));
+    send(1, flood + packet(1, lobby_wire::player_entry(0, 7, player_data("Last"))));
+    EXPECT_EQ(list_players(ann), "Ann Last");
 }
 
 TEST_F(lobby_test, chat_is_public_private_or_muted)
