@@ -154,6 +154,9 @@ void redraw_item(dialog *owner, dialog_item &item)
         item.flags |= item_needs_redraw | item_erases_background;
     owner->state |= dialog_has_flagged_items;
     invalidate_dialogs_after(find_open_dialog(owner) + 1, get_item_area(owner, item));
+    for (const std::unique_ptr<dialog_item> &other : owner->items) // an open popup stays on top
+        if (other->flags & ~item.flags & item_covers_others && rects_meet(other->bounds, item.bounds))
+            redraw_item(owner, *other);
 }
 
 void redraw_control(dialog *owner, uint16_t item)

@@ -151,7 +151,8 @@ TEST_F(lobby_test, time_counts_games_down_repeats_questions_and_keeps_the_connec
         EXPECT_NEAR(std::stoi(get_time_left()), std::max(65 - second, 0), 1);
     }
     EXPECT_EQ(get_time_left(), "0");
-    EXPECT_EQ(std::tuple(server.get_heard(118).size(), server.get_heard(119).size(), server.get_heard(202).size()), std::tuple(2, 2, 1));
+    EXPECT_EQ(std::tuple(server.get_heard(118).size(), server.get_heard(119).size(), server.get_heard(202).size()),
+        std::tuple(2, 2, 1));
     run_for(180000);
     ann.ask([] { keep_lobby_alive(); });
     run_for(10);
