@@ -16,6 +16,7 @@ constexpr uint16_t default_game_port = 3453;
 inline uint16_t hosting_port = default_game_port; // tests host on a free one
 
 constexpr tag default_network_map = "85gi"_tag;
+constexpr uint16_t usual_difficulty = 2;
 constexpr int32_t ping_not_measured = 0x7FFFFFFF;
 constexpr int32_t maximum_cooperative_players = maximum_players - 2; // the computer's two sides need their places
 

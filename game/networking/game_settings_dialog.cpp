@@ -95,7 +95,7 @@ constexpr int32_t minutes = 60 * ticks_per_second;
 constexpr number_step time_limit_steps[] = {
     {10 * minutes, 1 * minutes}, {20 * minutes, 2 * minutes}, {90 * minutes, 5 * minutes}};
 constexpr number_step planning_steps[] = {{1 * minutes, minutes / 4}, {5 * minutes, minutes / 2}, {10 * minutes, 1 * minutes}};
-constexpr int32_t fewest_players = 2, fewest_teams = 2, usual_difficulty = 2;
+constexpr int32_t fewest_players = 2, fewest_teams = 2;
 constexpr uint32_t competitive_maps = 0xFFFF;
 
 void set_time_field(dialog *owner, uint16_t item, std::span<const number_step> steps, int32_t minimum, int32_t ticks)

@@ -34,7 +34,6 @@ constexpr int16_t network_preferences_codes[] = {_begin_bs_array, 1,
 // clang-format on
 
 constexpr uint32_t every_option = 0x3FFFF;
-constexpr uint16_t usual_difficulty = 2;
 
 void default_network_preferences(network_preferences &stored)
 {

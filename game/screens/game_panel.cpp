@@ -21,7 +21,6 @@ namespace {
 constexpr int16_t text_margin = 15;
 constexpr uint16_t veil_transparency = 40960; // white letters must be legible on a bright map
 constexpr int32_t ticks_per_minute = 60 * ticks_per_second;
-constexpr uint16_t usual_difficulty = 2;
 
 enum game_text : int32_t {
     name_text = 2,
