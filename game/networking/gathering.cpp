@@ -309,7 +309,11 @@ remote_item take_remote_item()
     return get_network_transport() && network_connection_is_lost() ? remote_leave_item : item;
 }
 
-gathering_news take_gathering_news() { return std::exchange(gathering.news, {}); }
+// The next game's description may come while the last one's results are shown: that is news for the next dialog.
+gathering_news take_gathering_news()
+{
+    return std::exchange(gathering.news, {.game_has_changed = gathering.news.game_has_changed && !gathering.is_before_game});
+}
 
 // The game.
 

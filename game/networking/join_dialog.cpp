@@ -111,6 +111,8 @@ void show_mode(dialog *owner)
         owner, accept_item, get_string_from_list(load_string_list("inni"_tag), is_gathering ? gather_label : join_label));
 }
 
+void show_usual_port(dialog *owner) { edit_control_set_text(owner, port_item, std::to_string(hosting_port).c_str()); }
+
 dialog *open_join_dialog(tag module, const char *game_name, const char *game_password)
 {
     const tag layout = find_tag("bina"_tag, module) == no_tag_identifier ? "necg"_tag : module;
@@ -121,9 +123,10 @@ dialog *open_join_dialog(tag module, const char *game_name, const char *game_pas
     list_control_set_double_click_item(owner, games_item, accept_item);
     edit_control_set_text(owner, name_item, game_name);
     edit_control_set_text(owner, password_item, game_password);
-    edit_control_set_text(owner, port_item, std::to_string(hosting_port).c_str());
+    show_usual_port(owner);
     edit_control_limit_length(owner, name_item, sizeof(game_description::name));
     edit_control_limit_length(owner, password_item, sizeof(game_description::password));
+    edit_control_set_selection(owner, name_item, 0, sizeof(game_description::name));
     edit_control_set_flags(owner, port_item, edit_takes_numbers_only, true);
     radio_button_select_in_group(owner, join_mode_item, join_mode_item, gather_mode_item);
     show_mode(owner);
@@ -197,6 +200,8 @@ bool run_join_gather_dialog(
             edit_control_get_text(owner, password_item, game_password, sizeof(game_password));
             player.password = game_password;
             const owned_config config = make_config(owner, module, game_name, "");
+            if (!config)
+                show_usual_port(owner); // games are searched for on that port too
             is_in_game = config ? gather_network_game(transport, config.get(), player)
                                 : show_failure(get_network_message(network_message_bad_configuration));
         } else if (joins_by_address(owner)) {

@@ -57,6 +57,7 @@ constexpr int16_t caption_ticks = 15;
 constexpr int16_t cd_fade_ticks = 60;
 constexpr const char *cannot_record = "The battle can't begin: its film can't be written to the folder \"recordings\". Is the "
                                       "disk full, or the folder protected?";
+constexpr const char *cannot_take_part = "The game's map is missing or damaged on this machine. vask_log.txt says more.";
 constexpr const char *cannot_restore = "The saved game could not be restored. vask_log.txt says more.";
 
 struct {
@@ -251,9 +252,12 @@ void enter_game()
 {
     if (!initialize_vask_for_new_map(&shell.setup)) {
         const bool lacks_film = game_is_to_be_recorded(shell.setup) && !recorder_is_recording();
-        if (shell.setup.game_type == game_type_network)
+        const char *reason = shell.is_restoring ? cannot_restore : nullptr;
+        if (shell.setup.game_type == game_type_network) {
             end_network_game(shell.setup, game_data->end_state, true);
-        return give_up_game(lacks_film ? cannot_record : shell.is_restoring ? cannot_restore : nullptr);
+            reason = cannot_take_part;
+        }
+        return give_up_game(lacks_film ? cannot_record : reason);
     }
     forget_input();
     if (shell.is_restoring) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "bitmap_dialogs/list_control.h"
+#include "bitmap_dialogs/static_text.h"
 #include "images/collections.h"
 #include "interface/screen_messages.h"
 #include "screens/chat_list.h"
@@ -57,6 +58,15 @@ struct party_test : testing::Test, network_party {
                 text += std::string(row->name) + ':' + row->text + ';';
             vask::chat_remove_all(get_front_dialog(), 8);
             return text;
+        });
+    }
+
+    static std::string get_text(game_machine &machine, uint16_t item)
+    {
+        return machine.ask([=] {
+            char text[256];
+            vask::static_text_get_text(get_front_dialog(), item, text, sizeof(text));
+            return std::string(text);
         });
     }
 

@@ -3,7 +3,6 @@
 #include "tests/networking/party.h"
 
 #include "bitmap_dialogs/buttons.h"
-#include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
 #include "screens/player_list.h"
@@ -44,14 +43,6 @@ struct gathering : party_test {
     static void type(game_machine &machine, uint16_t item, const char *text)
     {
         machine.ask([=] { edit_control_set_text(get_front_dialog(), item, text); });
-    }
-    static std::string get_text(game_machine &machine, uint16_t item)
-    {
-        return machine.ask([=] {
-            char text[256];
-            static_text_get_text(get_front_dialog(), item, text, sizeof(text));
-            return std::string(text);
-        });
     }
 
     game_machine &open_join_dialog()
@@ -160,7 +151,10 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
 
 TEST_F(gathering, who_lacks_a_chosen_plugin_is_told_and_leaves_and_a_host_who_lacks_it_drops_it)
 {
-    gather(2);
+    gather(2, make_short);
+    ASSERT_TRUE(start(INT32_MAX) && wait_for(host(), after_game, 120000) && wait_for(machines[1], after_game));
+    machines[1].stalls_until = UINT32_MAX; // he hears of it while he still looks at the results
+    ASSERT_TRUE(press(host(), start_button));
     ASSERT_TRUE(host().ask([] {
         const uint8_t text[] = {'a'};
         const tag_identifier made = write_whole_local_tag("text"_tag, "mud", 1, text);
@@ -171,6 +165,8 @@ TEST_F(gathering, who_lacks_a_chosen_plugin_is_told_and_leaves_and_a_host_who_la
     ASSERT_TRUE(press(host(), settings_button) && press(host(), 34));
     host().ask([] { list_control_select_row(get_front_dialog(), 4, 0); });
     ASSERT_TRUE(press(host(), 8) && press(host(), ok_button) && press(host(), ok_button));
+    machines[1].stalls_until = 0;
+    run_for(500);
     const auto count_plugins = [&] {
         return host().ask([] { return get_network_game_description().parameters.plugin_count; });
     };
@@ -223,7 +219,10 @@ TEST_F(gathering, from_the_menu_a_game_is_gathered_found_joined_with_its_passwor
         type(first, 7, "secret");
         ASSERT_TRUE(press(first, ok_button) && wait_for(first, before_game));
 
-        game_machine &second = open_join_dialog();
+        game_machine &second = open_join_dialog(); // a port that can't be does not end the search for games
+        ASSERT_TRUE(press(second, 18));
+        type(second, 11, "99999");
+        ASSERT_TRUE(press(second, ok_button) && press(second, 2) && press(second, 17));
         for (const char *password : {"wrong", "secret"}) {
             ASSERT_TRUE(press(second, ok_button));
             run_for(500);

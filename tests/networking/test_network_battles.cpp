@@ -4,9 +4,11 @@
 
 #include "interface/quit_dialog.h"
 #include "networking/transport/transport_members.h"
+#include "simulation/combat/damage_reactions.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_initializers.h"
+#include "tag_files/local_tags.h"
 
 using namespace vask;
 using namespace std::string_literals;
@@ -66,6 +68,22 @@ struct network_battles : party_test {
     bool wait_for_tick(game_machine &machine, int32_t tick)
     {
         return run_until([&] { return machine.ask([=] { return is_in_battle() && game_data->game_time >= tick; }); }, 60000);
+    }
+
+    static ptrdiff_t count_serving_veterans(game_machine &machine)
+    {
+        return machine.ask([] {
+            int16_t count;
+            const monster_initializer *veterans = get_monster_initializers(&count);
+            return std::count_if(veterans, veterans + count, [](const monster_initializer &it) { return it.is_used; });
+        });
+    }
+
+    void go_on_to_next_game(uint32_t limit)
+    {
+        for (game_machine &machine : machines)
+            ASSERT_TRUE(wait_for(machine, after_game, limit));
+        ASSERT_TRUE(press(host(), start_button) && wait_for(machines.back(), before_game));
     }
 
     // Past the transport, straight into the connection to the host.
@@ -219,12 +237,7 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     expect_in_step({1}, 20000);
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
     EXPECT_EQ(get_setup(host()).first_team_offset, static_cast<uint16_t>(serial + 1));
-    EXPECT_GT(machines[1].ask([] {
-        int16_t count;
-        const monster_initializer *veterans = get_monster_initializers(&count);
-        return std::count_if(veterans, veterans + count, [](const monster_initializer &it) { return it.is_used; });
-    }),
-        40);
+    EXPECT_GT(count_serving_veterans(machines[1]), 40);
 }
 
 TEST_F(network_battles, forged_and_damaged_packets_change_nothing)
@@ -296,6 +309,78 @@ TEST_F(network_battles, a_cooperative_game_is_one_team_against_two_computer_side
         return sides;
     }),
         "P1 0, P2 0, Dark 1, Neutral -1, P0 -1, ");
+}
+
+TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_survivors)
+{
+    gather(2, [](game_description &game) {
+        game.parameters.map = first_map;
+        game.parameters.net_game_type = net_game_type_single_player;
+        game.parameters.options = option_campaign;
+    });
+    ASSERT_TRUE(start(60));
+    for (game_machine &machine : machines)
+        machine.ask([] {
+            game_machine::routine = [] {
+                commander::play();
+                if (!commander::has_checksum)
+                    return;
+                for (int16_t index = 0; index < monsters.high_water_count; ++index)
+                    if (damage_context context{}; monsters.get(index) && monsters[index].team == 1)
+                        kill_monster(index, nullptr, context, death_soft);
+                commander::begin(INT32_MAX);
+            };
+        });
+    go_on_to_next_game(30000);
+    const game_description next = machines[1].ask([] { return get_network_game_description(); });
+    EXPECT_EQ(next.parameters.map, "rive"_tag);
+
+    ASSERT_TRUE(start(200));
+    expect_in_step({1}, 15000);
+    EXPECT_TRUE(have_same_setup(host(), machines[1]));
+    EXPECT_GT(count_serving_veterans(machines[1]), 0);
+}
+
+TEST_F(network_battles, who_cannot_load_the_second_map_is_told_and_keeps_nobody_waiting)
+{
+    gather(3, make_short);
+    const auto spoil_map = [](game_machine &machine) {
+        machine.ask([] { create_local_tag_with_subgroup("mesh"_tag, default_network_map, "spoilt", 1); });
+    };
+    const auto expect_told = [](game_machine &machine) {
+        EXPECT_EQ(machine.ask([] { return get_network_state(); }), network_is_off);
+        EXPECT_TRUE(get_text(machine, 3).starts_with("The game's map")) << get_text(machine, 3);
+    };
+    ASSERT_TRUE(start(INT32_MAX));
+    go_on_to_next_game(120000);
+    spoil_map(machines[2]);
+    ASSERT_TRUE(start(100));
+    expect_in_step({1}, 5000);
+    expect_told(machines[2]);
+
+    machines.pop_back();
+    go_on_to_next_game(120000);
+    spoil_map(host());
+    ASSERT_TRUE(start(100));
+    EXPECT_TRUE(wait_for(machines[1], after_game, 1000));
+    expect_told(host());
+}
+
+TEST_F(network_battles, the_waiting_dialog_names_who_is_late_goes_when_he_comes_and_can_be_cancelled)
+{
+    gather(3, make_endless);
+    for (game_machine &machine : machines)
+        machine.ask([] { commander::begin(100); });
+    ASSERT_TRUE(get_ready());
+    machines[2].stalls_until = UINT32_MAX;
+    ASSERT_TRUE(press(host(), start_button));
+    run_for(5000);
+    EXPECT_NE(get_text(host(), 1).find("P2"), std::string::npos);
+    ASSERT_TRUE(press(machines[1], 2) && wait_for(machines[1], after_game, 300));
+
+    machines[2].stalls_until = 0;
+    expect_in_step({2}, 4500);
+    EXPECT_EQ(host().ask([] { return players[1].team; }), NONE);
 }
 
 } // namespace
