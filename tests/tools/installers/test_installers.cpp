@@ -117,7 +117,7 @@ TEST_F(installation, what_goes_wrong_is_told_and_leaves_a_whole_game)
         {"patcher", "rm plugins/*3", "Could not locate all files required for Vask II 1.3 patch!"},
         {"patcher", "touch ../game/plugins", "Failed to create directory " + game.string() + "/plugins!"},
         {"patcher", "mkdir -p '../game/plugins/Patch 1.3'", failed + "/plugins/Patch 1.3!"},
-        {"patcher", "cd ../config/vask2 && echo 'uninstall_command=a -c' >>settings && mkdir settings.new",
+        {"patcher", "cd ../config/vask2 && echo 'uninstall_command=a -c' >>settings && mkdir -p settings.new/full",
             "An error occured while trying to patch the Vask II 1.0 uninstaller fix!"},
         {"tools_patch_installer", "rm *.txt", "Could not locate an essential file needed to run the Tesk and Brelloch patch!"},
         {"tools_patch_installer", "touch brelloch", "Could not locate an essential file"},
