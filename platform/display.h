@@ -17,6 +17,7 @@ struct surface {
 
 struct area {
     int32_t left, top, right, bottom; // right and bottom are outside
+    bool operator==(const area &) const = default;
 };
 
 bool open_display(int32_t width, int32_t height); // both images black; an open one is replaced

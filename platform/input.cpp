@@ -86,6 +86,7 @@ void take_window_message(uint8_t message)
         if (!get_run_options().always_active)
             add_window_event(message == SDL_WINDOWEVENT_FOCUS_LOST ? window_event::focus_lost : window_event::focus_gained);
         break;
+    case SDL_WINDOWEVENT_CLOSE: add_window_event(window_event::close_asked); break; // no SDL_QUIT beside the hidden window
     case SDL_WINDOWEVENT_SHOWN:
     case SDL_WINDOWEVENT_EXPOSED:
     case SDL_WINDOWEVENT_SIZE_CHANGED:

@@ -17,6 +17,7 @@ struct {
     SDL_Renderer *renderer;
     SDL_Cursor *pointer; // null: the system's arrow
     bool keeps_input;
+    bool has_started_video; // the graphics card may keep it running
 } main_window;
 
 // The largest frame, at a whole multiple where the desktop has room for it; else a smaller one.
@@ -44,6 +45,7 @@ bool open_window(const char *title)
         return true;
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
         return false;
+    main_window.has_started_video = true;
     SDL_EnableScreenSaver();
     // Keys are read by their place; an input method would swallow some.
     SDL_StopTextInput();
@@ -74,7 +76,7 @@ void close_window()
         SDL_DestroyRenderer(main_window.renderer);
     if (main_window.window)
         SDL_DestroyWindow(main_window.window);
-    if (SDL_WasInit(SDL_INIT_VIDEO))
+    if (main_window.has_started_video)
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
     main_window = {};
 }
