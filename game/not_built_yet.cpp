@@ -4,8 +4,6 @@
 #include "not_built_yet.h"
 
 #include "bitmap_dialogs/dialogs.h"
-#include "hardware/hardware_renderer.h"
-#include "images/hardware_drawing.h"
 #include "interface/screen_overlays.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/fire.h"
@@ -18,23 +16,6 @@
 
 namespace vask {
 
-// hardware/: software drawing keeps the screen's format.
-void get_hardware_shading_pixel_format(int16_t *, int16_t *) {}
-bool device_needs_square_textures() { return false; }
-void start_hardware_renderer() {}
-void stop_hardware_renderer() {}
-void begin_hardware_scene() {}
-void end_hardware_scene() {}
-void draw_frame_on_hardware(const view_data &, const render_list &) {}
-void draw_hardware_line(bitmap &, uint32_t, const point2d &, const point2d &) {}
-void fill_hardware_rect(bitmap &, uint32_t, int32_t, int32_t, int32_t, int32_t) {}
-void fill_hardware_polygon(bitmap &, uint32_t, std::span<const point2d>) {}
-void draw_hardware_bitmap(bitmap &, const bitmap &, const void *, const rectangle &, const point2d &, uint16_t) {}
-void draw_hardware_character(bitmap &, const font_character &, uint32_t, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t)
-{
-}
-bool hardware_device_supports_fog(const screen_device &) { return false; }
-bool hardware_device_supports_gamma(const screen_device &) { return false; }
 
 // networking/: the online service as the carrier of a transport
 int32_t start_ten_transport(network_transport &) { return NONE; }

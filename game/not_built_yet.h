@@ -20,12 +20,7 @@ struct player_information;
 struct input_sample;
 struct marker_data;
 struct marker_palette_entry;
-struct screen_device;
 
-// hardware/
-bool hardware_device_supports_fog(const screen_device &device);
-bool hardware_device_supports_gamma(const screen_device &device);
-void get_hardware_shading_pixel_format(int16_t *bits_per_pixel, int16_t *pixel_format);
 
 // networking/: the online service as the carrier of a transport
 struct network_transport;

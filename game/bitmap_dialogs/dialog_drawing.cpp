@@ -80,6 +80,8 @@ void draw_flagged_items(bitmap &destination, dialog *owner)
 
 void draw_dialog_on_screen(bitmap &screen_bitmap, dialog *owner)
 {
+    if (is_hardware_pixel_format(screen_bitmap.pixel_format))
+        return render_dialog_image(owner);
     bitmap part = get_bitmap_part(screen_bitmap, owner->bounds);
     part.flags = 0;
     draw_dialog(part, owner);
@@ -255,7 +257,7 @@ rectangle get_dialog_overlap(const rectangle &area)
 void render_dialog_image(dialog *owner)
 {
     const int16_t width = rect_width(owner->bounds), height = rect_height(owner->bounds);
-    if (!owner->image) {
+    if (!owner->image || owner->image.width != width || owner->image.height != height) {
         owner->image = new_bitmap(width, height, ((width + 1) & ~1) * 2, pixel_format_565);
         invalidate_dialog(owner);
     }
@@ -279,7 +281,7 @@ bool next_dialog_with_bitmap(dialog_bitmap_iterator &iterator)
 {
     bool is_behind = !iterator.owner;
     for (const std::unique_ptr<dialog> &it : open_dialogs.dialogs) {
-        if (is_behind && get_dialog_bitmap_info(it.get(), iterator))
+        if (is_behind && it->state & dialog_is_visible && get_dialog_bitmap_info(it.get(), iterator))
             return true;
         is_behind = is_behind || it.get() == iterator.owner;
     }

@@ -6,7 +6,10 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
+#include "definitions/memory_budget.h"
 #include "definitions/preferences.h"
+#include "hardware/direct3d/direct3d.h"
+#include "hardware/glide/glide.h"
 #include "hardware/screen_windows.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
@@ -18,7 +21,6 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <iterator>
 #include <vector>
 
 namespace vask {
@@ -79,9 +81,17 @@ void add_software_device()
     screen_device device{};
     device.kind = software_device;
     copy_text(device.name, "Software");
-    for (auto size = std::rbegin(screen_sizes); size != std::rend(screen_sizes); ++size)
-        device.modes[device.mode_count++] = {0, size->width, size->height, screen_bits_per_pixel, 0};
+    for (int16_t size = number_of_screen_sizes - 1; size >= 0; --size)
+        device.modes[device.mode_count++] = get_screen_mode_of_size(size);
     add_screen_device(device);
+}
+
+void scan_for(const char *kind, void (*add_devices)())
+{
+    const int16_t before = get_screen_device_count();
+    log_message(nullptr, -1, "Scanning for %s devices...", kind);
+    add_devices();
+    log_message(nullptr, -1, "\tFound %d to use", get_screen_device_count() - before);
 }
 
 std::string describe_last_frame()
@@ -155,6 +165,8 @@ void apply_screen_settings()
     screen.mode = static_cast<int16_t>(current_settings.mode);
     screen.gamma = current_settings.gamma;
     screen.flags = current_settings.flags & (screen_high_resolution | screen_view_detail);
+    if (const screen_device *device = get_screen_device(screen.device); device && device->kind != software_device)
+        screen.flags |= screen_high_resolution;
 }
 
 void set_current_screen_mode(int16_t device, int16_t mode)
@@ -163,9 +175,7 @@ void set_current_screen_mode(int16_t device, int16_t mode)
     const bool is_menu_mode = !record || !screen_mode_is_switchable(*record, mode);
     screen.device = is_menu_mode ? NONE : device;
     screen.mode = is_menu_mode ? NONE : mode;
-    const screen_mode size = is_menu_mode
-        ? screen_mode{0, screen_sizes[0].width, screen_sizes[0].height, screen_bits_per_pixel, 0}
-        : record->modes[mode];
+    const screen_mode size = is_menu_mode ? get_screen_mode_of_size(0) : record->modes[mode];
     screen.device_type = is_menu_mode ? static_cast<uint16_t>(software_device) : record->kind;
     screen.width = size.width;
     screen.height = size.height;
@@ -211,6 +221,13 @@ void get_screen_size(int16_t index, int16_t &width, int16_t &height)
     height = exists ? screen_sizes[index].height : int16_t{0};
 }
 
+screen_mode get_screen_mode_of_size(int16_t index)
+{
+    screen_mode mode = {.bits_per_pixel = screen_bits_per_pixel};
+    get_screen_size(index, mode.width, mode.height);
+    return mode;
+}
+
 void load_screen_settings(screen_settings &settings)
 {
     settings = *load_preferences(preferences);
@@ -228,9 +245,11 @@ void save_screen_settings(const screen_settings &settings)
 void scan_screen_devices()
 {
     devices.clear();
-    log_message(nullptr, -1, "Scanning for software devices...");
-    add_software_device();
-    log_message(nullptr, -1, "\tFound %d to use", get_screen_device_count());
+    scan_for("software", add_software_device);
+    if (get_memory_tier() < large_memory_tier)
+        return;
+    scan_for("3Dfx", scan_3dfx_devices);
+    scan_for("Direct3D", scan_direct3d_devices);
 }
 
 int16_t add_screen_device(const screen_device &device)

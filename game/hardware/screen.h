@@ -81,6 +81,7 @@ constexpr int number_of_screen_sizes = 3; // 640 x 480, 800 x 600, 1024 x 768
 bool screen_size_is_supported(int16_t width, int16_t height);
 int16_t get_screen_size_index(uint16_t width, uint16_t height); // NONE when there is none
 void get_screen_size(int16_t index, int16_t &width, int16_t &height);
+screen_mode get_screen_mode_of_size(int16_t index);
 
 void load_screen_settings(screen_settings &settings);
 void save_screen_settings(const screen_settings &settings);

@@ -4,6 +4,7 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
 #include "cseries/system_services.h"
+#include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
 #include "images/hardware_drawing.h"
 #include "input/application.h"
@@ -18,8 +19,17 @@ namespace {
 bitmap frame_bitmap; // what get_frame_bitmap hands out
 
 // A message box must be reachable.
-void before_alert() { platform::keep_input_in_window(false); }
-void after_alert() { platform::show_screen_again(); }
+void before_alert()
+{
+    platform::keep_input_in_window(false);
+    pause_hardware_display(true);
+}
+
+void after_alert()
+{
+    pause_hardware_display(false);
+    platform::show_screen_again();
+}
 
 platform::area get_area(const rectangle &r) { return {r.left, r.top, r.right, r.bottom}; }
 
@@ -34,6 +44,7 @@ void initialize_screen_windows()
     }
     register_atexit_function(__FILE__, __LINE__, platform::close_window);
     register_atexit_function(__FILE__, __LINE__, release_screen_surfaces);
+    register_atexit_function(__FILE__, __LINE__, stop_hardware_renderer);
     scan_screen_devices();
     set_alert_hooks(before_alert, after_alert);
 }
@@ -67,6 +78,8 @@ void get_device_screen_rectangle(rectangle &r)
 
 bitmap *lock_frame_buffer(const rectangle &r)
 {
+    if (hardware_renderer_is_running())
+        return lock_hardware_frame_buffer(r);
     const platform::surface frame = platform::get_frame();
     if (!frame.pixels)
         return nullptr;
@@ -84,20 +97,23 @@ bitmap *lock_frame_buffer(const rectangle &r)
     return &frame_bitmap;
 }
 
-void unlock_frame_buffer(bitmap *) {}
+void unlock_frame_buffer(bitmap *) { unlock_hardware_frame_buffer(); }
 
 bitmap *get_frame_bitmap(const rectangle &r)
 {
+    if (hardware_renderer_is_running())
+        return get_hardware_screen_bitmap(r);
     bitmap *frame = lock_frame_buffer(r);
     if (frame && !screen_is_high_resolution())
         frame->flags |= bitmap_is_low_resolution;
     return frame;
 }
 
-void release_frame_bitmap(bitmap *frame) { unlock_frame_buffer(frame); }
+void release_frame_bitmap(bitmap *) {} // all drawing has gone straight into the frame
 
 void copy_frame_to_screen(const rectangle &source, const rectangle &destination)
 {
+    present_hardware_frame();
     platform::copy_frame_to_screen(get_area(source), get_area(destination));
 }
 

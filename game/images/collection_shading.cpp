@@ -2,7 +2,7 @@
 
 #include "cseries/errors.h"
 #include "cseries/memory.h"
-#include "not_built_yet.h"
+#include "images/hardware_drawing.h"
 
 #include <algorithm>
 
@@ -102,9 +102,8 @@ bool hue_is_in_range(uint16_t hue, uint16_t first, uint16_t end)
 
 void set_shapes_pixel_format()
 {
-    shapes.bits_per_pixel = 16;
-    shapes.pixel_format = pixel_format_565;
-    get_hardware_shading_pixel_format(&shapes.bits_per_pixel, &shapes.pixel_format);
+    shapes.pixel_format = get_hardware_shading_pixel_format();
+    shapes.bits_per_pixel = static_cast<int16_t>(8 * get_pixel_format_bytes(shapes.pixel_format));
 }
 
 int16_t get_shapes_pixel_format() { return shapes.pixel_format; }

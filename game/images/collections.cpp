@@ -3,6 +3,7 @@
 #include "cseries/errors.h"
 #include "cseries/text.h"
 #include "definitions/definition_groups.h"
+#include "images/hardware_drawing.h"
 #include "images/sequence_sounds.h"
 #include "not_built_yet.h"
 #include "tag_files/local_tags.h"
@@ -226,6 +227,7 @@ void unload_collection(int16_t index)
     loaded_collection *collection = get_loaded_collection(index);
     if (!collection || --collection->use_count > 0)
         return;
+    forget_hardware_textures(index);
     *collection = {};
     remove_definition(collection_definitions, index);
 }

@@ -3,6 +3,7 @@
 #include "cseries/errors.h"
 #include "images/collections.h"
 #include "images/drawing.h"
+#include "images/hardware_drawing.h"
 #include "images/interface_definition.h"
 #include "platform/window.h"
 
@@ -31,7 +32,7 @@ void show_as_pointer(int16_t collection, const bitmap &image, const point2d &ori
     std::ranges::transform(indexes, pixels.begin(),
         [&](uint8_t index) { return index ? encode_pixel(colors.colors[index], pixel_format_8888) : 0; });
     platform::set_pointer_image(pixels.data(), maximum_cursor_size, origin.x, origin.y);
-    platform::show_pointer(true);
+    platform::show_pointer(device_shows_system_cursor());
 }
 
 } // namespace

@@ -4,15 +4,37 @@
 #include "images/drawing.h"
 
 #include <algorithm>
+#include <array>
 
 namespace vask {
 
 namespace {
 
+bool has_16_bit_pixels(const bitmap &destination)
+{
+    return destination.bits_per_pixel == 16 && !is_hardware_pixel_format(destination.pixel_format);
+}
+
 // The shading table for interface art on this bitmap.
 const void *get_colors(const bitmap &destination, int16_t collection, std::span<const rgb_color> hue_values)
 {
-    return get_collection_color_lookup(collection, hue_values, destination.bits_per_pixel == 16);
+    return get_collection_color_lookup(collection, hue_values, has_16_bit_pixels(destination));
+}
+
+// A collection's own tables are in the device's format, but dialogs are always drawn in 5-6-5.
+const void *adapt_shading_table(const bitmap &destination, const void *table, std::array<uint16_t, maximum_colors> &adapted)
+{
+    const int16_t format = get_shapes_pixel_format();
+    if (!table || !has_16_bit_pixels(destination) || format == pixel_format_565)
+        return table;
+    const auto from_8888 = [](uint32_t it) {
+        return static_cast<uint16_t>((it >> 8 & 0xF800) | (it >> 5 & 0x7E0) | (it >> 3 & 0x1F));
+    };
+    const auto from_555 = [](uint16_t it) { return static_cast<uint16_t>((it << 1 & 0xFFC0) | (it & 0x1F)); };
+    for (size_t i = 0; i < adapted.size(); ++i)
+        adapted[i] = format == pixel_format_8888 ? from_8888(static_cast<const uint32_t *>(table)[i])
+                                                 : from_555(static_cast<const uint16_t *>(table)[i]);
+    return adapted.data();
 }
 
 int32_t place_shape(
@@ -98,8 +120,10 @@ void draw_shape(bitmap &destination, int16_t collection, int16_t sequence, int16
         y += image->height / 2 - origin.y;
     }
     point2d position = {static_cast<int16_t>(x), static_cast<int16_t>(y)};
-    const void *shading_table =
-        placement & shape_has_shading_table ? colors.shading_table : get_colors(destination, collection, colors.hue_values);
+    std::array<uint16_t, maximum_colors> adapted;
+    const void *shading_table = placement & shape_has_shading_table
+        ? adapt_shading_table(destination, colors.shading_table, adapted)
+        : get_colors(destination, collection, colors.hue_values);
     draw_bitmap(destination, position, *image, clip, shading_table, transparency, transparency_table);
     if (placement & shape_returns_area)
         set_rect(r, position.x, position.y, static_cast<int16_t>(x + image->width), static_cast<int16_t>(y + image->height));

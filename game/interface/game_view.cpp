@@ -33,11 +33,13 @@ void get_frame_view_rectangle(rectangle &r)
 
 void expand_half_size_view()
 {
+    if (screen_is_high_resolution())
+        return;
     rectangle half, whole;
     get_frame_view_rectangle(half);
     get_game_view_rectangle(whole);
     const bitmap *frame = lock_frame_buffer({0, 0, screen.height, screen.width});
-    if (!frame || screen_is_high_resolution())
+    if (!frame)
         return;
     // Doubling goes from the top left, so it never reaches a row that is still to be read.
     bitmap destination = get_bitmap_part(*frame, whole);

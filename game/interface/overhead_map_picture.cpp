@@ -332,14 +332,12 @@ void compose_overhead_picture(const overhead_picture_state &state)
     draw_flags(state.colors, state.blinks);
     draw_lines(state.drawing);
     picture.shading_format = NONE; // the colours may stand for something else now, or a team have another captain
-    picture.composed.flags |= bitmap_has_changed;
 }
 
 void draw_overhead_stroke(const drawing_point &from, const drawing_point &to)
 {
     const rgb_color index = {picture.reserved[symbol_drawing], 0, 0, 0}; // as 8-bit bitmaps take it
     draw_line(picture.composed, index, {from.x, from.y}, {to.x, to.y}, nullptr);
-    picture.composed.flags |= bitmap_has_changed;
 }
 
 const bitmap &get_overhead_picture() { return picture.composed; }

@@ -17,7 +17,6 @@ namespace vask {
 namespace {
 
 struct {
-    bool is_running;
     bool has_view, has_list;
     view_data view; // as it was before the frame was collected
     render_list list;
@@ -78,35 +77,31 @@ void initialize_renderer()
 bool initialize_renderer_for_new_map()
 {
     reset_command_markers();
-    renderer.is_running = true;
     renderer.has_view = renderer.has_list = false;
-    if (screen_is_hardware())
-        start_hardware_renderer();
+    if (!start_hardware_renderer())
+        return false;
     clear_screen_frame_buffer();
     return true;
 }
 
 void dispose_renderer_for_map()
 {
-    if (renderer.is_running && screen_is_hardware())
-        stop_hardware_renderer();
-    renderer.is_running = renderer.has_view = renderer.has_list = false;
+    stop_hardware_renderer();
+    renderer.has_view = renderer.has_list = false;
 }
 
 void clear_screen_frame_buffer()
 {
     rectangle bounds;
     get_screen_rectangle(bounds);
-    if (screen_is_hardware())
-        begin_hardware_scene();
+    begin_hardware_scene();
     if (bitmap *frame = lock_frame_buffer(bounds)) {
         if (frame->pixels)
             for (int32_t y = 0; y < frame->height; ++y)
                 std::memset(get_bitmap_row(*frame, y), 0, static_cast<size_t>(frame->width) * 2);
         unlock_frame_buffer(frame);
     }
-    if (screen_is_hardware())
-        end_hardware_scene();
+    end_hardware_scene();
 }
 
 void render_view(view_data &view)

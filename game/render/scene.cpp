@@ -61,19 +61,10 @@ void clear_bitmap(bitmap &destination)
         std::memset(get_bitmap_row(destination, y), 0, static_cast<size_t>(destination.width) * 2);
 }
 
-// From the farthest item to the nearest, three times: media surfaces, what they reflect, all the rest.
-// Dry land covers what the first two spilled over it.
 void draw_frame_in_software(bitmap &destination, const render_list &list)
 {
-    constexpr uint32_t pass_mask = render_item_is_in_first_pass | render_item_is_in_second_pass;
     clear_bitmap(destination); // past the map's edge nothing is drawn
-    for (const uint32_t pass : {render_item_is_in_first_pass, render_item_is_in_second_pass})
-        for (auto item = list.rbegin(); item != list.rend(); ++item)
-            if ((*item)->flags & pass && !((*item)->flags & render_item_is_culled))
-                draw_item_in_software(destination, **item);
-    for (auto item = list.rbegin(); item != list.rend(); ++item)
-        if (!((*item)->flags & (pass_mask | render_item_is_culled)))
-            draw_item_in_software(destination, **item);
+    for_each_item_in_drawing_order(list, [&](const render_item &item) { draw_item_in_software(destination, item); });
 }
 
 } // namespace

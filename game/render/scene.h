@@ -16,6 +16,21 @@ void add_scene_collector(int32_t priority, scene_collector collector);
 void add_post_draw_hook(int32_t priority, post_draw_hook hook);
 
 void collect_scene(view_data &view, render_list &list);
+
+// From the farthest item to the nearest, three times: media surfaces, what they reflect, all the rest.
+// Dry land covers what the first two spilled over it.
+template <class drawer> void for_each_item_in_drawing_order(const render_list &list, drawer &&draw)
+{
+    constexpr uint32_t pass_mask = render_item_is_in_first_pass | render_item_is_in_second_pass;
+    for (const uint32_t pass : {render_item_is_in_first_pass, render_item_is_in_second_pass})
+        for (auto item = list.rbegin(); item != list.rend(); ++item)
+            if ((*item)->flags & pass && !((*item)->flags & render_item_is_culled))
+                draw(**item);
+    for (auto item = list.rbegin(); item != list.rend(); ++item)
+        if (!((*item)->flags & (pass_mask | render_item_is_culled)))
+            draw(**item);
+}
+
 void draw_frame(const view_data &view, const render_list &list);
 
 struct render_statistics {

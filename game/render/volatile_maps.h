@@ -23,8 +23,9 @@ enum splat_mode { splats_darken, splats_lighten };
 void stamp_splats_into_shadow_map(const shadow_splats &splats, splat_mode mode);
 void pack_volatile_texels(const visible_cell_rows &rows); // last
 
-// For hardware, which keeps the ground's colours between frames.
 bool volatile_maps_rebuilt(); // its colours differ from the last frame's
+
+// For hardware: 6 x 6 cells and a border, as screen pixels.
 void fill_hardware_landscape_tile(uint16_t tile, uint16_t (&texels)[64 * 64]);
 
 } // namespace vask

@@ -4,8 +4,8 @@
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/value_controls.h"
 #include "cseries/bit_vectors.h"
+#include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
-#include "not_built_yet.h"
 #include "screens/preferences_dialog.h"
 
 #include <cstdio>

@@ -5,14 +5,18 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
 #include "definitions/memory_budget.h"
+#include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
 #include "hardware/screen_windows.h"
 #include "images/colors.h"
 #include "images/drawing.h"
+#include "images/hardware_drawing.h"
+#include "images/mouse_cursor.h"
 #include "input/action_queue.h"
 #include "input/input_devices.h"
 #include "input/key_codes.h"
 #include "interface/game_view.h"
+#include "interface/hardware_dialogs.h"
 #include "interface/map_description.h"
 #include "interface/overhead_map.h"
 #include "interface/selected_units.h"
@@ -105,7 +109,7 @@ bool draw_dialogs_into_frame(const rectangle &bounds, bool redraw_all)
     bool clears_behind = false;
     if (!get_dialogs_dirty_bounds(dirty, clears_behind) && !redraw_all)
         return false;
-    bitmap *frame = lock_frame_buffer(bounds);
+    bitmap *frame = get_frame_bitmap(bounds);
     if (!frame)
         return false;
     if (clears_behind) {
@@ -113,8 +117,18 @@ bool draw_dialogs_into_frame(const rectangle &bounds, bool redraw_all)
         invalidate_dialogs_area(bounds);
     }
     draw_dialogs(*frame);
-    unlock_frame_buffer(frame);
+    release_frame_bitmap(frame);
     return true;
+}
+
+void draw_cursor_into_frame(const rectangle &bounds)
+{
+    point2d mouse;
+    get_mouse_location(mouse.x, mouse.y);
+    if (bitmap *frame = get_frame_bitmap(bounds)) {
+        draw_mouse_cursor(*frame, mouse);
+        release_frame_bitmap(frame);
+    }
 }
 
 void draw_frame(int16_t ticks_advanced, bool redraw_only)
@@ -122,9 +136,16 @@ void draw_frame(int16_t ticks_advanced, bool redraw_only)
     rectangle bounds;
     get_screen_rectangle(bounds);
     bool draws_world = !redraw_only && world_is_in_sight();
+    begin_hardware_scene();
     if (draws_world)
         draw_world_view(ticks_advanced);
-    if (draw_dialogs_into_frame(bounds, redraw_only) || draws_world) {
+    const bool has_changed = draw_dialogs_into_frame(bounds, redraw_only) || draws_world;
+    if (has_changed && hardware_renderer_is_running())
+        show_dialog_images(redraw_only);
+    if (draws_world && !device_shows_system_cursor()) // in other frames it would leave a trail
+        draw_cursor_into_frame(bounds);
+    end_hardware_scene();
+    if (has_changed) {
         copy_frame_to_screen(bounds, bounds);
         show_frame();
     }

@@ -1,3 +1,4 @@
+#include "hardware/hardware_renderer.h"
 #include "input/application.h"
 
 #include "bitmap_dialogs/dialogs.h"
@@ -47,6 +48,7 @@ void pump_window_messages()
 
 void pause_screen(bool is_paused)
 {
+    pause_hardware_display(is_paused);
     if (is_paused || !screen.is_initialized)
         return;
     rectangle bounds;

@@ -3,6 +3,8 @@
 #include "bitmap_dialogs/text_prompts.h"
 #include "cseries/errors.h"
 #include "cseries/text.h"
+#include "hardware/hardware_renderer.h"
+#include "hardware/screen.h"
 #include "images/bitmaps.h"
 #include "render/renderer.h"
 #include "render/view.h"
@@ -162,9 +164,19 @@ game_snapshot make_snapshot(int16_t width, int16_t height)
     owned_bitmap picture = new_bitmap(width, height, width * 2, pixel_format_565);
     view_data view;
     build_observer_view(view, 0);
-    view.destination = &picture;
     view.flags |= view_filters_landscape | view_is_demo | view_is_preview;
-    render_view(view);
+    if (hardware_renderer_is_running()) { // in the frame's corner, over the status bar
+        view.device = screen.device_type;
+        view.destination = get_hardware_screen_bitmap(get_bitmap_bounds(picture));
+        begin_hardware_scene();
+        render_view(view);
+        end_hardware_scene();
+        read_hardware_frame_buffer(get_bitmap_bounds(picture), picture);
+        forget_bar_images();
+    } else {
+        view.destination = &picture;
+        render_view(view);
+    }
 
     game_snapshot snapshot{width, height, picture.pixel_format, std::vector<uint16_t>(static_cast<size_t>(width) * height)};
     for (int16_t row = 0; row < height; ++row)

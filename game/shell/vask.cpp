@@ -11,6 +11,7 @@
 #include "definitions/memory_budget.h"
 #include "definitions/preload_lists.h"
 #include "definitions/string_definitions.h"
+#include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
 #include "images/collections.h"
 #include "images/fades.h"
@@ -317,7 +318,7 @@ constexpr map_start_step world_steps[] = {
     step_loading_progress,
     [](game_setup *setup) { return initialize_mesh_for_new_map(setup->map); },
     prepare_sound_driver_for_new_map,
-    not_built_yet, // initialize_hardware_renderer_for_new_map
+    initialize_hardware_renderer_for_new_map,
     reset_map_markers,
     set_up_players,
     initialize_statistics_for_new_map,
