@@ -372,6 +372,8 @@ void add_effect(collection_contents &contents, const effect &shown, int16_t ligh
                 instances.push_back(
                     add_picture(contents, shown.name, draw_model(thing, camera(view * 360.0 / shown.view_count))));
                 contents.instances.back().flags = shown.look & glowing_effect ? uint32_t{instance_glows} : 0u;
+                if (shown.look & glowing_effect) // the glow of hardware
+                    contents.bitmaps.back().flags |= bitmap_alpha_is_brightness;
             }
         }
     }

@@ -50,6 +50,8 @@ bool write_river(
 {
     map_maker map(code, name, ground, valley_landscape);
     map.add_weather(showers, breeze);
+    map.header().fog_color = {44000, 47500, 50000, 0}; // a haze, where the device has fog
+    map.header().fog_density = 0.00003f;
     map.add_army(0, full_army, {45, 63}, facing_east);
     map.add_army(1, enemies, {84, 64}, facing_west);
     furnish_valley(map);
