@@ -2,16 +2,21 @@
 // are ordered to attack each other. Its game folder is "battles" beside the program.
 //
 //     battle MAP TICKS [PICTURE.png] [SOUND.wav] [3d] [800x600] [no-drawing] [film] [close] [save] [peace]
+//            [direct3d | 3dfx | rendition] [fog]
 //
 // Each run is recorded; "film" plays the last recording instead of a new game. "save" saves the game
 // half way and goes on from there. "close" looks at the thick of the fight. In "peace" both armies
 // only march to and fro. With a WAVE file the battle has sound, and the file gets the mix; "3d" is 3D sound.
+//
+// With a hardware device a line tells what a frame asked of the graphics card (mean/most).
 //
 // The last line tells how long ticks and frames took (mean/worst), the units alive and placed, and
 // two numbers that change when the simulation does.
 
 #include "cseries/exit_procedures.h"
 #include "cseries/world_math.h"
+#include "hardware/hardware_renderer.h"
+#include "hardware/rendition/rendition.h"
 #include "hardware/screen.h"
 #include "platform/display.h"
 #include "platform/png.h"
@@ -51,6 +56,8 @@ struct {
     std::string map, picture, sound;
     int32_t ticks = 0;
     int32_t width = 640, height = 480;
+    uint16_t device_kind = software_device;
+    bool has_fog = false;
     bool draws = true;
     bool is_3d = false;
     bool is_film = false;
@@ -76,6 +83,14 @@ bool read_words(int count, char **words)
             battle.is_saved = true;
         else if (!std::strcmp(words[i], "peace"))
             battle.is_peaceful = true;
+        else if (!std::strcmp(words[i], "direct3d"))
+            battle.device_kind = direct3d_device;
+        else if (!std::strcmp(words[i], "3dfx"))
+            battle.device_kind = glide_device;
+        else if (!std::strcmp(words[i], "rendition"))
+            battle.device_kind = rendition_device;
+        else if (!std::strcmp(words[i], "fog"))
+            battle.has_fog = true;
         else if (!std::strcmp(words[i], "3d"))
             battle.is_3d = true;
         else if (std::string_view(words[i]).ends_with(".wav"))
@@ -108,20 +123,54 @@ int32_t count_units_in_play()
     return count;
 }
 
+struct hardware_work {
+    timing batches, tile_fills, bar_uploads, other_uploads, conversions;
+
+    void add(const hardware_counts &frame)
+    {
+        batches.add(frame.batches, 1);
+        tile_fills.add(frame.tile_fills, 1);
+        bar_uploads.add(frame.bar_uploads, 1);
+        other_uploads.add(frame.other_uploads, 1);
+        conversions.add(frame.conversions, 1);
+    }
+    void print() const
+    {
+        const auto print_count = [](const char *name, const timing &it) {
+            std::printf("%s=%.2f/%.0f", name, it.mean(), it.worst);
+        };
+        print_count("batches", batches);
+        print_count(" tile_fills", tile_fills);
+        print_count(" bar_uploads", bar_uploads);
+        print_count(" other_uploads", other_uploads);
+        print_count(" conversions", conversions);
+        std::printf("\n");
+    }
+};
+
+void choose_screen(screen_settings &settings)
+{
+    settings.flags = battle.has_fog ? settings.flags | screen_fog : settings.flags & ~screen_fog;
+    for (settings.device = 0; const screen_device *device = get_screen_device(static_cast<int16_t>(settings.device));
+         ++settings.device)
+        for (settings.mode = 0; device->kind == battle.device_kind && settings.mode < device->mode_count; ++settings.mode)
+            if (device->modes[settings.mode].width == battle.width && device->modes[settings.mode].height == battle.height)
+                return;
+    std::fprintf(stderr, "there is no such device, or it has no screen of that size\n");
+    exit_program(1);
+}
+
 // The player's own settings are back as soon as the map has opened its screen.
 void enter_map()
 {
     screen_settings own_settings;
     load_screen_settings(own_settings);
     screen_settings settings = own_settings;
-    settings.device = 0;
-    const screen_device *device = get_screen_device(0);
-    for (int16_t mode = 0; device && mode < device->mode_count; ++mode)
-        if (device->modes[mode].width == battle.width && device->modes[mode].height == battle.height)
-            settings.mode = static_cast<uint16_t>(mode);
+    choose_screen(settings);
     save_screen_settings(settings);
-    while (game_data->state != game_state_playing && game_data->state != game_state_main_menu)
+    do
         run_main_loop_pass();
+    while (game_data->state != game_state_playing && game_data->state != game_state_main_menu);
     save_screen_settings(own_settings);
 }
 
@@ -133,7 +182,6 @@ bool open_last_film()
     if (film == no_tag_identifier || !open_recording_for_playback(film, *get_game_setup()))
         return false;
     set_next_game_state(game_state_playing);
-    run_main_loop_pass();
     return true;
 }
 
@@ -206,7 +254,7 @@ void save_and_restore()
         exit_program(1);
     const auto start = std::chrono::steady_clock::now();
     reload_game();
-    run_main_loop_pass();
+    enter_map();
     const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
     std::printf("restored=%d of %d ticks in %.2f s\n", game_data->game_time, saved_time, seconds.count());
 }
@@ -270,8 +318,9 @@ void look_at_fight()
 int main(int count, char **words)
 {
     if (!read_words(count, words)) {
-        std::fprintf(
-            stderr, "battle MAP TICKS [PICTURE.png] [SOUND.wav] [3d] [800x600] [no-drawing] [film] [close] [save] [peace]\n");
+        std::fprintf(stderr,
+            "battle MAP TICKS [PICTURE.png] [SOUND.wav] [3d] [800x600] [no-drawing] [film] [close] [save] [peace]\n"
+            "       [direct3d | 3dfx | rendition] [fog]\n");
         return 2;
     }
     platform::run_options options = platform::make_unattended({});
@@ -291,6 +340,8 @@ int main(int count, char **words)
         std::fprintf(stderr, "there is no recording to play\n");
         exit_program(1);
     }
+    if (battle.device_kind == rendition_device && probe_rendition_device())
+        add_screen_device(describe_rendition_device());
     set_drawing_enabled(battle.draws);
     enter_map();
     if (game_data->state != game_state_playing) {
@@ -308,6 +359,7 @@ int main(int count, char **words)
 
     const int32_t placed = count_units_in_play();
     timing tick, frame;
+    hardware_work work;
     while (game_data->game_time < battle.ticks && !(game_data->flags & game_has_ended)) {
         const int32_t before = game_data->game_time;
         give_orders();
@@ -323,12 +375,15 @@ int main(int count, char **words)
             tick.add(get_last_frame_times().world_milliseconds, ticks);
         if (battle.draws)
             frame.add(get_last_frame_times().drawing_milliseconds, 1);
+        work.add(get_hardware_counts());
     }
     set_game_preference(preference_open_information, opens_tips);
     if (!battle.picture.empty() && !write_picture())
         std::fprintf(stderr, "couldn't write %s\n", battle.picture.c_str());
     if (!battle.sound.empty() && !write_sound())
         std::fprintf(stderr, "couldn't write %s\n", battle.sound.c_str());
+    if (battle.device_kind != software_device)
+        work.print();
     std::printf("ticks=%d tick_ms=%.2f/%.2f frame_ms=%.2f/%.2f units=%d/%d seed=0x%08X state=0x%08X\n", game_data->game_time,
         tick.mean(), tick.worst, frame.mean(), frame.worst, count_units_in_play(), placed, get_game_random_seed(),
         checksum_world());

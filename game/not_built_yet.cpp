@@ -16,7 +16,6 @@
 
 namespace vask {
 
-
 // networking/: the online service as the carrier of a transport
 int32_t start_ten_transport(network_transport &) { return NONE; }
 int32_t stop_ten_transport() { return 0; }

@@ -21,7 +21,6 @@ struct input_sample;
 struct marker_data;
 struct marker_palette_entry;
 
-
 // networking/: the online service as the carrier of a transport
 struct network_transport;
 int32_t start_ten_transport(network_transport &transport); // 0: started

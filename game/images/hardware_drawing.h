@@ -16,7 +16,7 @@ bool device_needs_square_textures();
 bool device_shows_system_cursor();           // else the game draws its own
 int16_t get_hardware_shading_pixel_format(); // of the shading tables that it draws with; 5-6-5 in software
 
-void forget_hardware_textures(int16_t collection); // before it is unloaded
+void forget_hardware_textures(int16_t collection);  // before it is unloaded
 void set_screen_palette(const color_table &colors); // shown at once by a screen of 256 colours
 
 void draw_hardware_line(bitmap &destination, uint32_t color, const point2d &a, const point2d &b);
