@@ -1,7 +1,7 @@
 #include "starter_game/screens/story_art.h"
 
 #include "starter_game/art/art.h"
-#include "starter_game/maps/maps.h"
+#include "starter_game/maps/valley.h"
 #include "starter_game/screens/posters.h"
 
 #include <array>
