@@ -160,7 +160,6 @@ void fill_game_settings_dialog(dialog *owner, const game_description &descriptio
     edit_control_limit_length(owner, name_item, sizeof(description.name));
     edit_control_limit_length(owner, password_item, sizeof(description.password));
     set_dialog_focus(owner, name_item);
-    edit_control_set_selection(owner, name_item, 0, sizeof(description.name));
 
     for (const auto &[item, option] : option_checkboxes)
         checkbox_set_state(owner, item, game.options & option && !(is_ranked && item == cooperative_item));

@@ -126,7 +126,6 @@ dialog *open_join_dialog(tag module, const char *game_name, const char *game_pas
     show_usual_port(owner);
     edit_control_limit_length(owner, name_item, sizeof(game_description::name));
     edit_control_limit_length(owner, password_item, sizeof(game_description::password));
-    edit_control_set_selection(owner, name_item, 0, sizeof(game_description::name));
     edit_control_set_flags(owner, port_item, edit_takes_numbers_only, true);
     radio_button_select_in_group(owner, join_mode_item, join_mode_item, gather_mode_item);
     show_mode(owner);
