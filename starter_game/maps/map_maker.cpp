@@ -29,7 +29,7 @@ constexpr tag get_overview(tag landscape) { return change_last_letter(landscape,
 
 place place::moved(angle facing, double ahead, double aside) const
 {
-    const double forward_x = cosine_of(facing) / double{trig_one}, forward_y = sine_of(facing) / double{trig_one};
+    const double degrees = facing * 360.0 / 65536, forward_x = cosine(degrees), forward_y = sine(degrees);
     return {x + forward_x * ahead - forward_y * aside, y + forward_y * ahead + forward_x * aside};
 }
 
