@@ -1,9 +1,12 @@
 #include "starter_game/units/wildlife.h"
 
+#include "starter_game/art/art.h"
 #include "starter_game/units/army.h"
 #include "starter_game/units/weapons.h"
 
 #include <algorithm>
+#include <string_view>
+#include <utility>
 
 namespace starter_game {
 
@@ -62,6 +65,17 @@ bool write_creature(creature_kind kind)
     return write_simple_unit(creature_arts[kind], it.spelling, body, monster, code);
 }
 
+// The game knows a behaviour by its code alone; the editor offers those that have a template.
+bool write_behaviour_templates()
+{
+    constexpr std::pair<tag, std::string_view> behaviours[] = {
+        {"chic"_tag, "hen"}, {"deer"_tag, "deer"}, {"peas"_tag, "villager"}, {"soar"_tag, "soaring bird"}};
+    return std::ranges::all_of(behaviours, [](const auto &it) {
+        const auto &[code, name] = it;
+        return write_tag("temp"_tag, code, name.data(), 1, {name.begin(), name.end()});
+    });
+}
+
 } // namespace
 
 bool write_wildlife_tags()
@@ -69,7 +83,7 @@ bool write_wildlife_tags()
     for (int32_t kind = 0; kind < number_of_creature_kinds; ++kind)
         if (!write_creature(static_cast<creature_kind>(kind)))
             return false;
-    return true;
+    return write_behaviour_templates();
 }
 
 } // namespace starter_game

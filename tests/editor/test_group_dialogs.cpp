@@ -246,6 +246,7 @@ TEST_F(group_dialogs, leave_new_tags_and_those_of_the_starter_game_as_they_are)
     initialize_tag_files();
     open_tag_files();
     ASSERT_FALSE(list_all_tags_of_group("mons"_tag).empty());
+    answer = false; // a reference to a tag that isn't there stays
     for (const tag_group_editor &group : get_tag_group_editors()) {
         if (!group.factory)
             continue;
@@ -262,7 +263,8 @@ TEST_F(group_dialogs, leave_new_tags_and_those_of_the_starter_game_as_they_are)
             accept_inner_dialogs(dialog->window);
             ASSERT_TRUE(dialog->OnOK());
             expect_same_but_for_empty_references(before, read_tag(find_tag(group.group, code)));
-            EXPECT_EQ(std::exchange(messages, {}), std::vector<std::string>{});
+            for (const std::string &message : std::exchange(messages, {}))
+                EXPECT_TRUE(message.ends_with("in its place?")) << message;
         }
     }
 }
