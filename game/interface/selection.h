@@ -27,7 +27,6 @@ struct selection_order_drag {
 };
 bool get_selection_order_drag(selection_order_drag &drag);
 
-int16_t get_unit_of_object(int16_t object);       // NONE: it isn't a unit's
-void remove_monster_from_selection(int16_t unit); // it left play, or another module commands it now
+int16_t get_unit_of_object(int16_t object); // NONE: it isn't a unit's
 
 } // namespace vask

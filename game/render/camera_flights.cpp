@@ -2,6 +2,7 @@
 
 #include "render/auto_camera.h"
 #include "render/observer.h"
+#include "simulation/map_actions/trace.h"
 #include "simulation/presentation.h"
 #include "simulation/world/mesh.h"
 
@@ -50,8 +51,13 @@ void start_scripted_camera_motion(const camera_flight &flight)
         .keeps_control = flight.keeps_control};
     const int32_t angular_steps =
         angle_difference(glide.start.facing, glide.destination.facing) / std::max<int32_t>(flight.angular_step, 1);
-    const int32_t steps = std::max({count_linear_steps(glide.start, glide.destination, flight.linear_step), angular_steps, 1});
-    glide.step_count = steps > flight.longest_ticks ? 1 : steps;
+    const int32_t linear_steps = count_linear_steps(glide.start, glide.destination, flight.linear_step);
+    glide.step_count = std::max({linear_steps, angular_steps, 1});
+    if (glide.step_count > flight.longest_ticks) {
+        trace_map_action(
+            NONE, "linear interp.= %d, angular interp.= %d, max. time= %d", linear_steps, angular_steps, flight.longest_ticks);
+        glide.step_count = 1;
+    }
 }
 
 void update_action_camera()

@@ -23,6 +23,7 @@ void open_replay_report_dialog(); // a film's game has ended
 
 // The selection.
 void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers); // a film's
+void remove_monster_from_selection(int16_t unit);                                    // a map action takes it
 void remove_monster_from_selection_and_groups(int16_t unit, bool is_death);          // it leaves play, or the player
 
 // The overhead map. Its button alone switches it; all others press that.

@@ -214,6 +214,14 @@ void alert_legion(int16_t action)
     write_state(action, state);
 }
 
+// False: there is nothing to fall back on.
+bool fall_back(int16_t action)
+{
+    activate_listed(action, "fall"_tag);
+    return std::ranges::any_of(
+        read_action_list(action, "fall"_tag), [](uint16_t identifier) { return find_map_action(identifier) != NONE; });
+}
+
 // True: it has changed its mind.
 bool decide(int16_t action, legion_state &state, const enemies_in_view &seen)
 {
@@ -280,7 +288,7 @@ uint32_t run_legion(int16_t action)
 
     const enemies_in_view seen = look_for_enemies(state, units.team());
     choose_hold_point(state, seen);
-    if (state.flags & legion_cannot_hold && activate_listed(action, "fall"_tag)) {
+    if (state.flags & legion_cannot_hold && fall_back(action)) {
         write_state(action, state);
         return result_deactivates;
     }

@@ -107,12 +107,12 @@ int16_t read_own_action(int16_t action, tag name)
     return values.empty() ? int16_t{NONE} : find_map_action(values[0]);
 }
 
-bool number_passes_tests(int16_t action, const char *what, int32_t number)
+bool number_passes_tests(int16_t action, const char *what, int32_t number, const char *gap_in_trace)
 {
     const auto test = [&](tag name, const char *sign, auto holds) {
         const std::optional<int32_t> value = read_integer(action, name);
         if (value && holds(number, *value))
-            trace_map_action(action, "%s: %d%s%d", what, number, sign, *value);
+            trace_map_action(action, "%s: %d%s%s%s%d", what, number, gap_in_trace, sign, gap_in_trace, *value);
         return !value || holds(number, *value);
     };
     return test("___>"_tag, ">", std::greater{}) && test("___<"_tag, "<", std::less{}) &&

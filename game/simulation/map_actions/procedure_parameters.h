@@ -126,7 +126,7 @@ template <class bits> void set_bits(bits &flags, uint32_t mask, bool is_on)
 }
 
 // The action's "___>", "___<" and "___=", where it has them.
-bool number_passes_tests(int16_t action, const char *what, int32_t number);
+bool number_passes_tests(int16_t action, const char *what, int32_t number, const char *gap_in_trace = "");
 
 // The two ways of drawing a number below a range. Both always draw; a range below 1 gives 0.
 int32_t draw_modulo(int32_t range);

@@ -70,7 +70,7 @@ void set_commandability(int16_t unit, int32_t is_ignored)
 {
     set_bits(monsters[unit].flags, monster_cannot_be_commanded, is_ignored);
     if (is_ignored)
-        remove_monster_from_selection_and_groups(unit, false);
+        remove_monster_from_selection(unit);
     else
         monsters[unit].status_flags &= ~monster_gives_no_visibility;
 }
@@ -224,14 +224,14 @@ void shift_units(const monster_list &units, const world_point2d &destination)
 {
     const world_point2d shift = destination - get_centre(units);
     for (int16_t unit : units) {
-        remove_monster_from_selection_and_groups(unit, false);
+        remove_monster_from_selection(unit);
         relocate_unit(unit, place_on_ground(get_unit_position(unit) + shift));
     }
 }
 
 void take_place_of(int16_t unit, int16_t other)
 {
-    remove_monster_from_selection_and_groups(unit, false);
+    remove_monster_from_selection(unit);
     object &body = get_body(unit);
     const object model = get_body(other);
     relocate_unit(unit, model.location);
@@ -242,11 +242,10 @@ void take_place_of(int16_t unit, int16_t other)
     body.radius = model.radius;
     body.lowest = model.lowest;
     body.highest = model.highest;
-    if (body.collection == model.collection) { // another's frames mean nothing among its own pictures
-        body.sequence = model.sequence;
-        body.frame = model.frame;
-        body.view = model.view;
-    }
+    body.collection = model.collection; // for good; a sequence that it lacks is shown as its first
+    body.sequence = model.sequence;
+    body.frame = model.frame;
+    body.view = model.view;
 
     monster &it = monsters[unit], &replaced = monsters[other];
     it.carried_byte = replaced.carried_byte;

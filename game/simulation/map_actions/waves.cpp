@@ -166,6 +166,15 @@ std::optional<world_point2d> locate(const marker_data *marker)
     return unit ? std::optional{get_position(*unit)} : std::nullopt;
 }
 
+// As high above the ground as it was.
+world_point3d shift_over_ground(const world_point3d &location, const world_point2d &shift)
+{
+    const world_point2d place = limit_point(without_height(location));
+    world_point3d shifted = place_on_ground(place + shift);
+    shifted.z += limit_distance(location.z) - place_on_ground(place).z;
+    return shifted;
+}
+
 // The wave keeps its shape. True: somebody comes.
 bool bring_in_wave(const gate_state &gate, const identifier_list &units)
 {
@@ -176,18 +185,18 @@ bool bring_in_wave(const gate_state &gate, const identifier_list &units)
     if (places.is_empty())
         return false;
     const world_point2d shift = gate.centre - enclose(places, gate.centres_waves_on_bounds).centre;
+    bool somebody_comes = false;
     for (uint16_t identifier : units) {
         marker_data *marker = find_marker(marker_unit, identifier);
-        const std::optional<world_point2d> place = locate(marker);
-        if (!place)
+        if (!locate(marker))
             continue;
         if (marker->instance == NONE)
-            marker->location = place_on_ground(*place + shift);
+            marker->location = shift_over_ground(marker->location, shift);
         else
-            relocate_unit(marker->instance, place_on_ground(*place + shift));
-        bring_in_monster(identifier, transition_with_light);
+            relocate_unit(marker->instance, shift_over_ground(get_body(marker->instance).location, shift));
+        somebody_comes |= bring_in_monster(identifier, transition_with_light) != NONE;
     }
-    return true;
+    return somebody_comes;
 }
 
 bool send_out_wave(const identifier_list &units)

@@ -174,7 +174,7 @@ uint32_t run_model_animation(int16_t action)
     animations.count = find_model_animations(identifiers.values, animations.values, identifiers.count);
     bool all_pass = !animations.is_empty();
     for (int16_t index : animations) {
-        if (number_passes_tests(action, "frame", model_animations[index].frame))
+        if (number_passes_tests(action, "frame", model_animations[index].frame, " "))
             command_animation(action, index);
         else
             all_pass = false;

@@ -23,6 +23,7 @@ using namespace vask;
 using identifiers = std::vector<uint16_t>;
 
 constexpr tag swordsman = "swo1"_tag, bowman = "bow1"_tag, bomber = "bom1"_tag, healer = "hea1"_tag;
+constexpr tag powder_carrier = "powd"_tag;
 constexpr tag gatherer = "gath"_tag, pebble = "pebb"_tag; // a swordsman who picks things up, and what he picks up
 constexpr tag cottage = "cott"_tag, mill = "mill"_tag;    // a model, and an animation of three frames
 constexpr int16_t light = 0, dark = 1;
@@ -177,6 +178,7 @@ struct scripted_map : testing::Test {
     {
         return run_until([&] { return way_to(units, point) < tolerance; }, longest);
     }
+    static world_point2d destination_of(uint16_t identifier) { return record(identifier).waypoints[0]; }
     static void put(uint16_t identifier, const world_point2d &place)
     {
         relocate_unit(unit(identifier), place_on_ground(place));

@@ -127,6 +127,24 @@ TEST_F(behaviours, a_legion_gives_way_to_archers_and_falls_back_when_its_line_is
     EXPECT_TRUE(is_active(fell_back) && !is_active(legion));
 }
 
+TEST_F(behaviours, a_cornered_legion_fights_when_there_is_nothing_to_fall_back_on)
+{
+    peaceful(add_squad(bowman, light, 18, at(79, 44)));
+    const action_label charged = lamp(), deleted{0x7777};
+    const action_label legion = add_legion(40).actions("fall"_tag, {deleted}).actions("acat"_tag, {charged});
+    start();
+    EXPECT_TRUE(is_active(legion) && is_active(charged));
+}
+
+TEST_F(behaviours, a_legion_holds_its_circle_on_the_enemys_side)
+{
+    peaceful(add_squad(swordsman, light, 5, at(85, 83)));
+    add_legion(40).flag("circ"_tag);
+    start();
+    EXPECT_TRUE(arrives(front, at(85, 55)));
+    EXPECT_TRUE(arrives(rear, at(85, 51)));
+}
+
 TEST_F(behaviours, a_leader_waits_beckons_flees_and_leads_to_the_goal)
 {
     const uint16_t leader = add_unit(swordsman, light, at(41, 60)), follower = add_unit(swordsman, light, at(40, 60));
@@ -182,7 +200,7 @@ TEST_F(behaviours, an_assassin_goes_round_a_group_to_whoever_stands_alone)
 TEST_F(behaviours, a_suicide_unit_waits_for_its_gate_and_detonates_among_enemies)
 {
     const identifiers crowd = peaceful(add_squad(swordsman, light, 4, at(60, 59)));
-    const identifiers squad = add_squad(swordsman, dark, 1, at(75, 60), unit_marker_waits);
+    const identifiers squad = add_squad(powder_carrier, dark, 1, at(75, 60), unit_marker_waits);
     const action_label gate = script.add("plan"_tag), mourned = lamp();
     always("suic"_tag)
         .units("subj"_tag, squad)
@@ -194,11 +212,70 @@ TEST_F(behaviours, a_suicide_unit_waits_for_its_gate_and_detonates_among_enemies
     ASSERT_FALSE(is_there(squad[0]));
     activate_map_action(index_of(gate));
     ASSERT_TRUE(run_until([&] { return is_there(squad[0]); }));
-    ASSERT_TRUE(run_until([&] { return record(squad[0]).flags & monster_special_ability_requested; }));
-    EXPECT_LT(way_to(squad, where(crowd)), 4);
-    kill(squad[0]);
-    run(33);
-    EXPECT_TRUE(is_active(mourned));
+    EXPECT_TRUE(run_until([&] { return is_active(mourned); }));
+    EXPECT_TRUE(any_is_hurt(crowd));
+}
+
+// The enemy stands alone and looks along x. The unit's index is odd.
+TEST_F(behaviours, skirmishers_choose_their_way_round_an_enemy)
+{
+    const world_point2d centre = at(60, 60);
+    const struct {
+        tag type, enemy;
+        world_point2d offset;
+        bool keeps_out_of_reach;
+        world_distance margin;
+        int32_t bearing;
+    } cases[] = {
+        {"girl"_tag, bowman, at(8, 1), true, 1024, 16384}, // it flanks
+        {"girl"_tag, bowman, at(8, -1), true, 1024, 12288},
+        {"girl"_tag, swordsman, at(-2, 0), false, 0, half_circle + 2048}, // it skirts
+        {"suic"_tag, bowman, at(10, 0), true, 0, -1600},                  // it dodges, by two cells
+    };
+    for (const auto &it : cases) {
+        SCOPED_TRACE(&it - cases);
+        script = {};
+        mesh.markers.resize(2);
+        const uint16_t enemy = add_unit(it.enemy, light, centre), skirmisher = add_unit(swordsman, dark, centre + it.offset);
+        const action_label action = script.add(it.type).units("subj"_tag, {skirmisher});
+        start();
+        ASSERT_TRUE(unit(skirmisher) & 1 && is_there(enemy));
+        trigger(action);
+        const nearest_of<spatial_group> group = find_nearest_enemy_group(dark, centre);
+        const world_distance berth = group->radius + (it.keeps_out_of_reach ? group->reach : 0) + it.margin;
+        EXPECT_LT(distance2d(destination_of(skirmisher), get_point_at(centre, berth, static_cast<angle>(it.bearing))), 100);
+    }
+}
+
+// Films depend on which number is drawn for what.
+TEST_F(behaviours, random_destinations_take_their_numbers_in_a_fixed_order)
+{
+    const world_point2d home = at(60, 60);
+    using draws = const int32_t *;
+    const struct {
+        tag type, kind;
+        world_point2d (*get_offset)(draws);
+    } cases[] = {
+        {"wand"_tag, swordsman, [](draws r) { return get_point_at({}, r[1] % 3000, static_cast<angle>(r[0])); }},
+        {"chic"_tag, "chic"_tag, [](draws r) { return get_point_at({}, r[1] * 2560 >> 16, static_cast<angle>(r[0])); }},
+        {"deer"_tag, "deer"_tag, [](draws r) { return get_point_at({}, (r[1] * 2560 >> 16) + 512, static_cast<angle>(r[0])); }},
+        {"peas"_tag, "peas"_tag,
+            [](draws r) { return get_point_at({}, (r[1] * 5120 >> 16) + 5120, static_cast<angle>(r[0])); }},
+    };
+    for (const auto &it : cases) {
+        SCOPED_TRACE(tag_to_string(it.type));
+        script = {};
+        mesh.markers.resize(2);
+        const uint16_t walker = add_unit(it.kind, dark, home, unit_marker_waits);
+        const action_label action =
+            script.add(it.type).units("subj"_tag, {walker}).point("cent"_tag, home).distance("radi"_tag, 3000);
+        start();
+        bring_in_monster(walker, NONE);
+        int32_t numbers[2];
+        std::ranges::generate(numbers, [ahead = game_random_stream]() mutable { return ahead.draw(); });
+        trigger(action);
+        EXPECT_TRUE(destination_of(walker) == home + it.get_offset(numbers));
+    }
 }
 
 TEST_F(behaviours, a_harasser_fetches_goes_home_and_picks_a_fight)

@@ -2,6 +2,9 @@
 
 #include "tests/simulation/map_actions/scripted_map.h"
 
+#include "interface/selected_units.h"
+#include "render/observer.h"
+
 namespace {
 
 struct orders : scripted_map {};
@@ -217,7 +220,7 @@ TEST_F(orders, control_brings_units_in_sets_them_up_and_takes_them_out)
 TEST_F(orders, relocation_shifts_replaces_and_follows_a_team)
 {
     const identifiers squad = add_squad(swordsman, dark, 3, at(60, 60));
-    const uint16_t turncoat = add_unit(swordsman, light, at(20, 90)),
+    const uint16_t turncoat = add_unit(bowman, light, at(20, 90)),
                    waiting = add_unit(swordsman, dark, at(20, 20), unit_marker_waits);
     once("ctrl"_tag).units("subj"_tag, {squad[0]}).integer("expe"_tag, 5).real("hefr"_tag, 0.25);
     const auto relocation = [&](const identifiers &units) -> script_action & {
@@ -233,13 +236,22 @@ TEST_F(orders, relocation_shifts_replaces_and_follows_a_team)
     EXPECT_NEAR(way_to(waiting, at(60, 61)), 1, 0.6);
     trigger(shift);
     EXPECT_TRUE(where(squad[0]) == at(90, 29) && where(squad[2]) == at(90, 31));
+    select_alone(unit(turncoat));
+    assign_selection_group(0);
     trigger(replace);
+    EXPECT_EQ(get_selection().count, 0);
+    recall_group(0); // the player keeps his groups
+    EXPECT_EQ(get_selection().count, 1);
+    EXPECT_EQ(body(turncoat).collection, body(squad[0]).collection);
     EXPECT_TRUE(where(turncoat) == at(90, 29));
     EXPECT_EQ(std::tuple(record(turncoat).experience, record(squad[0]).experience, body(turncoat).vitality),
         std::tuple(5, 0, body(squad[0]).vitality));
     trigger(off_the_map);
     EXPECT_TRUE(point_is_on_mesh(where(squad).x, where(squad).y));
     run(40);
+    set_observer_location({cells(80), cells(29), 0});
+    set_drawing_enabled(true); // in another's looks
+    run(1);
 }
 
 } // namespace

@@ -61,6 +61,19 @@ TEST_F(world_actions, a_gate_brings_its_waves_in_order_when_nobody_stands_in_it)
     EXPECT_LT(way_to(second, at(60, 60)), 0.1);
 }
 
+TEST_F(world_actions, a_gate_stays_dark_for_a_wave_that_never_comes_and_keeps_the_height_of_one_that_does)
+{
+    const uint16_t veteran = add_unit(swordsman, dark, at(20, 90), unit_marker_waits);
+    mesh.markers.back().minimum_difficulty = 4;
+    const uint16_t flier = add_unit(swordsman, dark, at(20, 80), unit_marker_waits);
+    once("ctrl"_tag).units("subj"_tag, {flier}).distance("heig"_tag, 900);
+    add_gate(script.new_label(), at(60, 60)).actions("wave"_tag, {wave({veteran}), wave({flier})});
+    start();
+    EXPECT_EQ(models[find_model(stone)].target_permutation, 0);
+    ASSERT_TRUE(run_until([&] { return unit(flier) != NONE; }, 200));
+    EXPECT_EQ(find_marker(marker_unit, flier)->location.z, place_on_ground(at(60, 60)).z + 900);
+}
+
 TEST_F(world_actions, two_gates_exchange_those_who_stand_in_them)
 {
     const uint16_t westerner = add_unit(swordsman, light, at(31, 60)), easterner = add_unit(bowman, light, at(90, 61));
