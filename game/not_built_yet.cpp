@@ -16,16 +16,6 @@
 
 namespace vask {
 
-// networking/: the online service as the carrier of a transport
-int32_t start_ten_transport(network_transport &) { return NONE; }
-int32_t stop_ten_transport() { return 0; }
-void send_ten_packets(network_transport &) {}
-void idle_ten_arena() {}
-void set_ten_accepting(bool) {}
-
-void build_ten_game_description(game_description &) {}
-void report_ten_game_results(const game_setup &) {}
-
 // metaserver/
 void run_update_download(uint32_t, uint32_t, uint16_t) {}
 int32_t get_local_update_number() { return 0; }

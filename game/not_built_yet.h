@@ -21,17 +21,6 @@ struct input_sample;
 struct marker_data;
 struct marker_palette_entry;
 
-// networking/: the online service as the carrier of a transport
-struct network_transport;
-int32_t start_ten_transport(network_transport &transport); // 0: started
-int32_t stop_ten_transport();
-void send_ten_packets(network_transport &transport);
-void idle_ten_arena();
-void set_ten_accepting(bool is_accepting);
-
-void build_ten_game_description(game_description &description);
-void report_ten_game_results(const game_setup &setup);
-
 // metaserver/
 void run_update_download(uint32_t size, uint32_t address, uint16_t port);
 int32_t get_local_update_number();

@@ -15,6 +15,7 @@
 #include "networking/network_setup_dialog.h"
 #include "networking/postgame_dialog.h"
 #include "networking/pregame_dialog.h"
+#include "networking/service_game.h"
 #include "networking/synchronization.h"
 #include "networking/transport/transport_connections.h"
 #include "networking/transport/transport_members.h"

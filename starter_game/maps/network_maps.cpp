@@ -128,8 +128,24 @@ bool write_common(const land &ground)
     return map.write("The Common\nFour camps, and open ground between them.");
 }
 
+// Where games through the online service begin, for as many as come.
+bool write_muster(const land &ground)
+{
+    map_maker map("thhi"_tag, "muster", ground, plain_landscape);
+    map.header().flags = map_is_complete | map_supports_unit_trading | map_supports_veterans | 1u << scoring_body_count |
+        1u << scoring_last_man_on_the_hill;
+    map.header().team_count = std::size(quarters);
+    for (int16_t team = 0; team < std::ssize(quarters); ++team) {
+        const quarter &it = quarters[team];
+        map.add_army(team, full_army, {it.x(1), it.y(1)}, it.east < 0 ? facing_east : facing_west);
+        add_groves(map, it);
+    }
+    add_flag(map, scoring_last_man_on_the_hill, NONE, common_middle, common_middle);
+    return map.write("The Muster\nUp to four whole armies, and one flag in their midst.");
+}
+
 } // namespace
 
-bool write_network_maps(const land &valley, const land &plain) { return write_network_river(valley) && write_common(plain); }
+bool write_network_maps(const land &valley, const land &plain) { return write_network_river(valley) && write_common(plain) && write_muster(plain); }
 
 } // namespace starter_game

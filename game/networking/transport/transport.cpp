@@ -3,9 +3,9 @@
 #include "cseries/byte_swapping.h"
 #include "cseries/text.h"
 #include "input/application.h"
+#include "networking/transport/service_link.h"
 #include "networking/transport/transport_members.h"
 #include "networking/transport/transport_state.h"
-#include "not_built_yet.h"
 
 #include <algorithm>
 #include <cstring>

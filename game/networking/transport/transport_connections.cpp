@@ -2,8 +2,8 @@
 
 #include "cseries/text.h"
 #include "networking/modules/config_strings.h"
+#include "networking/transport/service_link.h"
 #include "networking/transport/transport_state.h"
-#include "not_built_yet.h"
 
 #include <algorithm>
 
