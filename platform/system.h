@@ -17,4 +17,11 @@ bool open_web_address(const char *address);
 // Opens a file, named by its absolute path, with the desktop's program for it, which runs in the file's folder.
 bool open_document(const std::string &system_path);
 
+// Programs, named by their absolute paths.
+bool is_program(const std::string &system_path);   // a file that somebody may run
+bool make_program(const std::string &system_path); // for its owner
+
+// On its own, without shell or arguments, and with none of our open files but the three standard ones.
+bool start_other_program(const std::string &system_path, const std::string &working_folder);
+
 } // namespace platform

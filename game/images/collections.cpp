@@ -5,7 +5,6 @@
 #include "definitions/definition_groups.h"
 #include "images/hardware_drawing.h"
 #include "images/sequence_sounds.h"
-#include "not_built_yet.h"
 #include "tag_files/local_tags.h"
 
 #include <algorithm>

@@ -8,7 +8,6 @@
 #include "interface/screen_messages.h"
 #include "interface/status_bar.h"
 #include "networking/network_session.h"
-#include "not_built_yet.h"
 #include "shell/saved_games.h"
 #include "shell/shell.h"
 #include "simulation/match/game_data.h"

@@ -6,10 +6,10 @@
 #include "metaserver/lobby_screen.h"
 #include "metaserver/lobby_state.h"
 #include "metaserver/lobby_texts.h"
+#include "metaserver/update_download.h"
 #include "networking/network_game.h"
 #include "networking/network_messages.h"
 #include "networking/synchronization.h"
-#include "not_built_yet.h"
 #include "simulation/match/game_result.h"
 
 #include <utility>

@@ -7,7 +7,7 @@
 #include "metaserver/lobby_records.h"
 #include "metaserver/lobby_screen.h"
 #include "metaserver/lobby_state.h"
-#include "not_built_yet.h"
+#include "metaserver/update_files.h"
 #include "screens/chat_list.h"
 #include "screens/game_lists.h"
 #include "tag_files/entry_points.h"
@@ -263,7 +263,7 @@ constexpr struct event_handler {
     {lobby_event_other_message, handle_other_message},
     {lobby_event_server_text, handle_server_text, on_screen},
     {lobby_event_version_request,
-        [](packet_bytes) { send_version_reply(get_local_update_number(), get_highest_plugin_order()); }},
+        [](packet_bytes) { send_version_reply(static_cast<int32_t>(get_local_update_number()), get_highest_plugin_order()); }},
     {lobby_event_game_search_results, handle_game_search_results, on_screen},
     {lobby_event_player_search_results, handle_player_search_results},
     {lobby_event_buddies_online, [](packet_bytes list) { replace_players(lobby_buddies_item, list, get_buddy_presence); },

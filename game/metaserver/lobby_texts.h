@@ -37,9 +37,19 @@ enum lobby_text : int32_t {
     lobby_text_login_name, // these three: which
     lobby_text_player_name,
     lobby_text_order_name,
-    lobby_text_other_data = 159,
+    lobby_text_updating = 142,
+    lobby_text_asking_for_versions,
+    lobby_text_downloading,
+    lobby_text_downloading_plugin = 148, // which
+    lobby_text_update_list_name,
+    lobby_text_update_installer_name,
+    lobby_text_update_program_name,      // without number and extension
+    lobby_text_update_plugin_name = 157, // which
+    lobby_text_update_plugin_folder,
+    lobby_text_other_data,
     lobby_text_game_has_begun,
-    lobby_text_account_is_locked = 162,
+    lobby_text_update_size, // how many bytes
+    lobby_text_account_is_locked,
     lobby_text_service_is_shut_down,
 };
 constexpr int32_t named_room_count = lobby_text_games_played - lobby_text_first_room;

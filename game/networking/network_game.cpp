@@ -19,7 +19,6 @@
 #include "networking/synchronization.h"
 #include "networking/transport/transport_connections.h"
 #include "networking/transport/transport_members.h"
-#include "not_built_yet.h"
 #include "simulation/match/statistics.h"
 #include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"

@@ -8,7 +8,6 @@
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
 #include "networking/network_game.h"
-#include "not_built_yet.h"
 #include "screens/cutscenes.h"
 #include "screens/film_dialogs.h"
 #include "screens/map_lists.h"

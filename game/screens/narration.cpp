@@ -11,7 +11,6 @@
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
 #include "input/window_services.h"
-#include "not_built_yet.h"
 #include "screens/cutscenes.h"
 #include "screens/story_phases.h"
 #include "simulation/match/game_data.h"

@@ -8,7 +8,6 @@
 #include "definitions/string_definitions.h"
 #include "hardware/screen.h"
 #include "input/key_sets.h"
-#include "not_built_yet.h"
 #include "screens/gore_lock.h"
 #include "screens/keyboard_dialog.h"
 #include "screens/lock_dialogs.h"

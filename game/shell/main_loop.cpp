@@ -24,7 +24,6 @@
 #include "interface/tutorial_watcher.h"
 #include "networking/modules/network_modules.h"
 #include "networking/network_session.h"
-#include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"

@@ -22,7 +22,6 @@
 #include "interface/status_bar.h"
 #include "networking/network_game.h"
 #include "networking/synchronization.h"
-#include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
 #include "screens/cutscenes.h"

@@ -32,7 +32,6 @@
 #include "interface/status_bar.h"
 #include "interface/tutorial_watcher.h"
 #include "interface/unit_trading_dialog.h"
-#include "not_built_yet.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
 #include "render/camera_flights.h"
@@ -83,10 +82,8 @@ namespace vask {
 
 namespace {
 
-// Each table lists the modules in the order in which they need each other. A module that is not
-// built yet holds its place: it joins by writing its procedure there. What is more than a call
+// Each table lists the modules in the order in which they need each other. What is more than a call
 // without arguments is a small function above the table.
-constexpr void (*not_built_yet)() = nullptr;
 
 const char *get_map_name(tag map)
 {

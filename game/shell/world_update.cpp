@@ -10,7 +10,6 @@
 #include "networking/network_game.h"
 #include "networking/network_messages.h"
 #include "networking/network_session.h"
-#include "not_built_yet.h"
 #include "render/auto_camera.h"
 #include "render/camera_flights.h"
 #include "render/effects/particles.h"

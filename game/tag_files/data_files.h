@@ -13,6 +13,8 @@
 
 namespace vask {
 
+constexpr int32_t maximum_open_data_files = 64; // all installed ones, ordered plug-ins, a game's list and one extra
+
 // A file kept open, and closed with its owner.
 class open_file {
 public:

@@ -18,7 +18,6 @@ namespace vask {
 
 namespace {
 
-constexpr int32_t maximum_open_data_files = 64; // all installed ones, ordered plug-ins, a game's list and one extra
 constexpr int32_t maximum_listed_tags = 1024;
 constexpr uint32_t checksum_without_data = 258;
 constexpr uint32_t read_ahead_size = 16384;

@@ -146,6 +146,9 @@ bool write_muster(const land &ground)
 
 } // namespace
 
-bool write_network_maps(const land &valley, const land &plain) { return write_network_river(valley) && write_common(plain) && write_muster(plain); }
+bool write_network_maps(const land &valley, const land &plain)
+{
+    return write_network_river(valley) && write_common(plain) && write_muster(plain);
+}
 
 } // namespace starter_game

@@ -45,7 +45,11 @@ constexpr struct {
         "map"},
     {125, "Games played: %d\nA full bar is the best. The line marks the average."},
     {134, "Rank %d of %d\nPoints: %d\nWins: %d\nDamage done: %d\nDamage taken: %d\nLogin name: %s\n|b%s\nOrder: %s"},
+    {142, "Updating the game...\nAsking what is new...\nFetching the new version."},
+    {148, "Fetching plug-in %d.\nfetched files.txt\nnew version\nupdater"},
+    {157, "Patch %d\nplugins"},
     {159, "Its host has other game data than you.\nIt has already begun."},
+    {161, "The update has %d bytes."},
     {162, "This account is locked.\nThis lobby has been shut down."},
 };
 
@@ -130,6 +134,17 @@ dialog make_player_search()
         {button(1, 242, 254, wide, "Go to His Room"), button(2, 152, 254, normal, "Cancel"),
             label(first_label, 18, 16, 340, "|bFind a Player"), label(first_label + 1, 18, 46, 46, "Name"),
             field("edit", 5, 66, 44, 206), button(6, 282, 42, normal, "Find"), {"slst", 3, 18, 76, 344, 166}}};
+}
+
+dialog make_update_question()
+{
+    return {"woyl"_tag, "update", 140, 170, 360, 130,
+        {button(1, 264, 96, normal, "Update"), button(2, 174, 96, normal, "Not Now"),
+            label(first_label, 20, 16, 320, "|bThere Is an Update"),
+            label(first_label + 1, 20, 40, 320,
+                "The lobby wants you to have it before you play there. If it holds a new version, the game will quit to "
+                "install it.",
+                48)}};
 }
 
 // Pictures.
@@ -278,7 +293,8 @@ bool write_lobby_picture(const panoramas &valley)
 
 bool write_lobby_screens(const panoramas &valley)
 {
-    return write_lobby_texts() && write_dialogs({make_lobby(), make_player_info(), make_game_search(), make_player_search()}) &&
+    return write_lobby_texts() &&
+        write_dialogs({make_lobby(), make_player_info(), make_game_search(), make_player_search(), make_update_question()}) &&
         write_game_art() && write_room_art() && write_lobby_picture(valley) &&
         write_background("inst"_tag, "about a player", {draw_info_board()}) &&
         write_background("ings"_tag, "game search", make_box(4)) && write_background("infp"_tag, "player search", make_box(4));

@@ -27,9 +27,7 @@ void check_includes(const std::filesystem::path &root, const std::filesystem::pa
         if (!line.starts_with(start))
             continue;
         const std::filesystem::path header = line.substr(start.size(), line.find('"', start.size()) - start.size());
-        if (header != "not_built_yet.h") {
-            EXPECT_LE(get_floor(header), get_floor(file)) << file << " includes " << header;
-        }
+        EXPECT_LE(get_floor(header), get_floor(file)) << file << " includes " << header;
     }
 }
 

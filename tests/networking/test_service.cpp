@@ -173,16 +173,16 @@ TEST_F(service_game, is_played_to_its_end_in_step_and_reported)
     add_two();
     EXPECT_STREQ(machines[1].ask([] { return get_network_game_description(); }).name, "We're playing on TEN");
     host().ask([] {
-        get_hosted_game_description().parameters.time_limit = 3900;
+        get_hosted_game_description().parameters.time_limit = 2700;
         get_hosted_game_description().parameters.net_game_type = 0;
         announce_changed_settings();
     });
     run_for(300);
-    ASSERT_TRUE(start(3800));
+    ASSERT_TRUE(start(1800)); // then the orders end, and the armies have time to fight
     ASSERT_TRUE(wait_for(machines[1], in_battle));
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
     EXPECT_EQ(get_setup(host()).map, "thhi"_tag);
-    expect_in_step({1}, 140000);
+    expect_in_step({1}, 70000);
     ASSERT_TRUE(wait_for(host(), after_game, 60000));
     ASSERT_TRUE(wait_for(machines[1], after_game));
 
@@ -193,7 +193,7 @@ TEST_F(service_game, is_played_to_its_end_in_step_and_reported)
     std::smatch found;
     ASSERT_TRUE(std::regex_match(results, found,
         std::regex(
-            "mapname 'The Muster' game_type 'Body Count' num_players '2' num_teams '2' time_limit '130' veteran_units '1' "
+            "mapname 'The Muster' game_type 'Body Count' num_players '2' num_teams '2' time_limit '90' veteran_units '1' "
             "unit_trading '1'\n"
             "team_name '(Red|Blue)s' team_leader '\\1' num_players '1' end_position '0' " +
             figures + "team_name '(Red|Blue)s' team_leader '\\6' num_players '1' end_position '1' " + figures +

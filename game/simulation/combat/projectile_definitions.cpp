@@ -3,7 +3,6 @@
 #include "cseries/byte_swapping.h"
 #include "definitions/definition_groups.h"
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/local_projectiles.h"

@@ -1,6 +1,5 @@
 #include "simulation/combat/projectiles.h"
 
-#include "not_built_yet.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/local_projectiles.h"

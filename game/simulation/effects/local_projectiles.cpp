@@ -2,7 +2,6 @@
 
 #include "cseries/errors.h"
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/mirror_groups.h"
 #include "simulation/presentation.h"

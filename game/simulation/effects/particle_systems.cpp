@@ -2,7 +2,6 @@
 
 #include "cseries/errors.h"
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/presentation.h"
 #include "simulation/world/collection_references.h"

@@ -4,7 +4,6 @@
 #include "cseries/errors.h"
 #include "cseries/memory.h"
 #include "definitions/string_definitions.h"
-#include "not_built_yet.h"
 #include "simulation/match/game_result.h"
 #include "simulation/match/scoring.h"
 #include "simulation/presentation.h"

@@ -1,7 +1,6 @@
 // What each unit does each tick: it is always in exactly one action.
 
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/combat/damage_reactions.h"

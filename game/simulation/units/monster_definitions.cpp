@@ -4,7 +4,6 @@
 #include "definitions/definition_groups.h"
 #include "definitions/string_definitions.h"
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/presentation.h"

@@ -1,7 +1,6 @@
 // Where a unit goes next: orders set flags, waypoints and targets; planning turns them into a path
 // and an action.
 
-#include "not_built_yet.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/map_actions/map_actions.h"

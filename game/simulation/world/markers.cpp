@@ -3,7 +3,6 @@
 #include "cseries/byte_swapping.h"
 #include "cseries/sorting.h"
 #include "definitions/loading_progress.h"
-#include "not_built_yet.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/units/monsters.h"

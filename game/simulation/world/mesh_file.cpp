@@ -3,7 +3,6 @@
 #include "cseries/errors.h"
 #include "definitions/string_definitions.h"
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/map_actions/map_actions.h"
 #include "simulation/map_actions/script_format.h"
 #include "simulation/map_actions/tag_parameters.h"

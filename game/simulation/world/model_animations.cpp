@@ -1,7 +1,6 @@
 #include "simulation/world/model_animations.h"
 
 #include "cseries/errors.h"
-#include "not_built_yet.h"
 #include "simulation/presentation.h"
 #include "simulation/world/markers.h"
 #include "simulation/world/mesh.h"

@@ -1,7 +1,6 @@
 #include "simulation/world/objects.h"
 
 #include "images/collections.h"
-#include "not_built_yet.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/damage.h"
 #include "simulation/combat/projectiles.h"

@@ -1,0 +1,214 @@
+#include "metaserver/update_files.h"
+
+#include "cseries/errors.h"
+#include "cseries/text.h"
+#include "metaserver/lobby_texts.h"
+#include "platform/files.h"
+#include "platform/settings.h"
+#include "platform/signatures.h"
+#include "platform/system.h"
+#include "tag_files/data_files.h"
+#include "tag_files/tag_groups.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+#include <zlib.h>
+
+namespace vask {
+
+namespace {
+
+constexpr const char *key_setting = "update_public_key";
+constexpr std::string_view program_extension = ".exe";
+
+// Names.
+
+bool begins_alike(std::string_view text, std::string_view start)
+{
+    return std::ranges::equal(text.substr(0, start.size()), start, {}, lowercase_character, lowercase_character);
+}
+
+bool is_same_name(std::string_view one, std::string_view other)
+{
+    return one.size() == other.size() && begins_alike(one, other);
+}
+
+std::optional<uint32_t> read_program_number(std::string_view name) // of "base.12.exe"
+{
+    const std::string start = get_lobby_text(lobby_text_update_program_name) + '.';
+    if (!begins_alike(name, start))
+        return std::nullopt;
+    uint32_t number;
+    const char *end = name.data() + name.size();
+    const auto [rest, error] = std::from_chars(name.data() + start.size(), end, number);
+    return error == std::errc() && is_same_name({rest, end}, program_extension) ? std::optional(number) : std::nullopt;
+}
+
+std::vector<std::string> list_update_programs()
+{
+    std::vector<std::string> names;
+    for (const platform::folder_entry &entry : platform::list_folder(""))
+        if (!entry.is_folder && read_program_number(entry.name))
+            names.push_back(entry.name);
+    return names;
+}
+
+std::string get_plugin_name(int32_t load_order) { return get_lobby_text(lobby_text_update_plugin_name, {load_order}); }
+
+bool may_hold_data(const std::string &name)
+{
+    return is_plain_file_name(name) && !begins_alike(name, update_download_file) && !read_program_number(name) &&
+        !platform::is_program(platform::get_system_path(name.c_str()));
+}
+
+// Contents.
+
+// Leaves the stream alone in the file: a signature might look like the start of another.
+update_fault take_signature(const char *role, uint32_t number)
+{
+    std::string content;
+    if (!platform::read_whole_file(update_download_file, content) || content.size() < platform::signature_size)
+        return update_fault::is_not_signed;
+    const std::string_view stream(content.data(), content.size() - platform::signature_size);
+    const std::string message = (role + (' ' + std::to_string(number)) + '\n').append(stream);
+    if (!platform::signature_is_good(platform::get_setting(key_setting), message, content.substr(stream.size())))
+        return update_fault::is_not_signed;
+    return platform::write_whole_file(update_download_file, stream.data(), stream.size()) ? update_fault::cannot_write
+                                                                                          : update_fault::none;
+}
+
+update_fault copy_stream(gzFile packed, const open_file &output)
+{
+    char chunk[8192];
+    for (int64_t position = 0;;) {
+        const int size = gzread(packed, chunk, sizeof(chunk));
+        if (size < 0 || gzdirect(packed) || position + size > maximum_update_file_size)
+            return update_fault::is_damaged;
+        if (size == 0)
+            return update_fault::none;
+        if (!output.write(position, static_cast<uint32_t>(size), chunk))
+            return update_fault::cannot_write;
+        position += size;
+    }
+}
+
+update_fault decompress_update_file(const std::string &name)
+{
+    open_file output;
+    if (platform::create_new_file(name.c_str()) || !output.open(name, platform::write_access))
+        return update_fault::cannot_write;
+    const gzFile packed = gzopen(platform::get_system_path(update_download_file).c_str(), "rbe");
+    if (!packed)
+        return update_fault::is_damaged;
+    const update_fault fault = copy_stream(packed, output);
+    const bool is_whole = gzclose(packed) == Z_OK; // nothing else tells of a stream that is cut
+    return fault == update_fault::none && !is_whole ? update_fault::is_damaged : fault;
+}
+
+bool is_ordered_plugin(const std::string &path, int32_t load_order)
+{
+    data_file file;
+    std::vector<tag_header> tags;
+    std::vector<tag_file_entry_point> entry_points;
+    const bool is_sound = open_data_file(path, file) && read_tag_headers(file, tags) && read_entry_points(file, entry_points);
+    clear_pending_error(); // it is no fault of the game's data
+    return is_sound && file.header.type == ordered_plugin_file && file.header.version == load_order;
+}
+
+} // namespace
+
+uint32_t get_local_update_number()
+{
+    const std::vector<std::string> names = list_update_programs();
+    return names.empty() ? 0 : *read_program_number(names.front());
+}
+
+std::string get_update_program_name(uint32_t number)
+{
+    return get_lobby_text(lobby_text_update_program_name) + '.' + std::to_string(number) + std::string(program_extension);
+}
+
+bool is_plain_file_name(std::string_view name)
+{
+    const auto is_refused = [](uint8_t c) { return c < ' ' || c == 0x7F || c == '/' || c == '\\' || c == ':'; };
+    return !name.empty() && name != "." && name != ".." && std::ranges::none_of(name, is_refused);
+}
+
+bool updates_can_be_checked() { return !platform::get_setting(key_setting).empty(); }
+
+bool update_names_are_safe()
+{
+    const std::string list = get_lobby_text(lobby_text_update_list_name),
+                      installer = get_lobby_text(lobby_text_update_installer_name),
+                      base = get_lobby_text(lobby_text_update_program_name);
+    return may_hold_data(list) && may_hold_data(installer) && !is_same_name(list, installer) && is_plain_file_name(base) &&
+        base.find('.') == base.npos && is_plain_file_name(get_plugin_name(2)) && get_plugin_name(2) != get_plugin_name(3) &&
+        is_same_name(get_lobby_text(lobby_text_update_plugin_folder), plugins_folder);
+}
+
+pending_update::~pending_update()
+{
+    platform::delete_file(update_download_file);
+    for (const file &it : files)
+        platform::delete_file(it.temporary_name.c_str());
+}
+
+std::string pending_update::add_file(const std::string &name)
+{
+    files.push_back({update_download_file + ('.' + std::to_string(files.size())), name});
+    platform::delete_file(files.back().temporary_name.c_str()); // of an update during which the game died
+    return files.back().temporary_name;
+}
+
+update_fault pending_update::add_signed_file(const char *role, uint32_t number, const std::string &name)
+{
+    const update_fault fault = take_signature(role, number);
+    return fault == update_fault::none ? decompress_update_file(add_file(name)) : fault;
+}
+
+// This is the one place where a file is made a program.
+update_fault pending_update::add_program(uint32_t number)
+{
+    program_name = get_update_program_name(number);
+    if (const update_fault fault = add_signed_file("program", number, program_name); fault != update_fault::none)
+        return fault;
+    return platform::make_program(platform::get_system_path(files.back().temporary_name.c_str())) ? update_fault::none
+                                                                                                  : update_fault::cannot_write;
+}
+
+update_fault pending_update::add_installer(uint32_t number, const std::string &listed_name)
+{
+    list += listed_name + '\n';
+    return add_signed_file("installer", number, get_lobby_text(lobby_text_update_installer_name));
+}
+
+update_fault pending_update::add_plugin(int32_t load_order, const std::string &listed_name)
+{
+    list += listed_name + '\n';
+    const std::string temporary_name = add_file(plugins_folder + ('\\' + get_plugin_name(load_order)));
+    const update_fault fault = decompress_update_file(temporary_name);
+    return fault == update_fault::none && !is_ordered_plugin(temporary_name, load_order) ? update_fault::is_no_plugin : fault;
+}
+
+// Until the lowest plug-in is there the others are not loaded, and until the program is there the lobby offers the
+// update again: so the files move last to first. The plug-ins lead, whose folder is the one not yet written to.
+update_fault pending_update::install()
+{
+    const std::string temporary_list = add_file(get_lobby_text(lobby_text_update_list_name));
+    const auto is_blocked = [](const file &it) {
+        return platform::find_entry(it.name.c_str()) == platform::entry_kind::folder;
+    };
+    if (platform::write_whole_file(temporary_list.c_str(), list.data(), list.size()) || std::ranges::any_of(files, is_blocked))
+        return update_fault::cannot_write;
+    std::rotate(files.begin() + !program_name.empty(), files.end() - 1, files.end());
+    for (; !files.empty(); files.pop_back())
+        if (platform::replace_file(files.back().temporary_name.c_str(), files.back().name.c_str()))
+            return update_fault::cannot_write;
+    for (const std::string &name : list_update_programs())
+        if (!program_name.empty() && !is_same_name(name, program_name))
+            platform::delete_file(name.c_str());
+    return update_fault::none;
+}
+
+} // namespace vask

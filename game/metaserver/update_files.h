@@ -1,0 +1,52 @@
+// The files of an update: what they are called, how they are checked, and how they get to their places.
+//
+// Each comes as a gzip stream in one temporary file. The update program, and the installer file which that program
+// installs, carry a signature behind the stream; plug-ins are data and need none. All are unpacked under temporary
+// names, and get their own only when the whole update is there: one that fails leaves the game as it was.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vask {
+
+constexpr const char *update_download_file = "xo94";
+constexpr uint32_t maximum_update_file_size = INT32_MAX; // packed or not
+
+uint32_t get_local_update_number(); // of the update program in the game folder; 0: there is none
+std::string get_update_program_name(uint32_t number);
+bool is_plain_file_name(std::string_view name);
+bool updates_can_be_checked(); // the setting update_public_key is there
+
+// The names come from texts that any plug-in can replace. False: they would lead to other files than the update's.
+bool update_names_are_safe();
+
+enum class update_fault { none, cannot_write, is_damaged, is_not_signed, is_no_plugin };
+
+// Takes the downloaded file each time. What is not installed is deleted with it.
+class pending_update {
+public:
+    pending_update() = default;
+    pending_update(const pending_update &) = delete;
+    ~pending_update();
+
+    update_fault add_program(uint32_t number);
+    update_fault add_installer(uint32_t number, const std::string &listed_name);
+    update_fault add_plugin(int32_t load_order, const std::string &listed_name);
+    update_fault install(); // with the list of the files, for the update program
+
+private:
+    struct file {
+        std::string temporary_name, name;
+    };
+    std::vector<file> files;
+    std::string list;
+    std::string program_name; // "": none has come
+
+    std::string add_file(const std::string &name); // its temporary name
+    update_fault add_signed_file(const char *role, uint32_t number, const std::string &name);
+};
+
+} // namespace vask
