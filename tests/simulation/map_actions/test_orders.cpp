@@ -220,7 +220,7 @@ TEST_F(orders, control_brings_units_in_sets_them_up_and_takes_them_out)
 TEST_F(orders, relocation_shifts_replaces_and_follows_a_team)
 {
     const identifiers squad = add_squad(swordsman, dark, 3, at(60, 60));
-    const uint16_t turncoat = add_unit(bowman, light, at(20, 90)),
+    const uint16_t turncoat = add_unit("bow2"_tag, light, at(20, 90)),
                    waiting = add_unit(swordsman, dark, at(20, 20), unit_marker_waits);
     once("ctrl"_tag).units("subj"_tag, {squad[0]}).integer("expe"_tag, 5).real("hefr"_tag, 0.25);
     const auto relocation = [&](const identifiers &units) -> script_action & {
@@ -242,7 +242,8 @@ TEST_F(orders, relocation_shifts_replaces_and_follows_a_team)
     EXPECT_EQ(get_selection().count, 0);
     recall_group(0); // the player keeps his groups
     EXPECT_EQ(get_selection().count, 1);
-    EXPECT_EQ(body(turncoat).collection, body(squad[0]).collection);
+    EXPECT_EQ(std::pair(body(turncoat).collection, body(turncoat).shading),
+        std::pair(body(squad[0]).collection, body(squad[0]).shading));
     EXPECT_TRUE(where(turncoat) == at(90, 29));
     EXPECT_EQ(std::tuple(record(turncoat).experience, record(squad[0]).experience, body(turncoat).vitality),
         std::tuple(5, 0, body(squad[0]).vitality));
