@@ -138,6 +138,13 @@ void start_next_map(tag map)
         set_next_game_state(game_state_main_menu);
 }
 
+// A movie leaves all modules disposed, even one that won't open; a dialog needs them back.
+bool prepare_for_dialogs()
+{
+    dispose_vask_map();
+    return initialize_vask_for_new_map(nullptr);
+}
+
 void follow_choice(uint16_t choice, tag map, const mesh_header &header)
 {
     switch (choice) {
@@ -148,10 +155,12 @@ void follow_choice(uint16_t choice, tag map, const mesh_header &header)
     case epilogue_try_again: return restart_map();
     case epilogue_main_menu: return set_next_game_state(game_state_main_menu);
     default:
-        if (has_last_saved_game())
-            return reload_game();
-        clear_monster_initializers();
-        start_next_map(map);
+        if (!has_last_saved_game()) {
+            clear_monster_initializers();
+            start_next_map(map);
+        } else if (prepare_for_dialogs()) { // it may have to be refused
+            reload_game();
+        }
     }
 }
 
@@ -198,7 +207,7 @@ void run_epilogue_end_screen()
     scrolling_text_set_text(owner, end_text_item, 150, color, get_interface_font(narration_body_font), get_string_text(text));
     if (exists("soun"_tag, end_sound))
         play_exclusive_sound(load_sound_definition(end_sound));
-    if (find_dialog_item(owner, end_text_item))
+    if (is_scrolling_text(owner, end_text_item)) // else nothing could end it
         tell_end(owner);
     dispose_dialog(owner);
     show_cursor();
@@ -207,8 +216,7 @@ void run_epilogue_end_screen()
 void end_campaign(tag map, const outcome &result)
 {
     play_map_cutscene(map, result.movie, get_sound_volume());
-    dispose_vask_map(); // as a movie does, even one that won't open
-    if (initialize_vask_for_new_map(nullptr))
+    if (prepare_for_dialogs())
         run_epilogue_end_screen();
     set_next_game_state(game_state_main_menu);
 }

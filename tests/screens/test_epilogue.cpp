@@ -1,0 +1,63 @@
+#include "bitmap_dialogs/open_dialogs.h"
+#include "cseries/text.h"
+#include "images/interface_definition.h"
+#include "platform/files.h"
+#include "shell/recording.h"
+#include "shell/saved_games.h"
+#include "tag_files/tag_groups.h"
+#include "tests/support/dialog_test.h"
+#include "tests/support/soldiers.h"
+
+using namespace vask;
+
+namespace {
+
+struct epilogue : battlefield {
+    static void make_layout(tag code, const std::vector<test_item> &items)
+    {
+        make_tag("bina"_tag, code, tag_to_string(code), dialog_test::encode_layout(items));
+    }
+
+    static void end_battle(int16_t end_state)
+    {
+        end_game();
+        game_data->end_state = end_state;
+        game_data->phase_countdown = 1;
+        run_passes(10);
+    }
+};
+
+TEST_F(epilogue, an_end_screen_without_a_place_for_its_text_is_skipped)
+{
+    make_layout("inge"_tag, {{"stat"_tag, 1, {0, 0, 40, 200}}});
+    make_tag("text"_tag, "epil"_tag, "end", "a");
+    make_tag(collection_group, "inge"_tag, "end", read_tag(find_tag(collection_group, "baie"_tag)), collection_version);
+    start_battle({{swordsman, 0, 40, 60}});
+    end_battle(end_state_success);
+    EXPECT_EQ(game_data->state, game_state_main_menu);
+}
+
+TEST_F(epilogue, a_damaged_save_is_told_of_legibly_after_the_movie)
+{
+    static int16_t font = NONE;
+    register_dialog_control_type("read"_tag, [](const control_event &event) -> int32_t {
+        if (event.message == control_idle && get_modal_dialog() == event.owner) {
+            font = get_interface_font(system_font);
+            open_dialogs.run->result = event.item->id;
+        }
+        return event.message == control_wants_idle;
+    });
+    make_layout("suyw"_tag, {{"read"_tag, 1, {0, 0, 40, 200}}});
+    platform::create_folder("cutscenes");
+    platform::write_whole_file("cutscenes\\lost", "?", 1);
+    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) { copy_text(mesh.header.failure_movie, "lost"); });
+    run_to(10);
+    ASSERT_NE(write_saved_game("spoilt", make_snapshot(160, 120)), no_tag_identifier);
+    create_local_tag(saved_game_group, "spoilt", recording_version);
+    set_drawing_enabled(true);
+    end_battle(end_state_over);
+    EXPECT_NE(font, NONE);
+    EXPECT_EQ(game_data->state, game_state_main_menu);
+}
+
+} // namespace
