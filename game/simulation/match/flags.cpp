@@ -99,6 +99,13 @@ void place_flag_again(flag &it)
     new_scenery_from_marker(marker);
 }
 
+// It counts once, or no team could ever hold them all.
+void bring_back_lost_flag(flag &it)
+{
+    state.neutral_flag_count -= it.owner_team == NONE;
+    place_flag_again(it);
+}
+
 void remove_flag(flag &it)
 {
     if (objects[it.object].owner_kind == owner_projectile)
@@ -306,7 +313,7 @@ bool evaluate_flags(int16_t (&counts)[maximum_teams], uint32_t mode, int32_t tic
     bool are_complete = true;
     for (int16_t index = 0; index < flags.high_water_count; ++index) {
         if (flag *lost = flags.get(index); lost && !has_its_object(*lost))
-            place_flag_again(*lost);
+            bring_back_lost_flag(*lost);
         flag *it = flags.get(index);
         if (!it)
             continue;

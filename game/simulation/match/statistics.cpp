@@ -113,7 +113,6 @@ void initialize_statistics_for_new_map()
 
 void invalidate_statistics() { statistics.is_valid = false; }
 void mark_statistics_valid() { statistics.is_valid = true; }
-bool statistics_are_valid() { return statistics.is_valid; }
 
 void update_statistics()
 {

@@ -57,7 +57,6 @@ void initialize_statistics();
 void initialize_statistics_for_new_map(); // after the players and teams
 void invalidate_statistics();             // at a map's end
 void mark_statistics_valid();             // for the screens after a network game
-bool statistics_are_valid();
 
 void update_statistics(); // once a tick
 void evaluate_game_end_now();

@@ -100,6 +100,15 @@ TEST_F(scoring, key_units_and_targets_give_points)
     EXPECT_EQ(game_data->winning_team, 1);
 }
 
+TEST_F(scoring, what_has_no_vitality_is_worth_nothing)
+{
+    start_contest(scoring_body_count, two_pairs);
+    object_definitions.get_for_change(get_definition_of(soldier(2))->object_definition)->vitality = 0;
+    slay(0, 2), evaluate();
+    EXPECT_EQ(find_team_result(0)->kills, 1);
+    EXPECT_EQ(find_team_result(0)->damage_score, 0);
+}
+
 TEST_F(scoring, a_contested_flag_means_sudden_death_until_it_was_held_long)
 {
     start_contest(scoring_last_man_on_the_hill, two_pairs, {{40, 60}}, 9000);
@@ -163,11 +172,13 @@ TEST_F(scoring, a_ball_over_the_line_scores_once_and_is_back)
 
 TEST_F(scoring, a_ball_that_is_destroyed_comes_back)
 {
-    start_contest(scoring_steal_the_bacon, two_pairs, {{40, 60, NONE, NONE, true}});
+    start_contest(scoring_captures, two_pairs, {{40, 60, NONE, NONE, true}});
     delete_object(flags[0].object);
     evaluate();
     ASSERT_EQ(flags.active_count, 1);
     EXPECT_TRUE(objects.get(flags[0].object));
+    visit(2, 40);
+    EXPECT_EQ(game_data->winning_team, 1) << "it holds all that there are";
 }
 
 TEST_F(scoring, a_film_ends_as_its_game_did_and_shows_its_report_once)
