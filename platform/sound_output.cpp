@@ -72,14 +72,16 @@ ALint get_source_value(ALuint source, ALenum property)
     return value;
 }
 
-void free_played_blocks(ALuint source)
+void free_first_blocks(ALuint source, ALint count)
 {
-    for (ALint count = get_source_value(source, AL_BUFFERS_PROCESSED); count > 0; --count) {
+    for (; count > 0; --count) {
         ALuint buffer = 0;
         alSourceUnqueueBuffers(source, 1, &buffer);
         alDeleteBuffers(1, &buffer);
     }
 }
+
+void free_played_blocks(ALuint source) { free_first_blocks(source, get_source_value(source, AL_BUFFERS_PROCESSED)); }
 
 void open_reverb()
 {
@@ -172,8 +174,11 @@ void queue_samples(int16_t voice, const int16_t *samples, int32_t count, bool is
     alBufferData(buffer, state->is_stereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples, frames * (state->is_stereo ? 4 : 2),
         sound_rate);
     alSourceQueueBuffers(state->source, 1, &buffer);
-    if (get_source_value(state->source, AL_SOURCE_STATE) != AL_PLAYING)
-        alSourcePlay(state->source);
+    if (get_source_value(state->source, AL_SOURCE_STATE) == AL_PLAYING)
+        return;
+    // It may have run dry while the block was copied, and would then begin again with what it has played.
+    free_first_blocks(state->source, get_source_value(state->source, AL_BUFFERS_QUEUED) - 1);
+    alSourcePlay(state->source);
 }
 
 void queue_samples_as_mono(int16_t voice, const int16_t *stereo_samples, int32_t count)

@@ -120,23 +120,36 @@ TEST_P(window, every_tap_is_seen_where_the_pointer_was)
 
 TEST(sound_output, plays_queued_blocks_to_their_end)
 {
+    use_stepped_clock(0);
     ASSERT_TRUE(open_sound_output(2));
-    const std::vector<int16_t> samples(sound_rate / 20, 1000);
-    queue_samples(1, samples.data(), int32_t(samples.size()), false);
-    queue_samples(1, samples.data(), int32_t(samples.size()), true);
+    const std::vector<int16_t> samples(sound_rate / 10, 1000);
+    queue_samples(1, samples.data(), int32_t(samples.size()), false); // 100 ms
+    queue_samples(1, samples.data(), int32_t(samples.size()), true);  // 50 ms
     queue_samples(0, samples.data(), int32_t(samples.size()), false);
     set_voice_balance(1, -1);
     set_voice_place(0, 1, 2, 3);
     set_reverb(0.5f, 1.5f, 0.5f);
-    EXPECT_EQ(count_queued_blocks(1), 2);
     stop_voice(0);
     EXPECT_EQ(count_queued_blocks(0), 0);
-    for (int wait = 0; wait < 200 && count_queued_blocks(1) > 0; ++wait)
-        sleep_milliseconds(10);
-    EXPECT_EQ(count_queued_blocks(1), 0);
+    for (const auto &[step, left] : {std::pair(90u, 2), std::pair(20u, 1), std::pair(30u, 1), std::pair(20u, 0)}) {
+        step_clock(step);
+        EXPECT_EQ(count_queued_blocks(1), left) << milliseconds();
+    }
     EXPECT_EQ(count_queued_blocks(7), 0);
     close_sound_output();
     queue_samples(0, samples.data(), 1, false);
+    use_real_clock();
+}
+
+TEST(sound_output, plays_by_itself_on_a_device)
+{
+    ASSERT_TRUE(open_sound_output(1));
+    const std::vector<int16_t> samples(sound_rate / 20, 1000);
+    queue_samples(0, samples.data(), int32_t(samples.size()), false);
+    for (int wait = 0; wait < 6000 && count_queued_blocks(0) > 0; ++wait) // however busy the machine is
+        sleep_milliseconds(10);
+    EXPECT_EQ(count_queued_blocks(0), 0);
+    close_sound_output();
 }
 
 TEST(message_box, is_written_out_without_a_display)
