@@ -4,7 +4,6 @@
 #include "definitions/string_definitions.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
-#include "interface/overlay_canvas.h"
 #include "render/scene.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/game_data.h"
@@ -13,6 +12,7 @@
 #include "simulation/world/mesh_file.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace vask {
@@ -53,11 +53,11 @@ const score_column &get_score_column()
 
 struct scoreboard_row {
     const rgb_color *fill = nullptr;
-    const std::string *score = nullptr; // null: no room is kept for one
+    std::optional<std::string> score = {}; // none: no room is kept for one
     const char *name;
     std::string value;
     bool is_alive = true, is_player = false;
-    std::span<const rgb_color> allies = {};
+    std::vector<rgb_color> allies = {};
 };
 
 void draw_ally_star(bitmap &view, const rgb_color &fill, const rgb_color &outline, const point2d &corner, int32_t size)
@@ -72,19 +72,10 @@ void draw_ally_star(bitmap &view, const rgb_color &fill, const rgb_color &outlin
     frame_polygon(view, outline, points, nullptr);
 }
 
-// Rows fill the view's height, column by column.
-rectangle get_row_box(const overlay_canvas &canvas, int32_t number, bool is_player)
+void draw_scoreboard_row(overlay_canvas &canvas, rectangle box, const scoreboard_row &row)
 {
-    const int32_t gap = canvas.length(5), height = canvas.length(22), score_width = get_score_column().width;
-    const int32_t width = canvas.length(score_width + 290), indent = is_player ? canvas.length(score_width + 20) : 0;
-    const int32_t rows = std::max((canvas.view.height - gap) / (gap + height), 1);
-    return canvas.box(
-        (gap + width) * (number / rows) + gap + indent, (gap + height) * (number % rows) + gap, width - indent, height);
-}
-
-void draw_scoreboard_row(overlay_canvas &canvas, int32_t number, const scoreboard_row &row)
-{
-    rectangle box = get_row_box(canvas, number, row.is_player);
+    if (row.is_player)
+        box.left += canvas.length(get_score_column().width + 20);
     const auto write = [&](const char *text, uint32_t alignment) {
         canvas.write(
             text, box, text_is_centered_vertically | text_has_shadow | alignment, canvas.color, row.is_alive ? 0 : 0x8000);
@@ -114,7 +105,7 @@ std::vector<rgb_color> get_ally_colors(int16_t team_index)
     return colors;
 }
 
-void draw_team(overlay_canvas &canvas, int32_t &number, const team_result &result)
+void add_team_rows(std::vector<scoreboard_row> &rows, const team_result &result)
 {
     const team &it = teams[result.team];
     const player *captain = players.get(it.captain);
@@ -125,16 +116,13 @@ void draw_team(overlay_canvas &canvas, int32_t &number, const team_result &resul
         return fill_text("%d%%", {total ? part.value_alive * int64_t{100} / total : int64_t{0}});
     };
     const bool is_alive = result.units_alive != 0;
-    const std::string score = get_score_column().get_text(result);
-    draw_scoreboard_row(canvas, number++,
-        {&captain->appearance.primary_color, &score, get_team_name(result.team), get_share(result), is_alive, false,
+    rows.push_back({&captain->appearance.primary_color, get_score_column().get_text(result), get_team_name(result.team), get_share(result), is_alive, false,
             get_ally_colors(result.team)});
     if (it.player_count == 1)
         return;
     for (const player_result &part : get_player_rankings())
         if (const player &member = players[part.player]; member.team == result.team && !(member.flags & player_is_spectator))
-            draw_scoreboard_row(canvas, number++,
-                {&member.appearance.secondary_color, nullptr, member.appearance.player_name, get_share(part), is_alive, true});
+            rows.push_back({&member.appearance.secondary_color, {}, member.appearance.player_name, get_share(part), is_alive, true});
 }
 
 void draw_scoreboard(const view_data &view)
@@ -146,13 +134,13 @@ void draw_scoreboard(const view_data &view)
     const bool tells_planning = game_data->phase == phase_planning && game_data->real_time_ticks & 0x40;
     std::string clock = get_game_clock_text();
     std::erase(clock, '\r'); // a second line would push it out of its row
-    draw_scoreboard_row(
-        canvas, 0, {.name = tells_planning ? get_phase_text(planning_text) : get_net_game_type_name(), .value = clock});
-    if (extent != scoreboard_extent::all)
-        return;
-    int32_t number = 1;
-    for (const team_result &result : get_team_rankings())
-        draw_team(canvas, number, result);
+    std::vector<scoreboard_row> rows = {
+        {.name = tells_planning ? get_phase_text(planning_text) : get_net_game_type_name(), .value = clock}};
+    if (extent == scoreboard_extent::all)
+        for (const team_result &result : get_team_rankings())
+            add_team_rows(rows, result);
+    for (int32_t number = 0; number < std::ssize(rows); ++number)
+        draw_scoreboard_row(canvas, get_scoreboard_row_box(canvas, number, static_cast<int32_t>(rows.size())), rows[number]);
 }
 
 bool clock_matters()
@@ -184,6 +172,16 @@ scoreboard_extent get_scoreboard_extent()
     if (game_data->game_time < glance_ticks || key_is_down(key_f7) || game_data->flags & game_has_ended)
         return scoreboard_extent::all;
     return clock_matters() ? scoreboard_extent::title : scoreboard_extent::nothing;
+}
+
+rectangle get_scoreboard_row_box(const overlay_canvas &canvas, int32_t number, int32_t row_count)
+{
+    const int32_t gap = canvas.length(5), width = canvas.length(get_score_column().width + 290);
+    const int32_t room = std::max(canvas.view.height - gap, 1), columns = std::max(canvas.view.width / (gap + width), 1);
+    const int32_t usual_height = canvas.length(22), rows_needed = (row_count + columns - 1) / columns;
+    const int32_t pitch = std::clamp(room / rows_needed, 1, gap + usual_height), rows = room / pitch;
+    return canvas.box(
+        (gap + width) * (number / rows) + gap, pitch * (number % rows) + gap, width, std::min(usual_height, pitch - 1));
 }
 
 std::string get_game_clock_text()

@@ -3,6 +3,8 @@
 // All of it shows at a game's start and end and while F7 is held; the clock alone when time matters.
 #pragma once
 
+#include "interface/overlay_canvas.h"
+
 #include <cstdint>
 #include <string>
 
@@ -12,6 +14,9 @@ void initialize_scoreboard(); // at start-up
 
 enum class scoreboard_extent { nothing, title, all };
 scoreboard_extent get_scoreboard_extent();
+
+// Rows fill the view's height, column by column, and close up when they would not all be seen.
+rectangle get_scoreboard_row_box(const overlay_canvas &canvas, int32_t number, int32_t row_count);
 
 std::string get_game_clock_text();
 

@@ -4,6 +4,8 @@
 #include "simulation/presentation.h"
 #include "tests/support/contest.h"
 
+#include <tuple>
+
 using namespace vask;
 
 namespace {
@@ -51,6 +53,20 @@ TEST_F(scoreboard, shows_what_matters_at_the_time)
     *game_data = before;
     game_data->options |= option_no_scoreboard;
     EXPECT_EQ(get_scoreboard_extent(), nothing);
+}
+
+TEST_F(scoreboard, has_room_for_all_its_rows)
+{
+    const struct {
+        int16_t width, height, rows;
+        int16_t last_left, last_top, last_bottom;
+    } views[] = {{640, 384, 14, 5, 356, 378}, {640, 384, 25, 5, 365, 379}, {1024, 384, 25, 350, 275, 297}};
+    start();
+    for (const auto &it : views) {
+        owned_bitmap view = new_bitmap(it.width, it.height, 2 * it.width, pixel_format_565);
+        const rectangle last = get_scoreboard_row_box(overlay_canvas(view), it.rows - 1, it.rows);
+        EXPECT_EQ(std::tuple(last.left, last.top, last.bottom), std::tuple(it.last_left, it.last_top, it.last_bottom));
+    }
 }
 
 TEST_F(scoreboard, announcements_wait_their_turn_and_are_written_without_sound)
