@@ -43,7 +43,7 @@ void announce(int16_t number)
 {
     announcements.playing_sound = announcements.sounds == NONE ? NONE : get_sound_list_sound(announcements.sounds, number);
     if (announcements.playing_sound != NONE)
-        play_sound(announcements.playing_sound, NONE, nullptr, 256);
+        play_sound(announcements.playing_sound, NONE, nullptr, normal_pitch);
     const char *text = get_string_from_list(announcements.texts, number);
     if (text[std::strspn(text, " ")])
         add_screen_message_text(false, NONE, text);

@@ -116,13 +116,14 @@ void add_team_rows(std::vector<scoreboard_row> &rows, const team_result &result)
         return fill_text("%d%%", {total ? part.value_alive * int64_t{100} / total : int64_t{0}});
     };
     const bool is_alive = result.units_alive != 0;
-    rows.push_back({&captain->appearance.primary_color, get_score_column().get_text(result), get_team_name(result.team), get_share(result), is_alive, false,
-            get_ally_colors(result.team)});
+    rows.push_back({&captain->appearance.primary_color, get_score_column().get_text(result), get_team_name(result.team),
+        get_share(result), is_alive, false, get_ally_colors(result.team)});
     if (it.player_count == 1)
         return;
     for (const player_result &part : get_player_rankings())
         if (const player &member = players[part.player]; member.team == result.team && !(member.flags & player_is_spectator))
-            rows.push_back({&member.appearance.secondary_color, {}, member.appearance.player_name, get_share(part), is_alive, true});
+            rows.push_back(
+                {&member.appearance.secondary_color, {}, member.appearance.player_name, get_share(part), is_alive, true});
 }
 
 void draw_scoreboard(const view_data &view)

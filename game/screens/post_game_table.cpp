@@ -67,6 +67,10 @@ std::string as_count(const team_result &it) { return it.score ? std::to_string(i
 std::string as_time(const team_result &it) { return get_time_text(it.score); }
 std::string as_nothing(const team_result &) { return ""; }
 
+// A bit each, from the lowest: score, name, two times, alive, kills, damage, lost.
+constexpr uint32_t first_time_column = 0x04, second_time_column = 0x08, lost_column = 0x80, all_columns = 0xFF;
+constexpr uint32_t one_time = all_columns & ~second_time_column, no_times = one_time & ~first_time_column;
+
 struct game_layout {
     uint32_t shown_columns;
     game_text score_header;
@@ -74,20 +78,20 @@ struct game_layout {
     std::string (*get_score)(const team_result &result);
 };
 constexpr game_layout game_layouts[number_of_scoring_types] = {
-    {243, damage_text, 50, as_damage},
-    {127, no_text, 13, as_mark},
-    {127, no_text, 13, as_mark},
-    {247, balls_text, 90, as_captures},
-    {247, flags_text, 90, as_captures},
-    {243, no_text, 13, as_mark},
-    {243, no_text, 13, as_mark},
-    {247, no_text, 25, as_count},
-    {247, no_text, 25, as_count},
-    {243, time_text, 50, as_time},
-    {115, no_text, 25, as_count},
-    {243, no_text, 13, as_count},
-    {243, no_text, 25, as_count},
-    {243, no_text, 13, as_nothing},
+    {no_times, damage_text, 50, as_damage},
+    {all_columns & ~lost_column, no_text, 13, as_mark},
+    {all_columns & ~lost_column, no_text, 13, as_mark},
+    {one_time, balls_text, 90, as_captures},
+    {one_time, flags_text, 90, as_captures},
+    {no_times, no_text, 13, as_mark},
+    {no_times, no_text, 13, as_mark},
+    {one_time, no_text, 25, as_count},
+    {one_time, no_text, 25, as_count},
+    {no_times, time_text, 50, as_time},
+    {no_times & ~lost_column, no_text, 25, as_count},
+    {no_times, no_text, 13, as_count},
+    {no_times, no_text, 25, as_count},
+    {no_times, no_text, 13, as_nothing},
 };
 const game_layout &get_layout() { return game_layouts[std::min(game_data->net_game_type, net_game_type_single_player)]; }
 
@@ -183,7 +187,7 @@ void fill_table(dialog *owner, uint16_t item, table_state &state)
     state.update_count = get_statistics_update_count();
     list_control_remove_all(owner, item);
     if (state.mode == table_of_series) {
-        columns = {0xFF, {40, 90}};
+        columns = {all_columns, {40, 90}};
         for (const post_game_standing &it : get_post_game_player_records())
             add_series_row(owner, item, it);
     } else {

@@ -161,6 +161,10 @@ template <class record> void append_record(std::vector<uint8_t> &data, record va
     data.insert(data.end(), bytes, bytes + sizeof(value));
 }
 
+const sound_definition &get_default_sound() { return default_sound_definition; }
+const ambient_sound_definition &get_default_ambient_sound() { return default_ambient_sound_definition; }
+const sound_list_definition &get_default_sound_list() { return default_sound_list_definition; }
+
 definition_group *const sound_groups[] = {&sound_definitions, &ambient_sound_definitions, &sound_list_definitions};
 
 } // namespace
@@ -187,35 +191,37 @@ const ambient_sound_definition default_ambient_sound_definition = {.inner_radius
 
 const sound_list_definition default_sound_list_definition = {};
 
-definition_group_of<sound_definition, loaded_sound> sound_definitions{
-    {.name = "sound", .group_tag = "soun"_tag, .version = 1, .maximum = 270, .codes = sound_codes, .get_default = [
-     ]() -> const auto &{return default_sound_definition;
-} // namespace vask
-, .read_data = load_sound_permutations, .postprocess = postprocess_sound_definition
-}
-}
-;
+definition_group_of<sound_definition, loaded_sound> sound_definitions{{
+    .name = "sound",
+    .group_tag = "soun"_tag,
+    .version = 1,
+    .maximum = 270,
+    .codes = sound_codes,
+    .get_default = get_default_sound,
+    .read_data = load_sound_permutations,
+    .postprocess = postprocess_sound_definition,
+}};
 
-definition_group_of<ambient_sound_definition> ambient_sound_definitions{{.name = "ambient sound",
+definition_group_of<ambient_sound_definition> ambient_sound_definitions{{
+    .name = "ambient sound",
     .group_tag = "amso"_tag,
     .version = 1,
     .maximum = 32,
     .codes = ambient_sound_codes,
-    .get_default = []() -> const auto &{return default_ambient_sound_definition;
-}
-, .postprocess = postprocess_ambient_sound_definition
-}
-}
-;
+    .get_default = get_default_ambient_sound,
+    .postprocess = postprocess_ambient_sound_definition,
+}};
 
-definition_group_of<sound_list_definition> sound_list_definitions{
-    {.name = "sound list", .group_tag = "soli"_tag, .version = 1, .maximum = 16, .codes = sound_list_codes, .get_default = [
-     ]() -> const auto &{return default_sound_list_definition;
-}
-, .list_dependencies = sound_list_dependencies, .postprocess = postprocess_sound_list
-}
-}
-;
+definition_group_of<sound_list_definition> sound_list_definitions{{
+    .name = "sound list",
+    .group_tag = "soli"_tag,
+    .version = 1,
+    .maximum = 16,
+    .codes = sound_list_codes,
+    .get_default = get_default_sound_list,
+    .list_dependencies = sound_list_dependencies,
+    .postprocess = postprocess_sound_list,
+}};
 
 void initialize_sound_definitions()
 {

@@ -422,7 +422,7 @@ void apply_sound_parameters(int16_t channel, const sound_parameters &parameters,
 {
     sound_parameters scaled = manager.channels[channel].parameters = parameters;
     const int32_t scale = get_sound_volume() * manager.fade >> 8;
-    scaled.volume = (scaled.volume * scale + 255) >> 8; // left and right count only against each other
+    scaled.volume = scaled.volume * scale >> 8; // left and right count only against each other
     scaled.pitch = static_cast<int32_t>(int64_t{scaled.pitch} * preferences.get()->pitch_scale >> 8);
     set_sound_channel_parameters(channel, scaled, force);
 }
