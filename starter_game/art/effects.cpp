@@ -191,11 +191,13 @@ mist make_rising_flame(double time)
 mist make_evening_mist(double time)
 {
     mist m(176, 48, 88, 38);
-    dice roll{33};
-    for (int32_t i = 0; i < 26; ++i) {
-        const double aside = roll(-1, 1), up = roll(8, 16), size = roll(12, 19);
-        m.add_blot(aside * (54 + 12 * time), up, size, spray, 0.13 * sine(180 * time) * (1.2 - std::abs(aside)));
-    }
+    m.cover([=](double x, double y) {
+        const double body = smooth_step(1, 0.1, length({x / 86, (y - 14) / 22}));
+        const double streaks = smooth_step(0.2, 0.8, rough_noise(50 + (x - 24 * time) / 34, 50 + y / 7, 96, 3));
+        const double grain = (noise(x + 500, y + 500, 97) - 0.5) / 12; // hides the steps of opacity
+        const double opacity = 0.36 * body * streaks * sine(180 * time);
+        return mist::layer{spray, opacity > 0.01 ? std::max(0.0, opacity + grain) : 0};
+    });
     return m;
 }
 

@@ -54,7 +54,7 @@ bool write_ball()
         write_tag("proj"_tag, ball, "ball", 1, encode_definition(projectile_definitions, flying));
 }
 
-bool write_flag(const contest &it, int16_t number)
+bool write_flag(tag code, const contest &it, int16_t number)
 {
     scenery_definition flag = get_default_scenery_definition();
     flag.flags = scenery_is_netgame_flag | (it.has_balls ? scenery_is_solid : scenery_animates);
@@ -65,7 +65,7 @@ bool write_flag(const contest &it, int16_t number)
     flag.scoring_type = it.type;
     flag.flag_number = number;
     const std::string name = it.name + (number == NONE ? "" : " " + std::to_string(number + 1));
-    return write_tag("scen"_tag, get_flag_tag(it.type, number), name.c_str(), 2, encode_definition(scenery_definitions, flag));
+    return write_tag("scen"_tag, code, name.c_str(), 2, encode_definition(scenery_definitions, flag));
 }
 
 bool write_sheep(tag code, const char *name, monster_class counts_as, const char *spelling)
@@ -92,9 +92,9 @@ bool write_contest_tags()
 {
     for (const contest &it : contests)
         for (int16_t number = it.is_numbered ? 0 : NONE; number < (it.is_numbered ? numbered_flags : 0); ++number)
-            if (!write_flag(it, number))
+            if (!write_flag(get_flag_tag(it.type, number), it, number))
                 return false;
-    return write_ball() && write_sheep(herd_unit, "sheep", class_harmless, "Sheep") &&
+    return write_flag(goal_ball, {scoring_stampede, "goal ball", true}, NONE) && write_ball() && write_sheep(herd_unit, "sheep", class_harmless, "Sheep") &&
         write_sheep(game_unit, "wild sheep", class_ambient_life, "Wild Sheep");
 }
 

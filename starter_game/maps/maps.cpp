@@ -98,7 +98,7 @@ bool write_map_tags()
                "The River\nDefeat the army on the far bank.") &&
         write_river("l1  "_tag, "l1", valley, small_army, crossing_story, "rive"_tag,
             "The Crossing\nDefeat the army on the far bank. A bridge and a ford lead there.") &&
-        write_network_maps(valley, plain) && write_training(valley) && write_plain(plain) &&
+        write_network_maps(valley) && write_training(valley) && write_plain(plain) &&
         write_landscape(valley_landscape, "river", valley, painted_valley.get()) &&
         write_landscape(plain_landscape, "plain400", plain, painted_plain.get());
 }

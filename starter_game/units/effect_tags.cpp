@@ -123,12 +123,12 @@ bool write_fire(tag code, const char *name, int16_t height, int32_t radius, int1
 
 bool write_marker_clouds()
 {
-    local_projectile_group_definition mist = make_cloud(mist_drifts, no_tag, 5);
+    local_projectile_group_definition mist = make_cloud(mist_drifts, no_tag, 8);
     mist.flags |= projectiles_start_at_first_frame | group_has_startup | startup_changes_number;
     mist.startup_ticks = {240, 120};
     mist.animation_rate = {256, 256};
     mist.radius = {200, 1800};
-    mist.scale = {520, 300};
+    mist.scale = {400, 200};
     mist.height_offset = 40;
     return write_cloud(evening_mist, "evening mist", mist) && write_fire(camp_fire, "camp fire", 0, 90, 210, 22) &&
         write_fire(beacon_fire, "beacon fire", beacon_height, 170, 340, 28) &&

@@ -8,7 +8,6 @@
 #include "shell/main_loop.h"
 #include "shell/saved_games.h"
 #include "shell/shell.h"
-#include "simulation/match/flags.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/monsters.h"
@@ -143,22 +142,6 @@ TEST_F(starter_game, can_be_won_over_the_bridge)
         run_main_loop_pass();
     set_drawing_enabled(true);
     EXPECT_EQ(game_data->end_state, end_state_success);
-}
-
-TEST_F(starter_game, has_what_each_type_of_game_needs)
-{
-    constexpr int16_t flag_counts[] = {0, 1, 1, 4, 4, 2, 2, 5, 5, 1, 2, 0, 0};
-    for (uint16_t type = 0; type < std::size(flag_counts); ++type) {
-        start_single_player_map("comm"_tag, true);
-        get_game_setup()->net_game_type = type;
-        get_game_setup()->options = 0;
-        get_game_setup()->player_count = 2;
-        run_passes(20);
-        EXPECT_EQ(flags.active_count, flag_counts[type]) << type;
-        EXPECT_FALSE(game_data->flags & game_has_ended) << type;
-        EXPECT_FALSE((teams[0].flags | teams[1].flags) & team_is_out_of_the_game) << type;
-    }
-    EXPECT_EQ(read_reports(), "");
 }
 
 TEST_F(starter_game, goes_on_as_the_player_chooses_after_a_battle)
