@@ -56,7 +56,10 @@ template <int32_t camps> spot fold(double x, double y)
 
 // What both lands have.
 
-double get_cliffs(const spot &it) { return smooth_step(arena_radius - 1, arena_radius + 7, it.radius + 5 * (it.get_noise(0.25, 60) - 0.5)); }
+double get_cliffs(const spot &it)
+{
+    return smooth_step(arena_radius - 1, arena_radius + 7, it.radius + 5 * (it.get_noise(0.25, 60) - 0.5));
+}
 double get_camp(const spot &it) { return smooth_step(15, 11, it.aside) * smooth_step(13, 9, std::abs(it.out - 39)); }
 
 double get_rolling_ground(const spot &it, double knoll_height)
@@ -66,7 +69,10 @@ double get_rolling_ground(const spot &it, double knoll_height)
         get_cliffs(it) * (1200 + 900 * it.get_noise(0.4, 63));
 }
 
-double get_track(double distance, double x, double y) { return smooth_step(1.15, 0.7, distance + 0.35 * noise(x * 2.5, y * 2.5, 41)); }
+double get_track(double distance, double x, double y)
+{
+    return smooth_step(1.15, 0.7, distance + 0.35 * noise(x * 2.5, y * 2.5, 41));
+}
 
 ground_cover get_common_cover(const spot &it, double x, double y)
 {
@@ -102,7 +108,8 @@ template <int32_t camps> ground_cover get_pond_cover(double x, double y)
     ground_cover cover = get_common_cover(it, x, y);
     cover.stones = 0.8 * smooth_step(4, 1.5, it.border_aside) * smooth_step(7, 4, std::abs(it.radius - pond_radius));
     cover.road = std::max(cover.road, 0.6 * smooth_step(4.5, 3, it.radius + noise(x, y, 67)));
-    cover.field = 0.85 * smooth_step(0, 0.4, std::min(3 - std::abs(it.out - 46), 2.5 - std::abs(it.aside - 10)) + 0.3 * noise(x * 2, y * 2, 43));
+    cover.field = 0.85 *
+        smooth_step(0, 0.4, std::min(3 - std::abs(it.out - 46), 2.5 - std::abs(it.aside - 10)) + 0.3 * noise(x * 2, y * 2, 43));
     return cover;
 }
 
@@ -113,8 +120,10 @@ constexpr double pool_distance = 24;
 double get_hill_height(double x, double y)
 {
     const spot it = fold<4>(x, y);
-    const double hill = 1350 * smooth_step(22, 8, it.radius + 3 * (it.get_noise(0.22, 68) - 0.5) * smooth_step(8, 12, it.radius));
-    const double from_pool = length({(it.border_out - pool_distance) * 1.7, it.border_aside}) + 3 * (it.get_noise(0.35, 69) - 0.5);
+    const double hill =
+        1350 * smooth_step(22, 8, it.radius + 3 * (it.get_noise(0.22, 68) - 0.5) * smooth_step(8, 12, it.radius));
+    const double from_pool =
+        length({(it.border_out - pool_distance) * 1.7, it.border_aside}) + 3 * (it.get_noise(0.35, 69) - 0.5);
     const double height = bank_height + hill + get_rolling_ground(it, 460) * smooth_step(20, 30, it.radius);
     return shallow_bed - 40 + (height - shallow_bed + 40) * smooth_step(3.5, 9, from_pool);
 }
@@ -125,7 +134,9 @@ ground_cover get_hill_cover(double x, double y)
     ground_cover cover = get_common_cover(it, x, y);
     cover.forest = std::max(cover.forest, 0.28 * smooth_step(0.45, 0.6, rough_noise(x * 0.15, y * 0.15, 70, 3))); // heath
     cover.stones = 0.7 * smooth_step(6.5, 3, it.radius + 3 * noise(x * 0.9, y * 0.9, 71));
-    cover.rock = std::max(cover.rock, smooth_step(0.58, 0.7, it.get_noise(0.45, 72)) * smooth_step(5, 2, std::abs(it.radius - 14)) * smooth_step(2, 4, it.aside));
+    cover.rock = std::max(cover.rock,
+        smooth_step(0.58, 0.7, it.get_noise(0.45, 72)) * smooth_step(5, 2, std::abs(it.radius - 14)) *
+            smooth_step(2, 4, it.aside));
     return cover;
 }
 
@@ -193,7 +204,10 @@ void add_bridge(map_maker &map, const arena &pond, int32_t camp)
 
 } // namespace
 
-place arena::get_place(int32_t camp, double out, double aside) const { return get_turned_place(get_bearing(camps, camp), out, aside); }
+place arena::get_place(int32_t camp, double out, double aside) const
+{
+    return get_turned_place(get_bearing(camps, camp), out, aside);
+}
 place arena::get_border(int32_t camp, double out) const { return get_turned_place(get_bearing(camps, camp + 0.5), out, 0); }
 angle arena::get_facing(int32_t camp) const { return static_cast<angle>(full_circle * camp / camps); }
 
@@ -206,13 +220,15 @@ const arena beacon_hill = {4, {arena_submeshes, arena_submeshes, water_level, ge
 void furnish_pond(map_maker &map, const arena &pond)
 {
     close_cliffs(map);
-    plant(map, pond, {{oak, old_oak, birch, spruce}, {fern, fern, bush, tall_grass}, {grass, tall_grass, daisies, buttercups},
-        {rock, rock, boulders, bush}, {bush, old_oak, bush, birch}});
+    plant(map, pond,
+        {{oak, old_oak, birch, spruce}, {fern, fern, bush, tall_grass}, {grass, tall_grass, daisies, buttercups},
+            {rock, rock, boulders, bush}, {bush, old_oak, bush, birch}});
     add_mirrored(map, pond, barrel, 44.4, 3.2);
     add_mirrored(map, pond, haystack, 49.5, 8);
     for (int32_t camp = 0; camp < pond.camps; ++camp) {
         for (const double aside : {-4.0, 4.0})
-            map.add_model(building_arts[cottage].code, get_nearest_corner(pond.get_place(camp, 47, aside)), camp % 2 ? quarter_circle : 0);
+            map.add_model(building_arts[cottage].code, get_nearest_corner(pond.get_place(camp, 47, aside)),
+                camp % 2 ? quarter_circle : 0);
         if (pond.camps == 4)
             add_bridge(map, pond, camp);
         map.add_sound_source(river_ambience, pond.get_border(camp, pond_radius));
@@ -224,8 +240,9 @@ beacon_markers furnish_hill(map_maker &map)
 {
     const arena &hill = beacon_hill;
     close_cliffs(map);
-    plant(map, hill, {{pine, spruce, spruce, birch}, {fern, young_spruce, stump, fallen_log}, {heather, heather, tall_grass, grass},
-        {rock, boulders, boulders, heather}, {young_spruce, pine, grave, young_spruce}});
+    plant(map, hill,
+        {{pine, spruce, spruce, birch}, {fern, young_spruce, stump, fallen_log}, {heather, heather, tall_grass, grass},
+            {rock, boulders, boulders, heather}, {young_spruce, pine, grave, young_spruce}});
     add_mirrored(map, hill, barrel, 43.6, 8.6);
     beacon_markers beacons;
     for (int32_t camp = 0; camp < hill.camps; ++camp) {
@@ -235,8 +252,9 @@ beacon_markers furnish_hill(map_maker &map)
         for (const double side : {-1.0, 1.0}) {
             map.add_model(gate_post_model, hill.get_place(camp, goal_distance, 4 * side));
             map.add_fire(camp_fire, hill.get_place(camp, 42.5, 7 * side), true);
-            map.add(marker_local_projectile_group, 0, evening_mist, hill.get_border(camp, pool_distance).moved(
-                static_cast<angle>(hill.get_facing(camp) + full_circle / 8), 0, 3.5 * side));
+            map.add(marker_local_projectile_group, 0, evening_mist,
+                hill.get_border(camp, pool_distance)
+                    .moved(static_cast<angle>(hill.get_facing(camp) + full_circle / 8), 0, 3.5 * side));
         }
         map.add_sound_source(woods_ambience, hill.get_border(camp, 46));
     }

@@ -18,9 +18,9 @@ struct arena {
     vask::angle get_facing(int32_t camp) const;       // toward the middle
 };
 
-constexpr double army_distance = 35;   // of a camp's front row from the middle
+constexpr double army_distance = 35;    // of a camp's front row from the middle
 constexpr double lookout_distance = 34; // of the knolls between the camps
-constexpr double goal_distance = 46;   // of the standing stones behind the camps of the hill
+constexpr double goal_distance = 46;    // of the standing stones behind the camps of the hill
 
 // An island in a ring of water, with a ford between each two camps; four camps have a bridge each too.
 extern const arena pond_of_three, pond_of_four;

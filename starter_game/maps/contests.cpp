@@ -94,7 +94,8 @@ bool write_contest_tags()
         for (int16_t number = it.is_numbered ? 0 : NONE; number < (it.is_numbered ? numbered_flags : 0); ++number)
             if (!write_flag(get_flag_tag(it.type, number), it, number))
                 return false;
-    return write_flag(goal_ball, {scoring_stampede, "goal ball", true}, NONE) && write_ball() && write_sheep(herd_unit, "sheep", class_harmless, "Sheep") &&
+    return write_flag(goal_ball, {scoring_stampede, "goal ball", true}, NONE) && write_ball() &&
+        write_sheep(herd_unit, "sheep", class_harmless, "Sheep") &&
         write_sheep(game_unit, "wild sheep", class_ambient_life, "Wild Sheep");
 }
 

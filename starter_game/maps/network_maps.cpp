@@ -35,7 +35,8 @@ void add_trading_army(map_maker &map, int16_t team, std::span<const army_row> ro
     for (const double side : {-1.0, 1.0}) {
         for (const figure_kind kind : {swordsman, bowman, bomb_thrower, healer})
             for (const double aside : {7.5, 9.0})
-                map.add(marker_unit, team, unit_tags[kind][team % 2], front.moved(facing, -1.5 * int{kind}, side * aside), facing, reserve);
+                map.add(marker_unit, team, unit_tags[kind][team % 2], front.moved(facing, -1.5 * int{kind}, side * aside),
+                    facing, reserve);
         map.add(marker_unit, team, powder_carrier_unit, front.moved(facing, 1.5, side * 7.5), facing, reserve);
     }
 }
@@ -61,8 +62,8 @@ script_action &wait_for_phase(map_maker &map, tag phase, const std::vector<actio
 
 void add_flags(map_maker &map, const arena &in)
 {
-    for (const scoring_type type : {scoring_steal_the_bacon, scoring_last_man_on_the_hill, scoring_territories, scoring_captures,
-             scoring_king_of_the_hill})
+    for (const scoring_type type : {scoring_steal_the_bacon, scoring_last_man_on_the_hill, scoring_territories,
+             scoring_captures, scoring_king_of_the_hill})
         add_flag(map, type, NONE, in.get_place(0, 0));
     for (int16_t camp = 0; camp < in.camps; ++camp) {
         const place lookout = in.get_border(camp, lookout_distance);
@@ -87,8 +88,12 @@ void add_game(map_maker &map, const arena &in)
             flock.push_back(map.add(marker_unit, 0, game_unit, lookout.moved(facing, 2.5), facing,
                 {.palette_flags = nobodys | unit_palette_is_target, .scoring_types = 1u << scoring_hunting}));
         }
-        straying.push_back(map.script.add("wand"_tag, "the flock strays").stops(deactivates_on_failure).delay(300, 150)
-            .units("subj"_tag, flock).point("cent"_tag, lookout).distance("radi"_tag, 8 * world_one));
+        straying.push_back(map.script.add("wand"_tag, "the flock strays")
+                               .stops(deactivates_on_failure)
+                               .delay(300, 150)
+                               .units("subj"_tag, flock)
+                               .point("cent"_tag, lookout)
+                               .distance("radi"_tag, 8 * world_one));
     }
     in_games_of(map, scoring_hunting, straying);
 }
@@ -101,11 +106,20 @@ void add_latecomers(map_maker &map, const arena &in)
     for (int16_t camp = 0; camp < in.camps; ++camp) {
         const angle facing = in.get_facing(camp);
         const marker_list captain = map.add_row(camp, captain_unit, 1, in.get_place(camp, 42.5), facing, late);
-        const marker_list band = captain + map.add_row(camp, unit_tags[swordsman][camp % 2], 4, in.get_place(camp, 43.7), facing, late);
-        const action_label march = map.script.add("move"_tag, "they come forward").delay(120).units("subj"_tag, band)
-            .point("wayp"_tag, in.get_place(camp, army_distance)).facing("fifa"_tag, facing).flag("prta"_tag);
-        arrivals.push_back(map.script.add("ctrl"_tag, "the captain comes").delay(120 * 30).units("subj"_tag, band)
-            .flag("visi"_tag).flag("rein"_tag).actions("acoe"_tag, {march}));
+        const marker_list band =
+            captain + map.add_row(camp, unit_tags[swordsman][camp % 2], 4, in.get_place(camp, 43.7), facing, late);
+        const action_label march = map.script.add("move"_tag, "they come forward")
+                                       .delay(120)
+                                       .units("subj"_tag, band)
+                                       .point("wayp"_tag, in.get_place(camp, army_distance))
+                                       .facing("fifa"_tag, facing)
+                                       .flag("prta"_tag);
+        arrivals.push_back(map.script.add("ctrl"_tag, "the captain comes")
+                               .delay(120 * 30)
+                               .units("subj"_tag, band)
+                               .flag("visi"_tag)
+                               .flag("rein"_tag)
+                               .actions("acoe"_tag, {march}));
     }
     in_games_of(map, scoring_custom, {wait_for_phase(map, "plan"_tag, arrivals)});
 }
@@ -143,10 +157,14 @@ void add_goals(map_maker &map, const arena &in)
     map.add(marker_scenery, NONE, goal_ball, in.get_place(0, 0), 0, {.scoring_types = 1u << scoring_stampede});
     std::vector<action_label> camps;
     for (int32_t camp = 0; camp < in.camps; ++camp) {
-        const action_label goal = map.script.add("goal"_tag, "the line of the stones").integer("team"_tag, camp)
-            .points("poly"_tag, {in.get_place(camp, goal_distance, -4), in.get_place(camp, goal_distance, 4)});
-        camps.push_back(map.script.add("geom"_tag, "the camp is manned").integer("team"_tag, camp)
-            .field_name("insi"_tag, "live"_tag).actions("acos"_tag, {goal}));
+        const action_label goal =
+            map.script.add("goal"_tag, "the line of the stones")
+                .integer("team"_tag, camp)
+                .points("poly"_tag, {in.get_place(camp, goal_distance, -4), in.get_place(camp, goal_distance, 4)});
+        camps.push_back(map.script.add("geom"_tag, "the camp is manned")
+                            .integer("team"_tag, camp)
+                            .field_name("insi"_tag, "live"_tag)
+                            .actions("acos"_tag, {goal}));
     }
     in_games_of(map, scoring_stampede, camps);
 }
@@ -171,7 +189,10 @@ void play_hill(map_maker &map, const arena &hill, collection_contents &ground)
     std::vector<action_label> lighting = {
         map.script.add("lpgr"_tag, "the beacons burn").local_projectile_groups("grou"_tag, beacons.fires).flag("__on"_tag)};
     for (const uint16_t beacon : beacons.models)
-        lighting.push_back(map.script.add("moef"_tag, "a beacon glows").models("mode"_tag, {beacon}).integer("newp"_tag, 1).real("dura"_tag, 2));
+        lighting.push_back(map.script.add("moef"_tag, "a beacon glows")
+                               .models("mode"_tag, {beacon})
+                               .integer("newp"_tag, 1)
+                               .real("dura"_tag, 2));
     wait_for_phase(map, "plan"_tag, lighting).starts_active();
 
     marker_list crows;
@@ -198,10 +219,16 @@ struct arena_map {
 };
 
 const arena_map arena_maps[] = {
-    {"85gi"_tag, "mill pond", "The Mill Pond", "Four villages, and one island that each has always owned.\nA bridge takes two men abreast, a ford takes all of them slowly.\nBowmen on a knoll watch the way to the ford.", pond_of_four, play_pond, evening_sun},
-    {"thhi"_tag, "beacon hill",
-        "Beacon Hill", "Whoever is first on the hill shoots farthest, and is seen by everybody.\nThere are no herds here. In a Stampede, click on the ball to kick it, and bring it past the standing stones behind another camp.", beacon_hill, play_hill, last_light},
-    {"thre"_tag, "three shires", "Three Shires", "Whichever two fight first, the third is grateful.", pond_of_three, play_pond, morning_mist},
+    {"85gi"_tag, "mill pond", "The Mill Pond",
+        "Four villages, and one island that each has always owned.\nA bridge takes two men abreast, a ford takes all of them "
+        "slowly.\nBowmen on a knoll watch the way to the ford.",
+        pond_of_four, play_pond, evening_sun},
+    {"thhi"_tag, "beacon hill", "Beacon Hill",
+        "Whoever is first on the hill shoots farthest, and is seen by everybody.\nThere are no herds here. In a Stampede, "
+        "click on the ball to kick it, and bring it past the standing stones behind another camp.",
+        beacon_hill, play_hill, last_light},
+    {"thre"_tag, "three shires", "Three Shires", "Whichever two fight first, the third is grateful.", pond_of_three, play_pond,
+        morning_mist},
 };
 
 // From behind the first camp's front row.
@@ -210,8 +237,8 @@ outlook get_outlook(const arena_map &it)
     const place eye = it.shape.get_place(0, 33, 2.5), target = it.shape.get_place(0, 0);
     return {{eye.x, eye.y, 2.6}, {target.x, target.y}, it.sky,
         {{swordsman, figure_taunts, 8.4, -3.6, 168}, {swordsman, figure_idles, 8.2, -2.8, 184},
-            {swordsman, figure_taunts, 8.5, -2, 196}, {bowman, figure_idles, 7, -3.2, 174}, {bomb_thrower, figure_idles, 6.8, -2.2, 192},
-            {captain_figure, figure_idles, 8, -0.9, 200}}};
+            {swordsman, figure_taunts, 8.5, -2, 196}, {bowman, figure_idles, 7, -3.2, 174},
+            {bomb_thrower, figure_idles, 6.8, -2.2, 192}, {captain_figure, figure_idles, 8, -0.9, 200}}};
 }
 
 struct arena_in_work {
@@ -227,8 +254,8 @@ bool write_arena(const arena_map &it, arena_in_work made, const panoramas &views
     const tag before = map.header().pre_game_collection_tag = change_last_letter(it.code, '<');
     const tag after = map.header().post_game_collection_tag = change_last_letter(it.code, '>');
     const std::string texts = it.title + std::string("\nDefeat the others. Your captain is on his way, two minutes late.");
-    return map.set_hints(it.hints) && map.write(texts.c_str()) && write_landscape(it.code, it.name, made.ground, made.painted) &&
-        write_story_art(before, after, it.name, views);
+    return map.set_hints(it.hints) && map.write(texts.c_str()) &&
+        write_landscape(it.code, it.name, made.ground, made.painted) && write_story_art(before, after, it.name, views);
 }
 
 bool write_two_banks(const land &valley)

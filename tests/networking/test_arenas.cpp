@@ -80,7 +80,10 @@ TEST_F(arenas, have_what_each_type_of_game_needs)
         EXPECT_EQ(count_units(1, monster_is_key_unit), needs[kind].key_units);
         EXPECT_EQ(count_units(0, monster_is_target), needs[kind].targets);
         EXPECT_EQ(count_units(0), count_units(1));
-        EXPECT_EQ(host().ask([] { return find_units(0).empty() + find_units(1).empty() + find_units(2).empty() + find_units(3).empty(); }), 2);
+        EXPECT_EQ(host().ask([] {
+            return find_units(0).empty() + find_units(1).empty() + find_units(2).empty() + find_units(3).empty();
+        }),
+            2);
         EXPECT_FALSE(host().ask([] { return game_data->flags & game_has_ended; }));
         EXPECT_FALSE(has_reports());
     }
@@ -102,7 +105,9 @@ TEST_F(arenas, are_as_far_from_each_camp_to_the_middle)
                 for (int16_t team = 0; team < camps; ++team)
                     if (!arrivals[team])
                         arrivals[team] = host().ask([=] {
-                            const auto is_there = [&](int16_t it) { return distance2d(get_position(monsters[it]), middle) < 9 * world_one; };
+                            const auto is_there = [&](int16_t it) {
+                                return distance2d(get_position(monsters[it]), middle) < 9 * world_one;
+                            };
                             return std::ranges::any_of(find_units(team), is_there) ? game_data->game_time : 0;
                         });
                 return std::ranges::min(arrivals) > 0;
@@ -139,7 +144,9 @@ TEST_F(arenas, the_hill_lights_its_beacons_after_planning_and_counts_goals_in_ma
                 }
             });
         run_for(1500);
-        EXPECT_EQ(host().ask([] { return teams[players[0].team].points; }) - before, host().ask([=] { return camp == players[1].team; })) << camp;
+        EXPECT_EQ(host().ask([] { return teams[players[0].team].points; }) - before, host().ask([=] {
+            return camp == players[1].team;
+        })) << camp;
     }
 }
 

@@ -668,7 +668,7 @@ void prepare_unit_marker_palette_entry(marker_palette_entry *entry)
     const team *own_team = teams.get(entry->team);
     if (entry->flags & unit_palette_cannot_be_commanded && game_data->net_game_type == net_game_type_single_player)
         entry->definition = load_definition(unit_definitions, entry->definition_tag);
-    else if (own_team)
+    else if (own_team && own_team->captain != NONE) // or it would find the plain definition, which is no player's
         entry->definition = find_variant_of_unit(own_team->captain, entry->definition_tag);
 }
 
