@@ -41,7 +41,7 @@ constexpr string_list lists[] = {
         "first.\n"
         "Touch every flag first.\nTake the flags of the others and keep your own.\nHold the most balls when time runs out.\n"
         "Hold the most flags when time runs out.\nTake the most flags.\nHold the hill for the longest time.\nBring your herd "
-        "across the map.\n"
+        "across the map, or the ball past another camp.\n"
         "Slay the captain of each other team.\nHunt the most game.\nDefeat the enemy."},
     {"inne"_tag, "game phases", " \n \nSudden Death\nGame Over\nPlanning Time"},
     {"insm"_tag, "command modes",

@@ -179,7 +179,7 @@ void let_dusk_fall(map_maker &map, collection_contents &ground)
     map.header().dark_color = {0x0400, 0x0800, 0x2000, 0};
     for (rgb_color &color : ground.color_tables[0].colors) {
         const paint by_day = get_paint(color);
-        color = get_rgb(to_sample({0.7 * by_day.red + 2, 0.62 * by_day.green, 0.62 * by_day.blue + 14}));
+        color = get_rgb(to_sample({0.7 * by_day.red + 2, 0.62 * by_day.green, 0.62 * by_day.blue + 9}));
     }
 }
 
@@ -228,14 +228,14 @@ const arena_map arena_maps[] = {
         "click on the ball to kick it, and bring it past the standing stones behind another camp.",
         beacon_hill, play_hill, last_light},
     {"thre"_tag, "three shires", "Three Shires", "Whichever two fight first, the third is grateful.", pond_of_three, play_pond,
-        morning_mist},
+        evening_sun},
 };
 
-// From behind the first camp's front row.
+// From a knoll between two camps.
 outlook get_outlook(const arena_map &it)
 {
-    const place eye = it.shape.get_place(0, 33, 2.5), target = it.shape.get_place(0, 0);
-    return {{eye.x, eye.y, 2.6}, {target.x, target.y}, it.sky,
+    const place eye = it.shape.get_border(0, lookout_distance + 6), target = it.shape.get_place(0, 0);
+    return {{eye.x, eye.y, 3.1}, {target.x, target.y}, it.sky,
         {{swordsman, figure_taunts, 8.4, -3.6, 168}, {swordsman, figure_idles, 8.2, -2.8, 184},
             {swordsman, figure_taunts, 8.5, -2, 196}, {bowman, figure_idles, 7, -3.2, 174},
             {bomb_thrower, figure_idles, 6.8, -2.2, 192}, {captain_figure, figure_idles, 8, -0.9, 200}}};

@@ -193,7 +193,7 @@ TEST_F(service_game, is_played_to_its_end_in_step_and_reported)
     std::smatch found;
     ASSERT_TRUE(std::regex_match(results, found,
         std::regex(
-            "mapname 'The Muster' game_type 'Body Count' num_players '2' num_teams '2' time_limit '90' veteran_units '1' "
+            "mapname 'Beacon Hill' game_type 'Body Count' num_players '2' num_teams '2' time_limit '90' veteran_units '1' "
             "unit_trading '1'\n"
             "team_name '(Red|Blue)s' team_leader '\\1' num_players '1' end_position '0' " +
             figures + "team_name '(Red|Blue)s' team_leader '\\6' num_players '1' end_position '1' " + figures +
