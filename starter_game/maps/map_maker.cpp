@@ -142,8 +142,8 @@ void map_maker::add_scenery(landmark kind, const place &at, angle facing)
 
 uint16_t map_maker::add_model(tag model, const place &at, angle turn)
 {
-    const uint16_t identifier = add(marker_model, 0, model, at, upright_facing);
-    get_marker(identifier).elevation = static_cast<angle>(upright_elevation + turn);
+    const uint16_t identifier = add(marker_model, 0, model, at, static_cast<angle>(upright_facing + turn));
+    get_marker(identifier).elevation = upright_elevation;
     return identifier;
 }
 
