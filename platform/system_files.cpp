@@ -112,8 +112,13 @@ bool unfinished_file::move_to(const std::string &target)
 
 bool write_system_file(const std::string &path, std::string_view content)
 {
+    // Renaming would replace even a device, or a file that its owner has protected.
+    struct stat old;
+    const bool replaces = stat(path.c_str(), &old) == 0;
+    if (replaces && (!S_ISREG(old.st_mode) || access(path.c_str(), W_OK) != 0))
+        return false;
     unfinished_file file = unfinished_file::create_beside(path);
-    if (struct stat old; stat(path.c_str(), &old) == 0)
+    if (replaces)
         chmod(file.get_path().c_str(), old.st_mode & 0777);
     return file.write(content) && file.move_to(path);
 }

@@ -8,7 +8,7 @@
 
 namespace cyrel {
 
-// A sound file of another depth than 8 bits is read too, without its pixels.
+// An undamaged file of another depth than 8 bits is read too, without its pixels.
 bool read_bmp_file(vask::bmp_picture &image, const std::string &path);
 
 enum write_result { collection_written = 0, file_not_written = 1, bitmap_unsuitable = 3 };

@@ -135,6 +135,10 @@ TEST_F(built_collection, what_does_not_suit_is_refused_and_nothing_is_written)
         EXPECT_EQ(result, cyrel::bitmap_unsuitable);
     EXPECT_FALSE(std::filesystem::exists(path));
     EXPECT_EQ(cyrel::write_overhead_collection(folder.path + "/local", 0, tile), cyrel::file_not_written);
+    const std::string pipe = folder.path + "/pipe"; // stands for a device
+    ASSERT_EQ(run_in(folder.path, "mkfifo pipe"), "");
+    EXPECT_EQ(cyrel::write_overhead_collection(pipe, 0, tile), cyrel::file_not_written);
+    EXPECT_TRUE(std::filesystem::is_fifo(pipe));
 
     const std::string bitmap = folder.path + "/picture.bmp", sound = get_content(paint(bitmap, 20, 20));
     const std::pair<std::string, const char *> damaged[] = {{"BA" + sound.substr(2), "Invalid file type!"},
