@@ -12,7 +12,7 @@ namespace strivel {
 
 namespace {
 
-// An archive can hold itself, and more than once.
+// An archive can hold itself, and more than once; and it can lie in thousands of wrappers, each a copy to be written.
 constexpr int deepest_nesting = 16, most_archives_in_a_download = 4096;
 
 struct film {
@@ -103,7 +103,12 @@ void process_film_list(std::span<char *const> paths)
         list.films.push_back({path, list.films.size(), 0});
     for (size_t index = 0; index < list.films.size(); ++index) {
         const film it = list.films[index]; // a copy: the list grows meanwhile
-        while (visit_film(list, it)) {
+        int wrappers = 0;
+        while (wrappers < deepest_nesting && visit_film(list, it))
+            ++wrappers;
+        if (wrappers == deepest_nesting) {
+            std::printf("  %s", it.path.c_str());
+            skip_file("error unzipping archive");
         }
     }
 }

@@ -121,6 +121,10 @@ TEST_F(strivel_program, gives_up_on_archives_without_end)
     run("zip -q 0.zip wrapped && for n in $(seq 16); do zip -qm $n.zip $((n - 1)).zip; done");
     EXPECT_TRUE(unwrap("16.zip").ends_with("./0.zip looks like a Zip archive; adding contents to end of film list:\n"
                                            "  (error unzipping archive; skipping file)\n...done!\n"));
+
+    run("for n in $(seq 17); do macstream -d 16.zip >again && mv again 16.zip; done");
+    const std::string printed = unwrap("16.zip");
+    EXPECT_TRUE(printed.ends_with("Zip archive)\n  16.zip (error unzipping archive; skipping file)\n...done!\n")) << printed;
 }
 
 } // namespace
