@@ -25,6 +25,12 @@ constexpr uint8_t upper_windows_codes[128] = {
 
 std::array<uint8_t, 256> windows_codes;
 
+// A letter and the accent behind it count as the accented letter.
+std::u32string compose_characters(std::string_view shown_text)
+{
+    return to_qt(shown_text).normalized(QString::NormalizationForm_C).toStdU32String();
+}
+
 } // namespace
 
 void build_character_table()
@@ -55,7 +61,17 @@ std::string get_shown_name(std::span<const char> stored)
 
 std::string get_game_text(std::string_view shown_text)
 {
-    return get_game_characters(to_qt(shown_text).normalized(QString::NormalizationForm_C).toStdU32String());
+    return get_game_characters(compose_characters(shown_text));
+}
+
+std::string list_foreign_characters(std::string_view shown_text)
+{
+    constexpr size_t longest_list = 40;
+    std::u32string list;
+    for (const char32_t character : compose_characters(shown_text))
+        if (character != '?' && get_game_character(character) == '?' && list.find(character) == list.npos)
+            list += list.empty() ? std::u32string{character} : std::u32string{' ', character};
+    return QString::fromStdU32String(list.substr(0, longest_list)).toStdString();
 }
 
 } // namespace vask::editor

@@ -21,4 +21,7 @@ bool is_game_character(uint8_t code); // printable, and in both sets
 std::string get_game_text(std::string_view shown_text);   // the other way of get_shown_text
 std::string get_shown_name(std::span<const char> stored); // to its first 0, if it has one
 
+// The first few that get_game_text would turn into '?', with spaces between them.
+std::string list_foreign_characters(std::string_view shown_text);
+
 } // namespace vask::editor

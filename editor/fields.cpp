@@ -209,6 +209,7 @@ struct text_control : control {
         return widget;
     }
     void load() override { edit.show(game_text_to_qt({text.begin(), std::ranges::find(text, 0)})); }
+    bool check() override { return text.empty() || !edit.is_changed() || confirm_characters(label, edit.get_text()); }
     void store() override
     {
         if (text.empty() || !edit.is_changed())

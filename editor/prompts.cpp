@@ -1,5 +1,6 @@
 #include "editor/prompts.h"
 
+#include "editor/character_table.h"
 #include "editor/widgets.h"
 
 #include <QApplication>
@@ -52,6 +53,15 @@ bool ask_yes_or_no(const std::string &text, const std::string &caption, prompt_i
     return run_message_box(text, caption, icon, QMessageBox::Yes | QMessageBox::No);
 }
 
+bool confirm_characters(const std::string &label, const std::string &text)
+{
+    const std::string foreign = list_foreign_characters(text);
+    return foreign.empty() ||
+        ask_yes_or_no((label.empty() ? "" : label + "\n") + "The game lacks these characters: " + foreign +
+                "\nDo you want to store \"?\" in their place?",
+            "Unknown Characters", prompt_icon::warning);
+}
+
 std::string choose_file_to_open(const std::string &title, const std::string &filter)
 {
     if (answers.to_file_choice)
@@ -72,8 +82,13 @@ bool shift_is_held() { return QGuiApplication::queryKeyboardModifiers() & Qt::Sh
 
 QWidget *get_front_window()
 {
-    QWidget *modal = QApplication::activeModalWidget();
-    return modal ? modal : QApplication::activeWindow();
+    if (QWidget *modal = QApplication::activeModalWidget())
+        return modal;
+    // Not the active window: for a moment after a dialog has closed, none is.
+    for (QWidget *window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->inherits("QMainWindow"))
+            return window;
+    return nullptr;
 }
 
 void set_prompt_answers(prompt_answers new_answers) { answers = std::move(new_answers); }

@@ -19,6 +19,9 @@ void show_error(const std::string &text);
 void show_warning(const char *format, ...) __attribute__((format(printf, 1, 2)));
 bool ask_yes_or_no(const std::string &text, const std::string &caption, prompt_icon icon = prompt_icon::none);
 
+// True when the game has all the text's characters, or the user agrees to lose the others.
+bool confirm_characters(const std::string &label, const std::string &text);
+
 // The system's path of an existing file; empty: cancelled. A filter reads "Wave files (*.wav)".
 std::string choose_file_to_open(const std::string &title, const std::string &filter);
 bool read_chosen_file(const std::string &path, std::vector<uint8_t> &content);

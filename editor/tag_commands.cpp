@@ -13,7 +13,6 @@
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 
-#include <QApplication>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -154,7 +153,7 @@ tag_identifier run_new_tag(tag group)
         return no_tag_identifier;
     if (group == "mons"_tag && compare_strings_ignoring_case(name.c_str(), "zovivi") == 0) {
         if (save_tag_or_tell(group, name, get_tag_group_version(group), 0, {}) != no_tag_identifier)
-            launch_puzzle_game(QApplication::activeWindow());
+            launch_puzzle_game(get_front_window());
         return no_tag_identifier;
     }
     const std::vector<uint8_t> data = get_tag_group_default(group);

@@ -73,6 +73,7 @@ QDialogButtonBox *new_dialog_buttons(QDialog *dialog)
 {
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     buttons->button(QDialogButtonBox::Ok)->setObjectName(QString::number(IDOK));
+    buttons->button(QDialogButtonBox::Ok)->setShortcut(Qt::CTRL | Qt::Key_Return); // a text takes Enter and Tab for itself
     buttons->button(QDialogButtonBox::Cancel)->setObjectName(QString::number(IDCANCEL));
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     return buttons;

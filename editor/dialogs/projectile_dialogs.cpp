@@ -83,17 +83,13 @@ form describe_looks(projectile_definition &it)
     };
 }
 
-form describe_flight(projectile_definition &it)
+form describe_flight(projectile_definition &it, short_range &lifespan)
 {
-    const auto store_lifespan = [&it](bool has_one) {
-        if (!has_one)
-            it.lifespan = {};
-    };
     return {
         DDX_ShortFixedRange(1187, 1188, "Animation Rate:", it.animation_rate.lower, it.animation_rate.delta),
         headed_row({
-            DDX_Check(lifespan_box, "Lifespan:", it.lifespan.lower || it.lifespan.delta, store_lifespan),
-            DDX_ShortSecondsRange(1189, 1190, "", it.lifespan.lower, it.lifespan.delta).enabled_by(lifespan_box),
+            DDX_Check(lifespan_box, "Lifespan:", lifespan.lower || lifespan.delta),
+            DDX_ShortSecondsRange(1189, 1190, "", lifespan.lower, lifespan.delta).enabled_by(lifespan_box),
         }),
         DDX_ShortSecondsRange(1191, 1192, "Delay:", it.delay.lower, it.delay.delta),
         DDX_Short(1193, "Nearby Target Radius:", it.nearby_target_radius),
@@ -170,13 +166,14 @@ form CProjectileDlg::describe(projectile_definition &it)
 {
     const bool has_limit = it.maximum_contrails != unlimited_contrails;
     contrail_limit = has_limit ? it.maximum_contrails : int16_t{0};
+    lifespan = it.lifespan;
     const tag_filter is_another = tag_subgroup_differs(subgroup_tag);
     const field contrail = group("Contrail",
         {
             DDX_TagCombo(1050, "Tag:", it.contrail_tag, "proj"_tag, is_another),
             DDX_Short(1176, "Ticks Between Contrails:", it.ticks_between_contrails),
             headed_row({
-                DDX_Check(contrail_limit_box, "Maximum Number:", has_limit, [](bool) {}),
+                DDX_Check(contrail_limit_box, "Maximum Number:", has_limit),
                 DDX_Short(1177, "", contrail_limit).enabled_by(contrail_limit_box),
             }),
             DDX_Fraction(1178, "Initial Frequency:", it.initial_contrail_frequency),
@@ -194,7 +191,7 @@ form CProjectileDlg::describe(projectile_definition &it)
     return {
         tabs(1313,
             {
-                tab("Looks and Flight", {columns({describe_looks(it), describe_flight(it)})}),
+                tab("Looks and Flight", {columns({describe_looks(it), describe_flight(it, lifespan)})}),
                 tab("Detonation, Contrail and Promotion", {columns({{describe_detonation(it)}, {contrail, promotion}})}),
             }),
         row({
@@ -207,6 +204,7 @@ form CProjectileDlg::describe(projectile_definition &it)
 void CProjectileDlg::encode(std::vector<uint8_t> &data)
 {
     definition.maximum_contrails = is_on(contrail_limit_box) ? contrail_limit : unlimited_contrails;
+    definition.lifespan = is_on(lifespan_box) ? lifespan : short_range{};
     CDefinitionDlg::encode(data);
 }
 

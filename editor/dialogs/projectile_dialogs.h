@@ -18,7 +18,9 @@ struct CProjectileDlg : CDefinitionDlg<projectile_definition> {
     void encode(std::vector<uint8_t> &data) override;
 
 private:
-    int16_t contrail_limit = 0; // as its edit shows it: 0 where there is none
+    // As their edits show them, also while their boxes are clear: after a failed write those can be ticked again.
+    int16_t contrail_limit = 0;
+    short_range lifespan = {};
 };
 
 struct CProjectileGroupDlg : CDefinitionDlg<projectile_group_definition> {

@@ -1,5 +1,6 @@
 #include "editor/dialogs/text_dialog.h"
 
+#include "editor/prompts.h"
 #include "editor/widgets.h"
 
 #include <QPlainTextEdit>
@@ -33,6 +34,8 @@ struct text_page : control {
         edit->setPlainText(lines.replace(game_text_to_qt({"\0", 1}), "\n"));
         stored_text = get_text();
     }
+
+    bool check() override { return confirm_characters(label, get_text().toStdString()); }
 
     void store() override
     {

@@ -105,6 +105,13 @@ TEST_F(dialog_rules, a_projectile_has_its_limits_only_while_they_are_ticked)
     type_text(window, 1190, "3");
     EXPECT_EQ(save_and_read(26), 0);
     EXPECT_EQ(save().substr(80, 4), (std::string{0, 60, 0, 31}));
+    click(window, 1168);
+    {
+        const file_size_limit full_disk(100);
+        EXPECT_FALSE(dialog->OnOK());
+    }
+    click(window, 1168);
+    EXPECT_EQ(save().substr(80, 4), (std::string{0, 60, 0, 31})); // as the edits still show it
     click(window, 1162);
     click(window, 1168);
     EXPECT_EQ(save_and_read(26), 32767);
@@ -225,4 +232,20 @@ TEST_F(dialog_rules, a_text_keeps_every_character_and_every_line)
     EXPECT_EQ(save(), all_codes.substr(0, 256) + "\ren");
     edit->clear();
     EXPECT_EQ(save(), "");
+}
+
+TEST_F(dialog_rules, characters_that_the_game_lacks_are_replaced_only_with_consent)
+{
+    const std::string question = "The game lacks these characters: € 😀\nDo you want to store \"?\" in their place?";
+    qobject_cast<QPlainTextEdit *>(find_dialog_item(open("text"_tag, "old"), 1206))->setPlainText("ß? €\n😀€");
+    answer = false;
+    EXPECT_FALSE(dialog->OnOK());
+    answer = true;
+    EXPECT_EQ(save(), "\xA7? ?\r??");
+    EXPECT_EQ(std::exchange(messages, {}), (texts{question, question}));
+
+    type_text(open("mesh"_tag, std::string(1024, 0)), 1020, "€😀");
+    answer = false;
+    EXPECT_FALSE(dialog->OnOK());
+    EXPECT_EQ(messages, texts{"Pregame:\n" + question});
 }
