@@ -59,10 +59,7 @@ std::string get_shown_name(std::span<const char> stored)
     return get_shown_text({stored.begin(), std::ranges::find(stored, 0)});
 }
 
-std::string get_game_text(std::string_view shown_text)
-{
-    return get_game_characters(compose_characters(shown_text));
-}
+std::string get_game_text(std::string_view shown_text) { return get_game_characters(compose_characters(shown_text)); }
 
 std::string list_foreign_characters(std::string_view shown_text)
 {

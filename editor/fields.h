@@ -66,7 +66,8 @@ field DDX_ShortRange(int from_id, int to_id, std::string label, member_16 lower,
 field DDX_Text(int id, std::string label, std::span<char> text);
 
 // Check boxes. The procedure of the first hears of the box on every OK, in the order of the fields.
-field DDX_Check(int id, std::string label, bool is_ticked, std::function<void(bool is_ticked)> store = [](bool) {});
+field DDX_Check(
+    int id, std::string label, bool is_ticked, std::function<void(bool is_ticked)> store = [](bool) {});
 field DDX_FlagCheck(int id, std::string label, member_32 flags, uint32_t mask);
 field DDX_FlagCheck16(int id, std::string label, member_16 flags, uint16_t mask);
 

@@ -224,9 +224,9 @@ form CObserverConstantsDlg::describe(observer_constants &it)
     return {
         axis(1237, "Parallel Velocity", it.forward),
         axis(1238, "Orthogonal Velocity", it.sideways),
-        axis(1239, "Vertical Velocity", it.unused_96),
+        axis(1239, "Vertical Velocity", it.vertical),
         axis(1240, "Yaw Velocity", it.turning),
-        axis(1241, "Pitch Velocity", it.unused_120),
+        axis(1241, "Pitch Velocity", it.pitch),
         axis(1242, "Orbit Velocity", it.orbit),
         axis(1243, "Zoom Velocity", it.zoom),
     };

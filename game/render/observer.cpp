@@ -299,8 +299,8 @@ const observer_constants &get_default_observer_constants()
         .sideways = {42, 4, 4, 42, 4, 4},
         .turning = {68, 4, 4, 68, 4, 4},
         .orbit = {546, 78, 91, 546, 78, 91},
-        .unused_96 = {8, 2, 2, 8, 2, 2},
-        .unused_120 = {34, 34, 34, 34, 34, 34},
+        .vertical = {8, 2, 2, 8, 2, 2},
+        .pitch = {34, 34, 34, 34, 34, 34},
         .zoom = {10922, 1560, 1560, 10922, 1560, 1560},
         .unused_168 = {},
     };

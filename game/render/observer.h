@@ -23,7 +23,7 @@ struct observer_axis { // speeds and their changes a tick
 struct observer_constants {
     observer_axis forward, sideways; // world units
     observer_axis turning, orbit;    // angles
-    observer_axis unused_96, unused_120;
+    observer_axis vertical, pitch;   // only the editor shows these
     observer_axis zoom;
     uint8_t unused_168[88];
 };
