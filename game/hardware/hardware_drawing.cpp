@@ -87,6 +87,7 @@ void fill_hardware_rect(bitmap &destination, uint32_t color, int32_t left, int32
     draw_quad(destination, make_rectangle(left, top, right - left, bottom - top), color);
 }
 
+// As a fan around its middle: one from a corner would fill the notches of a star.
 void fill_hardware_polygon(bitmap &destination, uint32_t color, std::span<const point2d> corners)
 {
     const back_end *device = get_back_end(destination);
@@ -95,10 +96,15 @@ void fill_hardware_polygon(bitmap &destination, uint32_t color, std::span<const 
     };
     if (!device || (!device->cuts_polygons && std::ranges::any_of(corners, is_outside)))
         return;
+    platform::gpu_vertex middle = make_flat_vertex(destination, {0, 0}, color);
+    for (const point2d &corner : corners) {
+        middle.x += static_cast<float>(corner.x) / static_cast<float>(corners.size());
+        middle.y += static_cast<float>(corner.y) / static_cast<float>(corners.size());
+    }
     platform::set_gpu_state(get_drawing_state(color_drawing, destination));
-    for (size_t i = 2; i < corners.size(); ++i)
-        platform::draw_gpu_polygon({{make_flat_vertex(destination, corners[0], color),
-            make_flat_vertex(destination, corners[i - 1], color), make_flat_vertex(destination, corners[i], color)}});
+    for (size_t i = 0; i < corners.size(); ++i)
+        platform::draw_gpu_polygon({{middle, make_flat_vertex(destination, corners[i], color),
+            make_flat_vertex(destination, corners[(i + 1) % corners.size()], color)}});
 }
 
 void draw_hardware_bitmap(bitmap &destination, const bitmap &source, const void *shading_table, const rectangle &area,
