@@ -9,18 +9,12 @@
 #include "definitions/memory_budget.h"
 #include "definitions/preferences.h"
 #include "hardware/direct3d/direct3d.h"
+#include "hardware/frame_rate_display.h"
 #include "hardware/glide/glide.h"
 #include "hardware/screen_windows.h"
-#include "images/fonts.h"
-#include "images/interface_definition.h"
-#include "platform/settings.h"
-#include "render/render_list_debug.h"
 #include "render/scene.h"
-#include "render/view.h"
 #include "simulation/match/game_data.h"
 
-#include <cstdio>
-#include <cstdlib>
 #include <vector>
 
 namespace vask {
@@ -64,14 +58,6 @@ preferences_of<screen_settings> preferences{{.name = "screen preferences",
 std::vector<screen_device> devices;
 screen_settings current_settings;
 
-constexpr uint32_t measured_frames = 20;
-struct {
-    bool is_shown;
-    int16_t wireframe_mode;
-    uint32_t frame_count;
-    uint32_t times[measured_frames]; // milliseconds, of the last frames
-} frame_rate;
-
 bool has_switched; // the first switch always makes the surfaces
 
 // The software device draws into our own memory, so it has every size that the game knows. A new player
@@ -92,38 +78,6 @@ void scan_for(const char *kind, void (*add_devices)())
     log_message(nullptr, -1, "Scanning for %s devices...", kind);
     add_devices();
     log_message(nullptr, -1, "\tFound %d to use", get_screen_device_count() - before);
-}
-
-std::string describe_last_frame()
-{
-    constexpr struct {
-        int32_t counter;
-        const char *name;
-    } rows[] = {{1, "landscape"}, {2, "reflected"}, {5, "models"}, {6, "reflected"}, {7, "sprites"}, {8, "reflected"}};
-    render_statistics statistics{};
-    get_render_statistics(statistics);
-    std::string text = fill_text("\r%d of %d KB",
-        {static_cast<int32_t>(statistics.used_memory >> 10), static_cast<int32_t>(statistics.memory_size >> 10)});
-    for (const auto &[counter, name] : rows)
-        text += fill_text("\r%s: %d, %d culled", {name, statistics.drawn[counter], statistics.culled[counter]});
-    return text;
-}
-
-void draw_frame_rate(const view_data &data)
-{
-    if (!frame_rate.is_shown)
-        return;
-    const uint32_t now = machine_tick_count();
-    uint32_t &oldest = frame_rate.times[frame_rate.frame_count % measured_frames];
-    char text[32] = "--";
-    if (frame_rate.frame_count >= measured_frames && now != oldest)
-        snprintf(text, sizeof text, "%3.2f fps", measured_frames * 1000.0 / (now - oldest));
-    oldest = now;
-    ++frame_rate.frame_count;
-    bitmap &view = *data.destination;
-    draw_render_list_wireframe(view, render_item_is_in_second_pass, frame_rate.wireframe_mode);
-    draw_text(view, nullptr, get_bitmap_bounds(view), nullptr, get_interface_font(low_resolution_font), plain_text, white_color,
-        (text + describe_last_frame()).c_str(), text_is_right_aligned | text_wraps);
 }
 
 // Only a running game has a device and mode record.
@@ -165,7 +119,7 @@ void apply_screen_settings()
     screen.mode = static_cast<int16_t>(current_settings.mode);
     screen.gamma = current_settings.gamma;
     screen.flags = current_settings.flags & (screen_high_resolution | screen_view_detail);
-    if (const screen_device *device = get_screen_device(screen.device); device && device->kind != software_device)
+    if (const screen_device *device = get_screen_device(screen.device); device && is_hardware_device(device->kind))
         screen.flags |= screen_high_resolution;
 }
 
@@ -197,7 +151,7 @@ void switch_screen_mode(int16_t previous_device, int16_t previous_mode)
     }
     reset_world_color_table(world_color_table);
     visible_color_table = world_color_table;
-    frame_rate.frame_count = 0;
+    restart_frame_rate_measurement();
     describe_running_mode();
 }
 
@@ -306,14 +260,6 @@ void reset_world_color_table(color_table &colors)
         const uint16_t grey = static_cast<uint16_t>(i * 65535 / (grey_count - 1));
         set_rgb_color(colors.colors[i], grey, grey, grey);
     }
-}
-
-void toggle_frame_rate_display()
-{
-    frame_rate.is_shown = !frame_rate.is_shown;
-    const std::string mode = platform::get_setting("wireframe_mode");
-    frame_rate.wireframe_mode = static_cast<int16_t>(mode.empty() ? wireframe_nothing : std::atoi(mode.c_str()));
-    frame_rate.frame_count = 0;
 }
 
 } // namespace vask

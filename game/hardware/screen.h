@@ -17,6 +17,8 @@ enum graphics_device_type : uint16_t {
     glide_device = 4,
 };
 
+constexpr bool is_hardware_device(uint16_t kind) { return kind >= rendition_device && kind <= glide_device; }
+
 struct screen_mode {
     uint32_t flags;
     int16_t width, height;
@@ -66,7 +68,7 @@ struct screen_state {
 extern screen_state screen;
 
 inline bool screen_is_high_resolution() { return screen.flags & screen_high_resolution; }
-inline bool screen_is_hardware() { return screen.device_type != software_device; }
+inline bool screen_is_hardware() { return is_hardware_device(screen.device_type); }
 
 extern color_table world_color_table, visible_color_table, interface_color_table;
 
@@ -100,7 +102,5 @@ void get_default_screen_mode(int16_t &device, int16_t &mode);
 bool screen_device_has_modes(int16_t device);
 
 void reset_world_color_table(color_table &colors); // grey
-
-void toggle_frame_rate_display();
 
 } // namespace vask

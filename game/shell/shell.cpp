@@ -8,6 +8,7 @@
 #include "cseries/text.h"
 #include "definitions/loading_progress.h"
 #include "definitions/string_definitions.h"
+#include "hardware/frame_rate_display.h"
 #include "hardware/screen.h"
 #include "input/action_queue.h"
 #include "input/application.h"

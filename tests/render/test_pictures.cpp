@@ -363,6 +363,12 @@ TEST_F(pictures, each_wireframe_shows_its_own_lines)
     EXPECT_GT(count_lines(wireframe_landscape), count_lines(wireframe_landscape_grid));
     EXPECT_GT(count_lines(wireframe_everything), count_lines(wireframe_landscape));
     EXPECT_EQ(count_lines(wireframe_terrain_types), count_lines(wireframe_landscape)) << "all is grass";
+
+    const auto green_around_grass = count(land);
+    for (int32_t i = 0; i < loaded_mesh.columns * loaded_mesh.rows; ++i)
+        set_cell_terrain_type(loaded_mesh.cells[i], terrain_marsh);
+    count_lines(wireframe_terrain_types);
+    EXPECT_LT(count(land), green_around_grass / 10) << "marsh is filled";
 }
 
 // Run with the sanitizers: nothing may be read or written outside its memory.

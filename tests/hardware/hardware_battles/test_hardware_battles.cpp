@@ -3,6 +3,8 @@
 #include "bitmap_dialogs/dialogs.h"
 #include "hardware/hardware_renderer.h"
 #include "hardware/rendition/rendition.h"
+#include "input/action_queue.h"
+#include "input/key_codes.h"
 #include "interface/control_panel.h"
 #include "interface/game_view.h"
 #include "interface/status_bar.h"
@@ -17,6 +19,8 @@
 #include "tests/support/starter_data.h"
 #include "tests/support/temporary_folder.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <numeric>
 
 using namespace vask;
@@ -53,6 +57,7 @@ struct hardware_battles : testing::TestWithParam<graphics_device_type> {
         options.game_folder = folder.path;
         ASSERT_TRUE(platform::use_run_options(options));
         start_program("");
+        set_input_sampling_enabled(true);
         ASSERT_EQ(get_screen_device_count(), 3); // no scan offers Rendition
         add_screen_device(describe_rendition_device());
         set_game_preference(preference_open_information, false);
@@ -146,6 +151,47 @@ TEST_P(hardware_battles, gamma_brightens_the_screen_but_no_snapshot)
     }
     EXPECT_EQ(shown[1] > 1.15 * shown[0], GetParam() != rendition_device);
     EXPECT_NEAR(saved[0], saved[1], 0.2);
+}
+
+TEST_P(hardware_battles, delete_shows_statistics_clear_of_the_overhead_map_and_the_wireframe_of_the_setting)
+{
+    static constexpr uint16_t white = 0xFFFF, red = 0xF800;
+    const auto press_delete = [] {
+        for (const bool is_down : {true, false}) {
+            platform::add_key_event(get_platform_keys(key_delete).first, is_down);
+            run_passes(1);
+        }
+    };
+    const auto count_white_in_corner = [] {
+        rectangle view;
+        get_game_view_rectangle(view);
+        const pixels corner = get_shown({250, 440, view.bottom, view.right});
+        return std::ranges::count(corner, white);
+    };
+    for (const uint16_t kind : {software_device, GetParam()}) {
+        start_battle(kind, 640);
+        for (const char *mode : {"", "4", "99"}) {
+            SCOPED_TRACE(mode);
+            setenv("VASK_WIREFRAME_MODE", mode, 1);
+            press_delete();
+            EXPECT_GT(count_white_in_corner(), 500);
+            EXPECT_EQ(std::ranges::count(get_shown_view(), red) > 1000, *mode == '4');
+            press_delete();
+            EXPECT_LT(count_white_in_corner() + std::ranges::count(get_shown_view(), red), 50);
+        }
+    }
+}
+
+TEST_P(hardware_battles, bars_come_back_whole)
+{
+    start_battle(GetParam(), 640);
+    const pixels bars = get_shown_bars();
+    for (const bool is_shown : {false, true}) {
+        set_status_bar_visible(is_shown);
+        set_control_panel_visible(is_shown);
+        run_passes(2);
+    }
+    EXPECT_TRUE(get_shown_bars() == bars);
 }
 
 TEST_P(hardware_battles, only_3dfx_draws_the_cursor_and_it_leaves_no_trail)
