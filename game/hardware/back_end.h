@@ -45,7 +45,8 @@ struct back_end {
 
     // The bitmap as the shading table colours it; null: it can't be drawn.
     const bitmap_texture *(*prepare_texture)(const bitmap &image, const void *shading_table, bool wants_fine_alpha);
-    void (*release_slot)(int16_t slot); // of a texture that goes
+    const bitmap_texture *(*load_texture)(const bitmap &image); // null where colours are baked in
+    void (*release_slot)(int16_t slot);                         // of a texture that goes
 
     drawing_style styles[number_of_drawing_kinds];
     uint8_t (*get_alpha)(uint16_t transparency);

@@ -123,6 +123,12 @@ void dispose_bitmap_textures()
     bitmaps = {};
 }
 
+cache *get_hardware_format_cache(uint16_t kind)
+{
+    const back_end *device = get_running_back_end();
+    return device && device->kind == kind && kind != rendition_device ? bitmaps.format_cache : nullptr;
+}
+
 void drop_all_bitmap_textures()
 {
     for (std::vector<cached_bitmap> &collection : bitmaps.collections)

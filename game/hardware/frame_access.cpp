@@ -59,6 +59,8 @@ bitmap *get_hardware_screen_bitmap(const rectangle &r)
     return &frame.handed_out;
 }
 
+void release_hardware_screen_bitmap(bitmap *) {} // what was drawn on it is with the card already
+
 bitmap *lock_hardware_frame_buffer(const rectangle &r)
 {
     if (!hardware_renderer_is_running())

@@ -64,8 +64,8 @@ void write_in_bottom_right_corner(bitmap &view, const std::string &text)
     const font_metrics metrics = get_font_metrics(font);
     const auto line_count = std::ranges::count(text, '\r') + 1;
     area.top = static_cast<int16_t>(area.bottom - margin - line_count * (metrics.ascent + metrics.descent + metrics.leading));
-    draw_text(
-        view, nullptr, area, nullptr, font, plain_text, white_color, text.c_str(), text_is_right_aligned | text_wraps | text_has_shadow);
+    draw_text(view, nullptr, area, nullptr, font, plain_text, white_color, text.c_str(),
+        text_is_right_aligned | text_wraps | text_has_shadow);
 }
 
 } // namespace

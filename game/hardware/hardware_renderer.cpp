@@ -99,6 +99,12 @@ void pause_hardware_display(bool is_paused)
         hardware.running->pause(is_paused);
 }
 
+void prepare_hardware_texture(const bitmap &image)
+{
+    if (hardware.running && hardware.running->load_texture)
+        hardware.running->load_texture(image);
+}
+
 void begin_hardware_scene()
 {
     hardware.counts = {};

@@ -10,6 +10,7 @@
 
 namespace vask {
 
+struct cache;
 struct screen_device;
 
 bool hardware_device_supports_fog(const screen_device &device);
@@ -20,6 +21,9 @@ void initialize_hardware_renderer_for_new_map(); // once its mesh is there
 void stop_hardware_renderer();
 bool hardware_renderer_is_running();
 void pause_hardware_display(bool is_paused); // while another program or a message box is in front
+
+void prepare_hardware_texture(const bitmap &image); // ahead of its first use, where textures need no shading table
+cache *get_hardware_format_cache(uint16_t kind);    // null unless that back end runs; Rendition keeps its own to itself
 
 // A frame.
 void begin_hardware_scene();
@@ -33,6 +37,7 @@ void forget_bar_images(); // they were drawn over: the next view asks for them a
 
 // Parts of the frame, cut to the screen. One at a time; null when no back end runs.
 bitmap *get_hardware_screen_bitmap(const rectangle &r); // without pixels: drawing on it goes to the card
+void release_hardware_screen_bitmap(bitmap *part);
 bitmap *lock_hardware_frame_buffer(const rectangle &r); // a copy of its pixels, which unlocking writes back
 void unlock_hardware_frame_buffer();
 void read_hardware_frame_buffer(const rectangle &r, bitmap &destination); // of 16 bits

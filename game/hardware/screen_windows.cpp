@@ -109,7 +109,7 @@ bitmap *get_frame_bitmap(const rectangle &r)
     return frame;
 }
 
-void release_frame_bitmap(bitmap *) {} // all drawing has gone straight into the frame
+void release_frame_bitmap(bitmap *frame) { release_hardware_screen_bitmap(frame); } // software draws straight into the frame
 
 void copy_frame_to_screen(const rectangle &source, const rectangle &destination)
 {

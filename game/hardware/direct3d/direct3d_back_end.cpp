@@ -13,6 +13,7 @@ namespace {
 
 using platform::gpu_format;
 
+constexpr int16_t ground_tile_count = 32;
 constexpr size_t tables_per_collection_bitmap = 6, tables_per_other_bitmap = 2;
 
 struct texture_entry {
@@ -42,7 +43,7 @@ bool start_d3d_renderer(const screen_device &device)
     d3d.driver = &get_d3d_driver(device);
     for (int16_t slot = 0; slot < d3d.driver->texture_count; ++slot)
         d3d.places.push_back(d3d.entries.insert(d3d.entries.end(), {slot, nullptr}));
-    return initialize_interface_tiles({32, get_world_format(), gpu_format::argb_4444, true}) ||
+    return initialize_interface_tiles({ground_tile_count, get_world_format(), gpu_format::argb_4444, true}) ||
         report_error(error_unknown, __FILE__, __LINE__, "couldn't create the device %s", device.name);
 }
 

@@ -15,7 +15,7 @@ namespace {
 
 using platform::gpu_format;
 
-constexpr int16_t texture_slot_count = 3000;
+constexpr int16_t ground_tile_count = 32, texture_slot_count = 3000;
 constexpr int16_t texture_alignment = 4, texture_boundary = 21; // log2
 
 std::unique_ptr<hardware_texture_cache> texture_memory;
@@ -29,7 +29,7 @@ device_abilities get_3dfx_abilities(const screen_device &device)
 // The interface's tiles lie in the first texture unit. Bitmaps get the second, or what is left of the only one.
 bool start_3dfx_renderer(const screen_device &device)
 {
-    const uint32_t tiles_end = initialize_interface_tiles({32, gpu_format::rgb_565, gpu_format::alpha, true});
+    const uint32_t tiles_end = initialize_interface_tiles({ground_tile_count, gpu_format::rgb_565, gpu_format::alpha, true});
     if (!tiles_end) {
         log_message(nullptr, -1, "Failed to open Glide window!  Quitting...");
         exit_program(1);
@@ -54,7 +54,7 @@ bool download_texture(bitmap_texture &texture, const bitmap &source, texel_kind 
     return texels && upload_bitmap_texture(texture, texels);
 }
 
-const bitmap_texture *prepare_3dfx_texture(const bitmap &image, const void *palette, bool)
+const bitmap_texture *prepare_3dfx_texture(const bitmap &image)
 {
     cached_bitmap *cached = get_cached_bitmap(image);
     if (!cached)
@@ -68,8 +68,15 @@ const bitmap_texture *prepare_3dfx_texture(const bitmap &image, const void *pale
         if (!download_texture(cached->textures.front(), source, kind))
             return nullptr;
     }
-    platform::set_gpu_palette(static_cast<const uint32_t *>(palette));
     return &cached->textures.front();
+}
+
+const bitmap_texture *prepare_texture_and_palette(const bitmap &image, const void *palette, bool)
+{
+    const bitmap_texture *texture = prepare_3dfx_texture(image);
+    if (texture)
+        platform::set_gpu_palette(static_cast<const uint32_t *>(palette));
+    return texture;
 }
 
 constexpr drawing_style in_world = {.is_filtered = true, .is_fogged = true, .is_dithered = true};
@@ -84,7 +91,8 @@ const back_end glide_back_end = {
     .start = start_3dfx_renderer,
     .stop = stop_3dfx_renderer,
     .pause = pause_3dfx_display,
-    .prepare_texture = prepare_3dfx_texture,
+    .prepare_texture = prepare_texture_and_palette,
+    .load_texture = prepare_3dfx_texture,
     .release_slot = [](int16_t slot) { abandon_hardware_texture_block(*texture_memory, slot); },
     .styles = {in_world, in_world, flat, flat, flat, flat},
     .get_alpha = get_plain_alpha,

@@ -13,6 +13,7 @@ namespace {
 
 using platform::gpu_format;
 
+constexpr int16_t ground_tile_count = 20;
 constexpr int16_t surface_alignment = 2; // log2
 
 struct {
@@ -28,7 +29,7 @@ device_abilities get_rendition_abilities(const screen_device &)
 
 bool start_rendition_renderer(const screen_device &device)
 {
-    const uint32_t fixed_end = initialize_interface_tiles({20, gpu_format::rgb_565, gpu_format::alpha, false});
+    const uint32_t fixed_end = initialize_interface_tiles({ground_tile_count, gpu_format::rgb_565, gpu_format::alpha, false});
     if (!fixed_end)
         return report_error(error_assertion_failure, __FILE__, __LINE__, "RRedline Error: No Verite hardware available");
     board.surface_cache = new_bitmap_texture_ring(fixed_end, device.device_word, INT16_MAX, surface_alignment, NONE);
@@ -39,7 +40,7 @@ bool start_rendition_renderer(const screen_device &device)
 void stop_rendition_renderer() { board = {}; }
 
 // The battle goes on without that bitmap; the log hears of the first.
-bool refuse_surface(const char *reason)
+bool report_framework_error(const char *reason)
 {
     if (!std::exchange(board.has_refused, true))
         log_message(__FILE__, __LINE__, "RRedline Framework Error:\n%s", reason);
@@ -57,9 +58,9 @@ bool upload_rendition_surface(bitmap_texture &surface, const bitmap &image)
 {
     const auto texel_count = static_cast<uint32_t>(surface.width * surface.height);
     if (texel_count > board.locked_memory.size())
-        return refuse_surface("Not enough locked memory");
+        return report_framework_error("Not enough locked memory");
     if (surface.slot == NONE && allocate_hardware_texture_block(*board.surface_cache, 2 * texel_count, &surface) == NONE)
-        return refuse_surface("Not enough room in surface cache for surface");
+        return report_framework_error("Not enough room in surface cache for surface");
     const texel_kind kind = surface.format == gpu_format::argb_4444 ? alpha_index_texels : index_texels;
     const converted_texels texels = get_converted_texels(*surface.owner, image, kind, image.width, image.height);
     if (!texels.texels)

@@ -234,6 +234,21 @@ TEST_P(back_ends, draw_lines_fills_and_bitmaps_on_the_pixels_that_software_does)
     EXPECT_EQ(std::count(beside.pixels, beside.pixels + place.left * 480 * 2, 0), place.left * 480 * 2);
 }
 
+TEST_P(back_ends, fill_a_star_without_its_notches)
+{
+    constexpr point2d star[] = {
+        {100, 0}, {124, 72}, {200, 72}, {140, 120}, {164, 200}, {100, 152}, {32, 200}, {60, 120}, {0, 72}, {76, 72}};
+    pixels pictures[2];
+    for (const uint16_t kind : {software_device, GetParam()}) {
+        start_on(kind);
+        pictures[kind != software_device] = paint([&](bitmap &destination) {
+            fill_rect(destination, black_color, get_bitmap_bounds(destination), nullptr);
+            fill_polygon(destination, white_color, star, nullptr);
+        });
+    }
+    EXPECT_LT(compare_blocks(pictures[0], pictures[1], 16), 6); // software fills every pixel that an edge touches
+}
+
 TEST_P(back_ends, move_shadows_while_the_camera_rests_and_upload_only_the_ground_again)
 {
     start_on(GetParam());
@@ -324,7 +339,31 @@ TEST_P(back_ends, skip_art_that_is_missing_or_too_large)
     EXPECT_EQ(get_pending_error(), error_none);
 }
 
+TEST_P(back_ends, only_3dfx_can_load_a_texture_ahead_of_its_use)
+{
+    start_on(GetParam());
+    prepare_hardware_texture(*get_collection_bitmap(arts, 0));
+    draw_items({make_sprite(0, 0)});
+    EXPECT_EQ(get_hardware_counts().other_uploads, GetParam() == glide_device ? 0u : 1u);
+    for (const graphics_device_type kind : {software_device, rendition_device, direct3d_device, glide_device})
+        EXPECT_EQ(get_hardware_format_cache(kind) != nullptr, kind == GetParam() && kind != rendition_device);
+}
+
 using direct3d = back_ends;
+
+TEST_F(direct3d, keeps_six_tables_of_a_bitmap_and_gives_up_only_the_first)
+{
+    start_on(direct3d_device);
+    const auto draw_with_seven_tables = [&](bitmap &destination) {
+        for (uint16_t color = 1; color <= 7; ++color)
+            draw_bitmap(destination, {0, 0}, *get_collection_bitmap(arts, 0), nullptr, pixels(maximum_colors, color).data());
+    };
+    paint(draw_with_seven_tables);
+    EXPECT_EQ(get_hardware_counts().other_uploads, 7u);
+    EXPECT_EQ(paint(draw_with_seven_tables)[0], 7);
+    EXPECT_EQ(get_hardware_counts().other_uploads, 2u); // the first and the seventh take turns
+    EXPECT_EQ(get_hardware_counts().conversions, 0u);
+}
 
 TEST_F(direct3d, draws_the_same_scene_on_a_poorer_card)
 {
