@@ -45,11 +45,11 @@ constexpr struct {
         "map"},
     {125, "Games played: %d\nA full bar is the best. The line marks the average."},
     {134, "Rank %d of %d\nPoints: %d\nWins: %d\nDamage done: %d\nDamage taken: %d\nLogin name: %s\n|b%s\nOrder: %s"},
-    {142, "Updating the game...\nAsking what is new...\nFetching the new version."},
-    {148, "Fetching plug-in %d.\nfetched files.txt\nnew version\nupdater"},
+    {142, "Updating the game...\nAsking what is new...\nThe new version is coming"},
+    {148, "Plug-in %d is coming\nfetched files.txt\nnew version\nupdater"},
     {157, "Patch %d\nplugins"},
     {159, "Its host has other game data than you.\nIt has already begun."},
-    {161, "The update has %d bytes."},
+    {161, "(%d bytes in all)."},
     {162, "This account is locked.\nThis lobby has been shut down."},
 };
 
@@ -136,15 +136,15 @@ dialog make_player_search()
             field("edit", 5, 66, 44, 206), button(6, 282, 42, normal, "Find"), {"slst", 3, 18, 76, 344, 166}}};
 }
 
+// As large as the progress dialog and the alert that follow in its place.
 dialog make_update_question()
 {
-    return {"woyl"_tag, "update", 140, 170, 360, 130,
-        {button(1, 264, 96, normal, "Update"), button(2, 174, 96, normal, "Not Now"),
-            label(first_label, 20, 16, 320, "|bThere Is an Update"),
-            label(first_label + 1, 20, 40, 320,
-                "The lobby wants you to have it before you play there. If it holds a new version, the game will quit to "
-                "install it.",
-                48)}};
+    return {"woyl"_tag, "update", 140, 180, 360, 110,
+        {button(1, 264, 76, normal, "Update"), button(2, 174, 76, normal, "Not Now"),
+            label(first_label, 20, 16, 320,
+                "The lobby has an update, and wants you to have it before you play there. If it holds a new version, the "
+                "game will quit to install it.",
+                56)}};
 }
 
 // Pictures.
