@@ -4,6 +4,7 @@
 #include "images/collections.h"
 #include "images/processor.h"
 #include "platform/files.h"
+#include "render/effects/effect_rendering.h"
 #include "render/scene.h"
 #include "render/view.h"
 #include "simulation/combat/damage.h"

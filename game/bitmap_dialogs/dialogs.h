@@ -122,8 +122,6 @@ struct dialog_item {
 // The first registration of a type stays. False: no memory.
 bool register_dialog_control_type(tag type, control_handler handler);
 control_handler find_control_handler(tag type); // null when there is none
-bool register_standard_control_types();
-void register_game_control_types(); // the standard ones and the game's own, at start-up
 
 // Dialogs.
 

@@ -3,6 +3,7 @@
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "definitions/preferences.h"
+#include "definitions/progress_dialog.h"
 #include "definitions/string_definitions.h"
 
 #include <algorithm>

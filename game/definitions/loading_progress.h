@@ -10,20 +10,6 @@
 
 namespace vask {
 
-// The dialog itself. Only a poll can answer true: Cancel was hit.
-enum progress_operation : int16_t {
-    progress_open_with_bar, // with the text
-    progress_open,
-    progress_close,
-    progress_poll,
-    progress_set_bar, // to the value, 0 to 256
-    progress_set_text,
-    progress_redraw,   // when its area needs it
-    progress_set_note, // the small text below
-    progress_hide_cancel,
-};
-bool handle_progress_dialog(int16_t operation, const char *text, int32_t value);
-
 // A task of known size.
 void open_progress_bar(const char *text, uint32_t total);
 bool update_progress_bar(uint32_t done, const char *text); // true: cancelled

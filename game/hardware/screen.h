@@ -88,9 +88,6 @@ screen_mode get_screen_mode_of_size(int16_t index);
 void load_screen_settings(screen_settings &settings);
 void save_screen_settings(const screen_settings &settings);
 
-struct dialog;
-bool screen_preferences_pane(dialog *pane, int16_t message, int16_t item);
-
 // Devices.
 void scan_screen_devices();
 int16_t add_screen_device(const screen_device &device); // the new count; the same when there is no room

@@ -6,6 +6,7 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/system_services.h"
 #include "definitions/loading_progress.h"
+#include "definitions/progress_dialog.h"
 #include "images/fonts.h"
 #include "input/application.h"
 #include "input/window_services.h"

@@ -2,6 +2,7 @@
 
 #include "cseries/text.h"
 #include "definitions/loading_progress.h"
+#include "definitions/progress_dialog.h"
 #include "definitions/string_definitions.h"
 #include "metaserver/lobby.h"
 #include "metaserver/lobby_account.h"

@@ -1,3 +1,5 @@
+#include "screens/game_control_types.h"
+
 // The control types that dialog tags can name.
 
 #include "bitmap_dialogs/buttons.h"

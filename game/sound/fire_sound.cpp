@@ -1,19 +1,15 @@
+#include "sound/fire_sound.h"
+
 #include "render/observer.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/mirror_groups.h"
 #include "simulation/world/mesh.h"
 #include "sound/ambient_sound.h"
 #include "sound/sound_definitions.h"
-#include "tag_files/tag_files.h"
 
 #include <cstdlib>
 
 namespace vask {
-
-int16_t load_fire_ambient_sound()
-{
-    return find_tag("amso"_tag, "amfi"_tag) == no_tag_identifier ? NONE : load_ambient_sound_definition("amfi"_tag);
-}
 
 void add_fire_ambient_sound(void *context, uint16_t &source_count, add_ambient_sound_procedure add)
 {

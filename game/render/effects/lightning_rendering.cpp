@@ -1,4 +1,5 @@
 #include "images/collections.h"
+#include "render/effects/effect_rendering.h"
 #include "render/effects/effect_sprites.h"
 #include "render/sprites.h"
 #include "simulation/effects/lightning.h"

@@ -1,6 +1,5 @@
-#include "render/effects/local_projectile_rendering.h"
-
 #include "images/collections.h"
+#include "render/effects/effect_rendering.h"
 #include "render/effects/effect_sprites.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"

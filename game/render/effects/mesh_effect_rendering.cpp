@@ -1,4 +1,5 @@
 #include "images/collections.h"
+#include "render/effects/effect_rendering.h"
 #include "render/sprites.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/world/mesh.h"

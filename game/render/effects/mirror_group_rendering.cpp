@@ -1,4 +1,4 @@
-#include "render/effects/local_projectile_rendering.h"
+#include "render/effects/effect_rendering.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mirror_groups.h"
 

@@ -24,5 +24,6 @@ void initialize_particles();          // at start-up
 void update_particles(int16_t ticks); // once a pass
 void update_particle_ground_effects(const view_data &view, const visible_cell_rows &rows);
 void render_particles(const view_data &view, const visible_cell_rows &rows, render_list &list); // a scene collector
+bool get_particle_system_ambient_sound(int16_t *sound, int16_t *volume);
 
 } // namespace vask

@@ -5,6 +5,7 @@
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/mirror_groups.h"
 #include "simulation/match/game_data.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh.h"
@@ -200,6 +201,11 @@ void initialize_fire_for_new_map()
         flame_group_count);
     draw_ticks_to_spreading();
     load_fire_ambient_sound();
+}
+
+int16_t load_fire_ambient_sound()
+{
+    return find_tag("amso"_tag, "amfi"_tag) == no_tag_identifier ? NONE : load_ambient_sound_definition("amfi"_tag);
 }
 
 void dispose_fire()

@@ -29,9 +29,4 @@ bool fire_at_cell(int16_t cell_x, int16_t cell_y); // burns now
 
 int16_t load_fire_ambient_sound(); // NONE: burning ground is silent
 
-// The one fire that is heard at the listener's place, if fewer than 7 sounds are there already.
-using add_ambient_sound_procedure = void (*)(
-    void *context, const world_point3d *location, int16_t ambient_sound, int16_t volume);
-void add_fire_ambient_sound(void *context, uint16_t &source_count, add_ambient_sound_procedure add);
-
 } // namespace vask

@@ -11,9 +11,6 @@
 
 namespace vask {
 
-struct view_data;
-struct visible_cell_rows;
-
 enum lightning_flags : uint32_t {
     lightning_duration_follows_length = 0x1,
     lightning_scars_ground = 0x2,
@@ -87,7 +84,5 @@ void retarget_lightning(int16_t bolt, const world_point3d *origin, const world_p
 void fade_lightning(int16_t bolt); // the ticks that it has spent in its state count as faded
 uint16_t get_lightning_state(int16_t bolt);
 world_point3d get_point_on_lightning(const lightning_bolt &bolt, int32_t part); // of 256
-
-void render_lightning(const view_data &view, const visible_cell_rows &rows);
 
 } // namespace vask

@@ -12,8 +12,6 @@ namespace vask {
 struct local_projectile_group_definition;
 struct marker_data;
 struct marker_palette_entry;
-struct view_data;
-struct visible_cell_rows;
 
 enum local_projectile_group_flags : uint16_t {
     local_projectile_group_is_not_drawn = 0x1, // such a group lasts as long as the map
@@ -113,9 +111,8 @@ constexpr uint32_t marker_starts_no_group = 0x1; // it waits for a map action
 void prepare_local_projectile_group_marker_palette_entry(marker_palette_entry *entry);
 int16_t new_local_projectile_group_at_marker(marker_data *marker);
 
-void advance_local_projectile_groups(int32_t elapsed_ticks);                         // once a frame
-void advance_persistent_local_projectile_groups(int16_t ticks);                      // while a saved game is restored
-void render_local_projectiles(const view_data &view, const visible_cell_rows &rows); // advances them too
+void advance_local_projectile_groups(int32_t elapsed_ticks);    // once a frame
+void advance_persistent_local_projectile_groups(int16_t ticks); // while a saved game is restored
 
 // How their physics move them. The index-th of count new ones starts; without physics it stands on a circle.
 void start_local_projectile_motion(local_projectile &it, const local_projectile_group &group,

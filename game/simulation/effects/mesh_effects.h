@@ -9,9 +9,6 @@
 
 namespace vask {
 
-struct view_data;
-struct visible_cell_rows;
-
 enum mesh_effect_flags : uint32_t {
     mesh_effect_is_inverted = 0x1,   // lowers the ground
     mesh_effect_has_shockwave = 0x2, // a ring is drawn
@@ -64,6 +61,5 @@ void update_mesh_effects(); // once a tick
 int16_t load_mesh_effect_definition(tag subgroup);
 int16_t new_mesh_effect(const new_mesh_effect_request &request); // NONE: none
 int32_t get_mesh_effect_radius(const mesh_effect &effect);
-void render_mesh_effects(const view_data &view, const visible_cell_rows &rows);
 
 } // namespace vask

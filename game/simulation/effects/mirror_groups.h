@@ -9,9 +9,6 @@
 
 namespace vask {
 
-struct view_data;
-struct visible_cell_rows;
-
 enum mirror_group_phase : uint16_t { mirror_fades_in, mirror_holds, mirror_fades_out };
 
 struct mirror_group {
@@ -46,7 +43,5 @@ void end_mirror_group(int16_t index);
 void delete_mirror_groups_of(int16_t local_projectile_group); // at once; those of fires go on unseen
 void stain_under_mirror_groups(int16_t local_projectile_group, const world_point3d &offset);
 int32_t get_mirror_group_loudness(int16_t index); // 256 until it fades out, then down to 0
-
-void render_mirror_groups(const view_data &view, const visible_cell_rows &rows);
 
 } // namespace vask

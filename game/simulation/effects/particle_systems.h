@@ -72,6 +72,4 @@ void set_particle_number_multiplier(uint16_t multiplier); // 256 is 1.0
 uint16_t get_particle_density(const world_point3d &point);
 uint16_t get_precipitation_chance(const world_point3d &point); // 0 where it puts no fire out
 
-bool get_particle_system_ambient_sound(int16_t *sound, int16_t *volume);
-
 } // namespace vask

@@ -1,5 +1,6 @@
 #include "cseries/byte_swapping.h"
 #include "definitions/loading_progress.h"
+#include "definitions/progress_dialog.h"
 #include "input/application.h"
 #include "tests/support/transports.h"
 
