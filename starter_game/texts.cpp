@@ -105,7 +105,8 @@ constexpr string_list lists[] = {
         "Experience\nBlows for each one taken: %.1f\nKills for each loss: %.1f\n \n%s, %s\n%.0f%%\n%s\n%d\n%d of %d\n"
         "You have taken no damage.\nYou have lost nobody."},
     {"in01"_tag, "team statistics", "Player\nPoints\nKills\nDamage\nLost\nFirst\nSecond\nThird"},
-    {"in02"_tag, "player statistics", "Player\nTime\nTime\nAlive\nKills\nDamage\nLost\n%d:%02d\nTime\nFlags\nBalls\nx"},
+    // No type of game fills the two columns after the name, so they have no heading.
+    {"in02"_tag, "player statistics", "Player\n \n \nAlive\nKills\nDamage\nLost\n%d:%02d\nTime\nFlags\nBalls\nx"},
     {"ingn"_tag, "graphs", "Score\nKills\nDamage\n \nSlain by Your Team"},
 };
 
