@@ -68,7 +68,7 @@ void draw_item(bitmap &destination, dialog *owner, dialog_item *item)
     item->flags &= static_cast<uint16_t>(~(item_needs_redraw | item_erases_background));
 }
 
-void draw_flagged_items(bitmap &destination, dialog *owner)
+void draw_dirty_dialog_items(bitmap &destination, dialog *owner)
 {
     for (const int covers_others : {0, int{item_covers_others}})
         for (size_t i = 0; i < owner->items.size(); ++i) {
@@ -78,7 +78,7 @@ void draw_flagged_items(bitmap &destination, dialog *owner)
         }
 }
 
-void draw_dialog_on_screen(bitmap &screen_bitmap, dialog *owner)
+void draw_dialog_clipped(bitmap &screen_bitmap, dialog *owner)
 {
     if (is_hardware_pixel_format(screen_bitmap.pixel_format))
         return render_dialog_image(owner);
@@ -217,7 +217,7 @@ bool draw_dialogs(bitmap &screen_bitmap)
         if (owner->flags & dialog_blackens_screen)
             fill_rect(screen_bitmap, black_color, get_bitmap_bounds(screen_bitmap), nullptr);
         owner->flags &= static_cast<uint16_t>(~dialog_blackens_screen);
-        draw_dialog_on_screen(screen_bitmap, owner);
+        draw_dialog_clipped(screen_bitmap, owner);
         was_drawn = true;
     }
     return was_drawn;
@@ -229,7 +229,7 @@ void draw_dialog(bitmap &destination, dialog *owner)
         return;
     if (!rect_is_empty(owner->dirty_area))
         draw_background(destination, owner, move_rect(owner->dirty_area, -owner->bounds.left, -owner->bounds.top));
-    draw_flagged_items(destination, owner);
+    draw_dirty_dialog_items(destination, owner);
     owner->dirty_area = empty_area;
     owner->state &= static_cast<uint16_t>(~dialog_has_flagged_items);
     owner->image_has_changed = true;

@@ -112,7 +112,7 @@ void change_block_flags(cache &from, uint32_t offset, uint32_t set, uint32_t cle
     write_header(from.buffer, offset, header);
 }
 
-bool purge_block(cache &from, uint32_t offset)
+bool purge_cache_block(cache &from, uint32_t offset)
 {
     const block_header header = read_block(from, offset);
     if (header.size_and_flags & block_is_purged)
@@ -126,7 +126,7 @@ bool purge_blocks(cache &from, uint32_t first, uint32_t end)
 {
     bool has_purged = false;
     for (uint32_t block = first; block != end; block = read_block(from, block).next)
-        has_purged |= purge_block(from, block);
+        has_purged |= purge_cache_block(from, block);
     return has_purged;
 }
 
@@ -212,7 +212,7 @@ void *allocate_cache_block(cache &from, uint32_t data_size, void *owner, bool *h
     return data;
 }
 
-void free_cache_block(cache &from, void *data) { purge_block(from, get_header_offset(from, data)); }
+void free_cache_block(cache &from, void *data) { purge_cache_block(from, get_header_offset(from, data)); }
 void lock_cache_block(cache &from, void *data) { change_block_flags(from, get_header_offset(from, data), block_is_locked, 0); }
 void unlock_cache_block(cache &from, void *data)
 {

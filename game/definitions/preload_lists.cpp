@@ -85,7 +85,7 @@ template <class procedure> bool attempt(procedure run)
     return succeeded;
 }
 
-bool map_uses_cache() { return !get_preload_list().empty() && is_root_available(platform::file_root::disc); }
+bool map_uses_cache() { return !get_preload_definition().empty() && is_root_available(platform::file_root::disc); }
 
 bool read_list(tag_identifier source, const preload_header &header, preload_list &list)
 {
@@ -128,7 +128,7 @@ void load_preload_data(tag map_tag)
         attempt([=] { return load_list(map_tag); });
 }
 
-std::span<const preload_entry> get_preload_list()
+std::span<const preload_entry> get_preload_definition()
 {
     const preload_list *list = preloads.get_run_time(0);
     return list ? std::span<const preload_entry>(*list) : std::span<const preload_entry>();
@@ -163,7 +163,8 @@ bool map_cache_must_be_written(tag map_tag) { return map_uses_cache() && cached_
 void open_map_cache(tag map_tag)
 {
     if (map_cache_must_be_written(map_tag)) {
-        cached_map = attempt([] { return write_tag_cache_file(get_preload_list(), step_loading_progress); }) ? map_tag : no_tag;
+        cached_map =
+            attempt([] { return write_tag_cache_file(get_preload_definition(), step_loading_progress); }) ? map_tag : no_tag;
         reset_loading_progress();
     }
     if (map_uses_cache() && !attempt(read_tag_cache_file))

@@ -18,10 +18,10 @@ constexpr int32_t maximum_preload_entries = 1024;
 
 void initialize_preload_definitions(); // at start-up
 
-void load_preload_data(tag map_tag);               // for a new map; most have no list, and a damaged one is none
-std::span<const preload_entry> get_preload_list(); // empty when there is none
-void dispose_preload_data();                       // at a map's end
-void save_preload_data(tag map_tag);               // of the map that is loaded
+void load_preload_data(tag map_tag);                     // for a new map; most have no list, and a damaged one is none
+std::span<const preload_entry> get_preload_definition(); // empty when there is none
+void dispose_preload_data();                             // at a map's end
+void save_preload_data(tag map_tag);                     // of the map that is loaded
 
 // The cache is written once for a map that is played several times in a row. Without it the map
 // plays from the disc.

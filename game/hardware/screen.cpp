@@ -32,7 +32,7 @@ constexpr struct {
 
 constexpr int16_t screen_settings_codes[] = {_begin_bs_array, 1, _4byte, _2byte, _2byte, _2byte, 2, _end_bs_array};
 
-void set_default_screen_settings(screen_settings &settings)
+void default_screen_settings(screen_settings &settings)
 {
     int16_t device, mode;
     get_default_screen_mode(device, mode);
@@ -42,7 +42,7 @@ void set_default_screen_settings(screen_settings &settings)
         normal_gamma, 0};
 }
 
-bool screen_settings_are_valid(const screen_settings &settings)
+bool validate_screen_settings(const screen_settings &settings)
 {
     const screen_device *device = get_screen_device(static_cast<int16_t>(settings.device));
     return device && screen_mode_is_switchable(*device, static_cast<int16_t>(settings.mode)) &&
@@ -52,8 +52,8 @@ bool screen_settings_are_valid(const screen_settings &settings)
 preferences_of<screen_settings> preferences{{.name = "screen preferences",
     .version = 2,
     .codes = screen_settings_codes,
-    .set_defaults = set_default_screen_settings,
-    .is_valid = screen_settings_are_valid}};
+    .set_defaults = default_screen_settings,
+    .is_valid = validate_screen_settings}};
 
 std::vector<screen_device> devices;
 screen_settings current_settings;

@@ -49,7 +49,7 @@ struct {
 int32_t get_count(int16_t row) { return number_field_get_value(trading.panel, get_item(row, count_offset)); }
 
 // What is left buys more of a kind, as long as the map has more of it.
-void update_totals()
+void update_unit_trading_totals()
 {
     int32_t points = trading.budget;
     for (int16_t row = 0; row < trading.table.count; ++row)
@@ -65,24 +65,24 @@ void update_totals()
     static_text_set_text(trading.panel, points_item, fill_text(text, {points}).c_str());
 }
 
-void reset_counts()
+void reset_unit_trading_fields()
 {
     for (int16_t row = 0; row < trading.table.count; ++row) {
         const trading_row &it = trading.table.rows[row];
         number_field_set(trading.panel, get_item(row, count_offset), it.minimum, it.maximum, it.count);
     }
-    update_totals();
+    update_unit_trading_totals();
 }
 
-void handle_item(dialog *, int16_t item)
+void trading_dialog_item_hit(dialog *, int16_t item)
 {
     switch (item) {
     case accept_item: return accept_unit_trading();
     case cancel_item: return close_unit_trading_dialog();
-    case reset_item: return reset_counts();
+    case reset_item: return reset_unit_trading_fields();
     default:
         if (item >= first_row_item && item < points_item)
-            update_totals();
+            update_unit_trading_totals();
     }
 }
 
@@ -152,7 +152,7 @@ void open_unit_trading_dialog()
     hide_status_bar();
 
     const auto &[layout, background] = panels[std::clamp<int16_t>(screen.size_index, 0, number_of_screen_sizes - 1)];
-    trading.panel = new_dialog(layout, handle_item, nullptr, no_idle_period, 0);
+    trading.panel = new_dialog(layout, trading_dialog_item_hit, nullptr, no_idle_period, 0);
     set_dialog_background(trading.panel, background, 0);
     place_panel();
     show_headings();
@@ -162,7 +162,7 @@ void open_unit_trading_dialog()
     for (int16_t row = 0; row < trading.table.count; ++row)
         if (const trading_row &it = trading.table.rows[row]; it.can_be_traded)
             trading.budget += it.count * it.cost;
-    reset_counts();
+    reset_unit_trading_fields();
 }
 
 void accept_unit_trading()

@@ -117,7 +117,7 @@ void handle_film_item(dialog *owner, uint16_t item)
 bool run_save_dialog(const game_snapshot &snapshot, char (&name)[32])
 {
     dialog *owner = open_list("sagd"_tag, save_list_item, saved_game_group);
-    snapshot_control_set_picture(owner, save_picture_item, snapshot);
+    snapshot_control_set_pixels(owner, save_picture_item, snapshot);
     edit_control_set_text(owner, save_name_item, name[0] ? name : get_offered_name(saved_game_name).c_str());
     edit_control_limit_length(owner, save_name_item, sizeof(name));
     set_dialog_focus(owner, save_name_item);

@@ -54,11 +54,11 @@ int32_t snapshot_control_handler(const control_event &event)
 
 void snapshot_control_set_saved_game(dialog *owner, uint16_t item, tag_identifier saved_game)
 {
-    snapshot_control_set_picture(
+    snapshot_control_set_pixels(
         owner, item, saved_game == no_tag_identifier ? game_snapshot{} : read_saved_game_snapshot(saved_game));
 }
 
-void snapshot_control_set_picture(dialog *owner, uint16_t item, game_snapshot picture)
+void snapshot_control_set_pixels(dialog *owner, uint16_t item, game_snapshot picture)
 {
     if (auto *data = get_control_data<snapshot_data>(owner, item)) {
         data->picture = std::move(picture);

@@ -102,6 +102,8 @@ void require_lock()
     exit_program(1);
 }
 
+void dispose_vask_at_exit() { save_game_preferences(); } // the screen's settings are saved whenever they change
+
 void act_on_errors() { handle_error(); }
 
 constexpr void (*start_up[])() = {
@@ -155,7 +157,7 @@ constexpr void (*start_up[])() = {
     initialize_cd_audio,
     initialize_screen,
     initialize_game_preferences,
-    [] { register_atexit_function(__FILE__, __LINE__, save_game_preferences); },
+    [] { register_atexit_function(__FILE__, __LINE__, dispose_vask_at_exit); },
     initialize_selection,
     initialize_action_queue,
     initialize_observer,
@@ -364,7 +366,7 @@ bool run_steps(std::span<const map_start_step> steps, game_setup *setup)
 constexpr void (*map_end[])() = {
     [] { set_error_manager_map_loaded(false); },
     dispose_preload_data,
-    dispose_sound_map,
+    dispose_sound_for_map,
     close_unit_trading_dialog,
     dispose_observer_for_map,
     dispose_selection_for_map,
@@ -413,8 +415,7 @@ constexpr void (*map_end[])() = {
 void run_all(std::span<void (*const)()> procedures)
 {
     for (void (*procedure)() : procedures)
-        if (procedure)
-            procedure();
+        procedure();
 }
 
 } // namespace

@@ -216,7 +216,7 @@ void prepare_sound_driver_for_new_map()
         set_reverb_environment();
 }
 
-void dispose_sound_map()
+void dispose_sound_for_map()
 {
     if (manager.is_active) {
         fade_out_sounds(map_end_fade_ticks);

@@ -22,7 +22,7 @@ static_assert(sizeof(sound_preferences) == 8);
 void initialize_sound();
 void initialize_sound_for_new_map();
 void prepare_sound_driver_for_new_map(); // once the mesh is loaded
-void dispose_sound_map();                // fades out what plays
+void dispose_sound_for_map();            // fades out what plays
 void update_sound(int16_t ticks);        // once a pass of the main loop
 bool sound_is_available();
 

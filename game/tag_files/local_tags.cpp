@@ -137,7 +137,7 @@ bool create_local_tag_file(const tag_header &header)
 }
 
 // The tag leaves the store only when its file is gone.
-bool delete_local_file_and_header(tag_identifier identifier)
+bool delete_local_tag_file(tag_identifier identifier)
 {
     close_local_tag_file();
     const std::string path = get_local_tag_path(*get_tag_header(identifier));
@@ -298,7 +298,7 @@ tag_identifier create_local_tag_with_subgroup(tag group, tag subgroup, const cha
     }
     const clean_name cleaned(name);
     for (tag_identifier replaced : find_local_tags_by_name(group, cleaned.text))
-        delete_local_file_and_header(replaced);
+        delete_local_tag_file(replaced);
     return add_local_tag(build_local_header(group, subgroup, cleaned.text, version));
 }
 
@@ -310,7 +310,7 @@ bool delete_local_tag(tag_identifier identifier)
     if (header->file_index != NONE)
         return report_error(
             error_warning, __FILE__, __LINE__, "can't delete '%s' because it is not a local tag.", header->name);
-    return delete_local_file_and_header(identifier);
+    return delete_local_tag_file(identifier);
 }
 
 bool make_tag_local(tag_identifier &identifier)

@@ -40,8 +40,8 @@ TEST_F(preload_lists, are_read_or_refused)
     for (const auto &it : cases) {
         make_record_tag("prel"_tag, "map1"_tag, it.stored, stored_list_codes);
         load_preload_data("map1"_tag);
-        EXPECT_EQ(get_preload_list().size(), it.count) << it.stored.count << ' ' << it.stored.offset;
-        for (const preload_entry &entry : get_preload_list())
+        EXPECT_EQ(get_preload_definition().size(), it.count) << it.stored.count << ' ' << it.stored.offset;
+        for (const preload_entry &entry : get_preload_definition())
             EXPECT_EQ(entry.subgroup_tag, "dwar"_tag);
         EXPECT_EQ(get_pending_error(), error_none) << "the map must still start";
         dispose_preload_data();
@@ -71,7 +71,7 @@ TEST_F(preload_lists, name_what_a_loaded_map_uses)
     save_preload_data("map1"_tag);
     load_preload_data("map1"_tag);
     std::string listed;
-    for (const preload_entry &entry : get_preload_list())
+    for (const preload_entry &entry : get_preload_definition())
         listed += tag_to_string(entry.subgroup_tag);
     EXPECT_EQ(listed, "map1army"); // in the order of their files
 

@@ -81,7 +81,7 @@ monster_definition make_default_definition()
     return it;
 }
 
-void list_monster_dependencies(const monster_definition &definition, dependency_report report)
+void list_monster_definition_dependencies(const monster_definition &definition, dependency_report report)
 {
     report(".256"_tag, definition.collection_tag, &definition.collection);
     report("obje"_tag, definition.object_tag, &definition.object_definition);
@@ -192,7 +192,7 @@ definition_group_of<monster_definition> monster_definitions{{.name = "monster",
     .maximum = 32,
     .codes = monster_definition_codes,
     .get_default = get_default_monster_definition,
-    .list_dependencies = list_monster_dependencies,
+    .list_dependencies = list_monster_definition_dependencies,
     .postprocess = postprocess_monster_definition}};
 
 int16_t load_monster_definition(tag subgroup) { return load_definition(monster_definitions, subgroup); }

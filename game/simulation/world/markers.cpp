@@ -49,7 +49,7 @@ const marker_type_definition marker_types[number_of_marker_types] = {
     {},
     {"unit"_tag, "Unit", prepare_unit_marker_palette_entry, new_monster},
     {},
-    {"amso"_tag, "Sound Source", prepare_sound_source_palette_entry, new_sound_source_from_marker, nullptr, true},
+    {"amso"_tag, "Sound Source", prepare_sound_source_palette_entry, create_sound_source, nullptr, true},
     {"mode"_tag, "Model", prepare_model_palette_entry, new_model_from_marker, delete_model, true},
     {},
     {},

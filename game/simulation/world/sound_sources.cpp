@@ -34,7 +34,7 @@ void prepare_sound_source_palette_entry(marker_palette_entry *entry)
     resolve_reference(entry->definition_tag, load_ambient_sound_definition, entry->definition);
 }
 
-int16_t new_sound_source_from_marker(marker_data *marker)
+int16_t create_sound_source(marker_data *marker)
 {
     const marker_palette_entry *entry = get_marker_palette_entry(marker_sound_source, marker->palette_index);
     const bool has_room = sound_sources.active_count < sound_sources.maximum_count;

@@ -30,7 +30,7 @@ void initialize_sound_sources_for_new_map();
 void dispose_sound_sources();
 
 void prepare_sound_source_palette_entry(marker_palette_entry *entry);
-int16_t new_sound_source_from_marker(marker_data *marker); // NONE: it has no sound, or there is no room
+int16_t create_sound_source(marker_data *marker); // NONE: it has no sound, or there is no room
 
 void fade_sound_source_volume(uint16_t identifier, int16_t target_volume, int16_t ticks);
 int32_t update_sound_source_volume(sound_source &source); // as it is now; ends a fade that is over
