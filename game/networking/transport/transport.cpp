@@ -1,6 +1,7 @@
 #include "networking/transport/transport.h"
 
 #include "cseries/byte_swapping.h"
+#include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "input/application.h"
 #include "networking/transport/service_link.h"
@@ -150,6 +151,18 @@ bool speaks_out_of_turn(const transport_slot &slot)
         read_big_endian_16(type) != library_join_request;
 }
 
+// No joiner waits longer, and the host can't see such a connection to put it out.
+bool blocks_a_place(const transport_slot &slot)
+{
+    return slot.connection && !slot.is_accepted && machine_tick_count() - slot.connection_time > join_timeout;
+}
+
+// A client takes one such packet a pass. More from one player would pile up before everybody's packets.
+bool becomes_news_for_all(const transport_slot &slot, const packet_buffer &packet)
+{
+    return slot.connection && slot.is_accepted && is_library_packet(get_wire_type(packet));
+}
+
 void handle_player_packet(network_transport &transport, packet_buffer &packet)
 {
     const uint8_t destination = packet.header.destination;
@@ -175,6 +188,8 @@ void process_player_queue(network_transport &transport, uint16_t player_id)
 {
     packet_buffer packet;
     for (bool is_first = true; transport_slot *const slot = find_transport_slot(transport, player_id); is_first = false) {
+        if (blocks_a_place(*slot))
+            return give_up_transport_player(transport, player_id);
         if ((network_queue_is_empty(slot->incoming) && !slot->has_hung_up) ||
             (slot->connection && !host_has_room(transport, is_first)))
             return;
@@ -186,7 +201,10 @@ void process_player_queue(network_transport &transport, uint16_t player_id)
             return;
         }
         packet.header.sender = uint8_t(player_id);
+        const bool ends_turn = becomes_news_for_all(*slot, packet);
         handle_player_packet(transport, packet);
+        if (ends_turn)
+            return;
     }
 }
 

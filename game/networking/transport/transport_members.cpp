@@ -14,7 +14,6 @@ namespace vask {
 
 namespace {
 
-constexpr uint32_t join_timeout = 30000;
 constexpr uint32_t progress_delay = 1000;
 constexpr uint32_t leaving_timeout = 5000;
 constexpr uint32_t closing_timeout = 10000;
@@ -146,6 +145,7 @@ bool add_transport_server_player(network_transport &transport, protocol_endpoint
         return false;
     slot->player = {"", connection ? take_next_player_id(transport) : host_player_id};
     slot->connection = connection;
+    slot->connection_time = machine_tick_count();
     slot->has_hung_up = false;
     server.players.ids[server.players.count++] = slot->player.id;
     return true;

@@ -1,7 +1,7 @@
 // Who is in a network game, and how a machine gets in and out.
 //
 // The host opens the game and then joins it like everyone else. Until its join request has passed, a
-// connection hears nothing, changes nothing and is announced to nobody.
+// connection hears nothing, changes nothing and is announced to nobody; after 30 seconds of that it is closed.
 #pragma once
 
 #include <cstdint>

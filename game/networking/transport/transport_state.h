@@ -13,6 +13,7 @@
 namespace vask {
 
 constexpr int16_t maximum_connections = maximum_transport_players - 1;
+constexpr uint32_t join_timeout = 30000; // ms
 
 struct transport_player {
     char name[32];
@@ -23,8 +24,9 @@ struct transport_player {
 struct transport_slot {
     transport_player player = {"", no_player_id}; // that id: the slot is free
     protocol_endpoint connection;                 // none for the host's own player
-    bool is_accepted = false;                     // its join request has passed
-    bool has_hung_up = false;                     // it goes once its last packets are handled
+    uint32_t connection_time = 0;
+    bool is_accepted = false; // its join request has passed
+    bool has_hung_up = false; // it goes once its last packets are handled
     alignas(8) uint8_t player_data[maximum_player_data_size] = {};
     network_queue incoming, outgoing;
 };

@@ -335,6 +335,24 @@ TEST_F(transport, a_connection_that_has_not_been_let_in_hears_nothing_and_change
     EXPECT_EQ(ann.heard, lines{});
 }
 
+TEST_F(transport, who_never_gets_in_gives_up_his_place_when_no_joiner_would_wait_longer)
+{
+    set_transport_max_players(*host(stream_only, "secret").transport, 4);
+    test_machine &ann = join("Ann", "secret");
+    raw_peer slow(port), refused(port);
+    slow.send(wire_join("Raw").substr(0, 9));
+    refused.send(wire_join("Raw", "guess"));
+    settle();
+    platform::step_clock(29000);
+    EXPECT_EQ(join("Bob", "secret").error_text, "can't connect -4994");
+    platform::step_clock(2000);
+    run();
+    join("Cid", "secret");
+    join("Dan", "secret");
+    run();
+    EXPECT_EQ(ann.heard, (lines{"joined 4 Cid data", "joined 5 Dan data"}));
+}
+
 TEST_F(transport, a_players_bad_packet_changes_nothing_or_costs_him_the_connection)
 {
     const struct {
@@ -473,6 +491,24 @@ TEST_F(transport, a_flood_drowns_nobody_but_its_sender)
         run(100);
         for (const test_machine *const machine : {&server, &ann})
             EXPECT_EQ(std::ranges::count(machine->heard, "0>255 " + std::string(500, 'h')), 20);
+        machines.clear();
+    }
+}
+
+TEST_F(transport, a_burst_of_news_delays_nobody_but_its_sender)
+{
+    for (const std::string &packet : {wire_packet(0x8002, 254, 0), wire_packet(0x8001, 254, 0, big_endian(2) + "data")}) {
+        test_machine &server = host(), &ann = join("Ann");
+        const auto raw = join_raw();
+        std::string burst;
+        while (burst.size() < 8000)
+            burst += packet;
+        raw->send(burst);
+        run();
+        ann.send(everyone_address, "on");
+        run();
+        for (const test_machine *const machine : {&server, &ann})
+            EXPECT_EQ(std::ranges::count(machine->heard, "1>255 on"), 1);
         machines.clear();
     }
 }
