@@ -170,14 +170,11 @@ void handle_player_button(dialog *screen, uint16_t item, player_list_row selecte
 
 bool host_game(game_description &description)
 {
-    lobby.has_sub_dialog = true;
-    const bool is_described = run_game_settings_dialog(description, pump_lobby) && lobby_is_connected();
-    lobby.has_sub_dialog = false;
-    if (is_described) {
-        description.player_count = 1;
-        announce_game_to_lobby(lobby_creates_game, description, 0);
-    }
-    return is_described;
+    if (!run_game_settings_dialog(description, pump_lobby) || !lobby_is_connected())
+        return false;
+    description.player_count = 1;
+    announce_game_to_lobby(lobby_creates_game, description, 0);
+    return true;
 }
 
 bool follow_game_to_its_room(dialog *screen, uint16_t room)

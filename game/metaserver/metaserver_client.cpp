@@ -1,5 +1,6 @@
 #include "metaserver/metaserver_client.h"
 
+#include "cseries/byte_swapping.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "input/application.h"
@@ -37,15 +38,8 @@ struct client_state {
 
 game_search_query search_query = {.words = {0xFFFF, any_game_type}}; // outlives logins
 
-bool send_metaserver_packet(metaserver_packet packet)
-{
-    if (!client.endpoint)
-        return false;
-    byte_swap_metaserver_packet(packet, true);
-    ProtocolSend(client.endpoint, packet.data(), static_cast<uint32_t>(packet.size()), send_everything);
-    client.last_send_time = machine_tick_count();
-    return true;
-}
+// Says nothing: the place for a debugger to stop at, or for a line that logs. 0x7F marks what is grave.
+[[gnu::format(printf, 1, 2)]] void metaserver_trace(const char *, ...) {}
 
 bool keep_player_data(packet_bytes data)
 {
@@ -68,11 +62,17 @@ void drop_unfinished_packet()
     enqueue_network_queue_data(whole_packets.data(), static_cast<int32_t>(whole_packets.size()), client.incoming);
 }
 
+void close_endpoint(bool orderly)
+{
+    if (const int32_t error = client.endpoint ? ProtocolCloseEndpoint(client.endpoint, orderly) : protocol_no_error)
+        metaserver_trace("\177Err %d on ProtocolCloseEndpoint!", error);
+    client.endpoint = {};
+}
+
 void close_metaserver_connection()
 {
     client.is_logged_in = false;
-    if (client.endpoint)
-        ProtocolCloseEndpoint(std::exchange(client.endpoint, {}), false);
+    close_endpoint(false);
     drop_unfinished_packet();
 }
 
@@ -83,18 +83,46 @@ void end_connection() // against the player's will
     close_metaserver_connection();
 }
 
+// Half a packet would spoil all that follows. A failed connection still hands over its last words before it is lost.
+bool send_metaserver_packet(metaserver_packet packet)
+{
+    if (!client.endpoint)
+        return false;
+    byte_swap_metaserver_packet(packet, true);
+    const int32_t sent = ProtocolSend(client.endpoint, packet.data(), static_cast<uint32_t>(packet.size()), send_everything);
+    client.last_send_time = machine_tick_count();
+    if (sent >= 0 && sent < std::ssize(packet))
+        end_connection();
+    return metaserver_is_connected();
+}
+
 // During a game nobody takes packets out: then the oldest make room.
+bool make_room(bool &has_dropped)
+{
+    if (get_network_queue_space(client.incoming) > 0)
+        return true;
+    if (const byte_ring &ring = client.incoming.ring; !std::exchange(has_dropped, true))
+        metaserver_trace("\177Blew the metaserver queue- resetting (non-fatal) R: %d W: %d S: %d;g", ring.read_index,
+            ring.write_index, ring.size);
+    metaserver_packet dropped;
+    return read_metaserver_packet(client.incoming, dropped) == packet_reading::taken;
+}
+
 void receive_waiting_bytes(int32_t waiting)
 {
+    bool has_dropped = false;
     for (waiting = std::min(waiting, most_bytes_per_pump); waiting > 0;) {
-        metaserver_packet dropped;
-        if (get_network_queue_space(client.incoming) == 0 &&
-            read_metaserver_packet(client.incoming, dropped) != packet_reading::taken)
+        if (!make_room(has_dropped)) {
+            metaserver_trace("\177Really blew the metaserver queue: THIS SHOULD NOT HAPPEN!;g");
             return end_connection();
+        }
         uint8_t block[block_size];
         auto size = static_cast<uint32_t>(std::min(block_size, get_network_queue_space(client.incoming)));
-        if (ProtocolReceive(client.endpoint, block, size) != protocol_no_error)
+        if (const int32_t error = ProtocolReceive(client.endpoint, block, size)) {
+            if (error != protocol_no_data)
+                metaserver_trace("Err %d on receive packet!", error);
             return;
+        }
         enqueue_network_queue_data(block, static_cast<int32_t>(size), client.incoming);
         waiting -= static_cast<int32_t>(size);
     }
@@ -102,20 +130,37 @@ void receive_waiting_bytes(int32_t waiting)
 
 void metaserver_endpoint_callback(protocol_endpoint endpoint, void *, protocol_event event, int32_t value, protocol_endpoint)
 {
+    const uint32_t own = client.endpoint.identifier;
     if (endpoint != client.endpoint)
-        return;
-    if (event == event_stream_data)
-        receive_waiting_bytes(value);
-    else if (event == event_connection_lost || event == event_closed)
-        end_connection();
+        return metaserver_trace(
+            "SEND THIS IN: inEP: 0x%x inError %d code: %d (mg.e: 0x%x)", endpoint.identifier, value, event, own);
+    if (value != 0 && event != event_stream_data && event != event_connection_lost)
+        metaserver_trace("client inEP: 0x%x inError %d code: %d (mg.e: 0x%x)", endpoint.identifier, value, event, own);
+    switch (event) {
+    case event_stream_data: return receive_waiting_bytes(value);
+    case event_connection_lost: return end_connection();
+    case event_closed: client.endpoint = {}; return;
+    case event_connection_waiting:
+    case event_was_accepted:
+    case event_accepted_connection:
+        return metaserver_trace("Got an accept/handoff/connect, but we are the active one. (%d)?", event);
+    case event_datagram_data: return metaserver_trace("Got datagram data??");
+    }
+    metaserver_trace("What is callback code: %d?", event);
 }
 
 bool open_metaserver_connection(const char *host, uint16_t port)
 {
-    const owned_config config = create_metaserver_config(host, port);
+    owned_config config = create_metaserver_config(host, port);
+    if (!config) {
+        metaserver_trace("Unable to create the config..");
+        return false;
+    }
     protocol_endpoint endpoint;
-    if (!config ||
-        ProtocolOpenEndpoint(config.get(), metaserver_endpoint_callback, nullptr, endpoint, true) != protocol_no_error)
+    ProtocolOpenEndpoint(config.get(), metaserver_endpoint_callback, nullptr, endpoint, true);
+    if (const int32_t error = ProtocolDisposeConfig(config.release()))
+        metaserver_trace("Err %d on ProtocolDisposeConfig!", error);
+    if (!endpoint)
         return false;
     client.endpoint = endpoint;
     client.connection_is_lost = client.attempt_is_over = false;
@@ -182,14 +227,36 @@ bool dispatch_message(packet_bytes packet)
     return code == message_login_succeeded || code == message_room_is_full;
 }
 
-// True: what follows must wait until the lobby has acted.
-bool dispatch_metaserver_packet(packet_bytes packet)
+void trace_ignored_packet(const metaserver_header &header)
 {
-    const uint16_t kind = read_record<metaserver_header>(packet).kind;
+    const uint16_t kind = header.kind;
+    if (kind == kind_login || kind == kind_logout || kind == kind_data_chunk_reply || kind == kind_room_ready)
+        return metaserver_trace("Client got a server packet?? Type: %d", kind);
+    metaserver_trace("Client got a packet of type: %d??", kind);
+    metaserver_trace("Unhandled Header %x Length: 0x%x Type: %d", header.magic, header.length, kind);
+}
+
+// True: what follows must wait until the lobby has acted.
+bool dispatch_metaserver_packet(metaserver_packet &packet)
+{
+    const bool is_readable = byte_swap_metaserver_packet(packet, false);
+    const auto header = read_record<metaserver_header>(packet);
+    if (!is_readable) {
+        trace_ignored_packet({swap_bytes(header.magic), swap_bytes(header.kind), swap_bytes(header.length)});
+        return false;
+    }
+    const uint16_t kind = header.kind;
     const bool stops = kind == kind_room_list && !client.is_logged_in; // the event will change that
     if (kind == kind_message)
         return dispatch_message(packet);
-    if (kind == kind_login_challenge) {
+    if (kind == kind_own_player_data)
+        if (const std::optional<listed_player> player = get_player_data_packet_entry(packet))
+            keep_player_data(player->data);
+
+    if (const packet_event *known = std::ranges::find(packet_events, kind, &packet_event::kind);
+        known != std::end(packet_events)) {
+        client.procedure(known->event, skip_bytes(packet, known->data_offset));
+    } else if (kind == kind_login_challenge) {
         const auto body = read_record<challenge_body>(get_packet_body(packet));
         send_metaserver_packet(
             build_challenge_answer_packet(answer_login_challenge(client.password, body.challenge, body.type)));
@@ -198,15 +265,11 @@ bool dispatch_metaserver_packet(packet_bytes packet)
         client.player_id = body.player_id;
         client.order = body.order;
         client.token = body.token;
-    } else if (kind == kind_own_player_data) {
-        if (const std::optional<listed_player> player = get_player_data_packet_entry(packet))
-            keep_player_data(player->data);
     } else if (kind == kind_keep_alive) {
         send_metaserver_packet(build_keep_alive_packet());
+    } else {
+        trace_ignored_packet(header);
     }
-    if (const packet_event *known = std::ranges::find(packet_events, kind, &packet_event::kind);
-        known != std::end(packet_events))
-        client.procedure(known->event, skip_bytes(packet, known->data_offset));
     return stops;
 }
 
@@ -266,8 +329,7 @@ void idle_metaserver()
         const packet_reading reading = read_metaserver_packet(client.incoming, packet);
         if (reading == packet_reading::broken)
             end_connection();
-        stops = reading != packet_reading::taken ||
-            (byte_swap_metaserver_packet(packet, false) && dispatch_metaserver_packet(packet));
+        stops = reading != packet_reading::taken || dispatch_metaserver_packet(packet);
     }
     if (client.procedure && network_queue_is_empty(client.incoming) && std::exchange(client.connection_is_lost, false))
         client.procedure(lobby_event_connection_lost, {});
@@ -281,8 +343,7 @@ void metaserver_keep_alive()
 
 void metaserver_logout()
 {
-    if (client.endpoint)
-        ProtocolCloseEndpoint(std::exchange(client.endpoint, {}), true); // a score may be on its way
+    close_endpoint(true); // a score may be on its way
     client = {.player_id = client.player_id};
 }
 
@@ -294,7 +355,9 @@ owned_config create_metaserver_config(const char *host, uint16_t port)
         "\tversion=256\tgameID=" + std::to_string(network_game_id) + "\tgameName=<unused>\tmode=2\tIPaddr=" + host +
         "\tIPport=" + std::to_string(port) + '\t';
     protocol_config *config = nullptr;
-    return owned_config(ProtocolCreateConfig(tcp_module_type, network_game_id, "", text.c_str(), config) ? nullptr : config);
+    if (const int32_t error = ProtocolCreateConfig(tcp_module_type, network_game_id, "", text.c_str(), config))
+        metaserver_trace("Err %d on ProtocolCreateConfig! (%s)", error, text.c_str());
+    return owned_config(config);
 }
 
 std::string format_ipv4_address(uint32_t address)

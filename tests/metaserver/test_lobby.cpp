@@ -317,6 +317,17 @@ TEST_F(lobby_test, a_connection_that_is_lost_under_a_dialog_is_told_once)
     }
 }
 
+TEST_F(lobby_test, an_update_offer_is_kept_unless_a_dialog_of_the_lobbys_own_is_open)
+{
+    game_machine &ann = log_in("Ann");
+    for (const uint16_t item : {lobby_find_item, lobby_host_item}) {
+        press(ann, item);
+        send(1, packet(18, u32(100) + u32(platform::loopback_address) + u16(1) + u16(0)));
+        EXPECT_EQ(ann.ask([] { return lobby.offer.has_value(); }), item == lobby_host_item);
+        press(ann, 2);
+    }
+}
+
 TEST_F(lobby_test, two_players_play_a_game_report_it_and_come_back)
 {
     game_machine &ann = log_in("Ann"), &bob = log_in("Bob");

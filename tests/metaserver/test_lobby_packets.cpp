@@ -1,6 +1,8 @@
 #include "metaserver/lobby_account.h"
 #include "metaserver/lobby_records.h"
 #include "metaserver/lobby_rooms.h"
+#include "metaserver/metaserver_client.h"
+#include "platform/clock.h"
 #include "platform/settings.h"
 #include "simulation/match/game_result.h"
 #include "tests/support/lobby_server.h"
@@ -154,6 +156,19 @@ TEST(lobby_packets, are_cut_from_the_stream_whole_or_not_at_all)
         enqueue_network_queue_data((u32(0xDEAD000A) + u32(length)).data(), 8, queue);
         EXPECT_EQ(read_metaserver_packet(queue, read), packet_reading::broken) << length;
     }
+}
+
+TEST(lobby_client, gives_up_a_server_that_takes_nothing_more)
+{
+    platform::use_stepped_clock(1000);
+    initialize_network_modules();
+    const lobby_server deaf; // never polled
+    ASSERT_TRUE(metaserver_login(deaf.get_address().c_str(), [](metaserver_event, packet_bytes) {}, {"", 1, "", "", "", ""}));
+    const std::vector<uint8_t> data(16000);
+    while (metaserver_is_connected() && platform::milliseconds() < 30000)
+        send_room_data(data);
+    EXPECT_FALSE(metaserver_is_connected());
+    metaserver_logout();
 }
 
 TEST(lobby_account, answers_each_type_of_challenge)
