@@ -122,17 +122,33 @@ constexpr struct {
         "cheese.\r\r"
         "The bridge is narrow and the ford is shallow. Whoever is first across with his line unbroken will sleep in his own "
         "bed tonight.\r\r"
-        "You have fourteen swords, nine bows, a few men who laugh when things explode, and three who will try to mend what is "
+        "You have fourteen swords, nine bows, two men who laugh when things explode, and three who will try to mend what is "
         "left.\r\r"
         "I have seen battles won with less. I have also seen them lost with more."},
-    {river_story, "the river",
-        "Those we beat at the bridge were only the ones who had walked fastest.\r\r"
-        "The rest came in the night, and now there are as many of them as of us, with as many bows and as little sense.\r\r"
-        "Whoever lived through the crossing stands in your line again. They have learnt something, and the new men watch "
-        "them to see what.\r\r"
-        "Keep them alive. Beyond the river lies the plain, and there you will need every one."},
+    {salt_road_story, "the salt road",
+        "We had the river back, and the hens, most of them. It was the dairywoman who spoiled the feast.\r\r"
+        "No salt had come up the road for three weeks, she said, and without salt there would be no cheese. Men who had "
+        "faced the bridge without a word went pale.\r\r"
+        "The salt works lie a day to the south, behind the woods. Old Tobben says that he knows the way, and that it has "
+        "got worse. He is to be brought there alive, because nobody else could bring us home.\r\r"
+        "Half of the army stays with the village. You have the better half: those who lived through the crossing, and "
+        "learnt something by it.\r\r"
+        "There is an inn on the road, and a mere, and at the end a gorge.\r\r"
+        "I have never heard a story with a gorge in it that went well."},
+    {quarry_story, "the quarry",
+        "The salt was there. The salters were not.\r\r"
+        "They have been taken to the old quarry, to cut stone for a man called Harrek, who lost four hundred head of cattle "
+        "in one winter and has been unreasonable ever since.\r\r"
+        "He sits on the terrace behind a palisade, with a ramp before it and his best men on the ramp. The rest live in the "
+        "galleries, with the blasting powder.\r\r"
+        "One of the salters got word out. They can lift the bar from the gate, but only once, and they want to be sure of "
+        "us first: three beacons, all burning together.\r\r"
+        "So we are to walk into a hole, let them come at us from both sides, and then light fires. It looks like rain.\r\r"
+        "Keep your line, and let them do the running. Whoever charges in a quarry ends up as part of it."},
     {"epil"_tag, "end of the campaign",
-        "The river runs as it ran before.\r\rThe bridge has new planks, and on market days there is cheese again.\r\r"
+        "Harrek's people went home without him. We gave them a dozen cows, to be sure that they stayed there.\r\r"
+        "The river runs as it ran before, and the salt comes up the road.\r\rThe bridge has new planks, and on market days "
+        "there is cheese again.\r\r"
         "Those who fell on either bank lie side by side behind the village, where it is quiet.\r\rThe others went "
         "home.\r\r\rVask II"},
 };

@@ -7,15 +7,18 @@
 #include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
 
+#include <algorithm>
+
 namespace vask {
 
 namespace {
 
 constexpr uint32_t shown_ticks = 600, hiding_ticks = 15;
+constexpr uint32_t reading_ticks = 240; // the clicks of a battle don't take a page away before it can have been read
 
 struct {
     bool is_active, is_shown, has_changed;
-    uint32_t hide_time;
+    uint32_t hide_time, turn_time;
     int16_t page;
 } description;
 
@@ -39,6 +42,7 @@ void set_map_description_page(int16_t page)
     if (!plays_for_one())
         return;
     description.page = page;
+    description.turn_time = game_data->real_time_ticks;
     description.is_shown = true;
     description.hide_time = game_data->real_time_ticks + shown_ticks;
 }
@@ -64,7 +68,15 @@ void show_map_description(bool is_shown)
 
 int16_t get_map_description_page() { return description.page; }
 bool map_description_is_shown() { return description.is_shown && game_is_single_player(); }
-int32_t get_map_description_ticks_left() { return static_cast<int32_t>(description.hide_time - game_data->real_time_ticks); }
+
+int32_t get_map_description_ticks_left()
+{
+    if (get_mesh_header()->flags & map_is_training_map) // a lesson has no other words
+        return shown_ticks;
+    const uint32_t now = game_data->real_time_ticks;
+    return std::max(
+        static_cast<int32_t>(description.hide_time - now), static_cast<int32_t>(description.turn_time + reading_ticks - now));
+}
 
 const char *get_map_description_text()
 {

@@ -176,6 +176,8 @@ void map_maker::add_weather(tag particle_system, tag wind)
     mesh.header.flags |= map_can_catch_fire;
     mesh.header.particle_system_tag = particle_system;
     mesh.header.wind_tag = wind;
+    mesh.header.fog_color = {44000, 47500, 50000, 0}; // a haze, where the device has fog
+    mesh.header.fog_density = 0.00003f;
 }
 
 void map_maker::set_story(tag story, tag art_before, tag art_after)

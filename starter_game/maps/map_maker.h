@@ -15,7 +15,10 @@ namespace starter_game {
 
 struct place { // in cells
     double x, y;
-    constexpr operator vask::world_point2d() const { return {static_cast<int32_t>(x * 512), static_cast<int32_t>(y * 512)}; }
+    constexpr operator vask::world_point2d() const
+    {
+        return {static_cast<int32_t>(x * 512 + 0.5), static_cast<int32_t>(y * 512 + 0.5)};
+    }
     place moved(vask::angle facing, double ahead, double aside = 0) const;
 };
 

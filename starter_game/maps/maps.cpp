@@ -1,11 +1,11 @@
 #include "starter_game/maps/maps.h"
 
+#include "starter_game/maps/cues.h"
+#include "starter_game/maps/troops.h"
 #include "starter_game/maps/valley.h"
-#include "starter_game/screens/menu_art.h"
-#include "starter_game/sounds/sounds.h"
-#include "starter_game/texts.h"
 #include "starter_game/units/effect_tags.h"
 
+#include <algorithm>
 #include <future>
 
 namespace starter_game {
@@ -28,52 +28,29 @@ ground_cover get_plain_cover(double x, double y)
 
 constexpr land_plan plain_plan = {8, 8, 0, get_plain_height, get_plain_cover};
 
-// The battle ends as soon as one side is gone.
-void end_with_last_unit(map_maker &map)
+// Two armies and no script but the end: for the command line and the benchmarks.
+bool write_skirmish(map_maker &map, std::span<const army_row> rows, const place &west, const place &east, const char *texts)
 {
-    map_script &script = map.script;
-    for (int32_t team : {1, 0}) {
-        const action_label ending = script.new_label();
-        script_action &watch = script.add("geom"_tag, "somebody is left").starts_active().stops(deactivates_on_failure);
-        watch.integer("team"_tag, team).field_name("insi"_tag, "live"_tag).actions("acof"_tag, {ending});
-        script_action &end = script.add(ending, "endg"_tag, team ? "victory" : "defeat").only_once();
-        if (team)
-            end.flag("ligh"_tag);
-    }
-}
-
-constexpr army_row small_army[] = {
-    {swordsman, 6, 0}, {swordsman, 5, 1.3}, {bowman, 5, 2.8}, {bomb_thrower, 2, 4.3}, {healer, 1, 5.6}};
-
-bool write_river(
-    tag code, const char *name, const land &ground, std::span<const army_row> enemies, tag story, tag next, const char *texts)
-{
-    map_maker map(code, name, ground, valley_landscape);
-    map.add_weather(showers, breeze);
-    map.header().fog_color = {44000, 47500, 50000, 0}; // a haze, where the device has fog
-    map.header().fog_density = 0.00003f;
-    map.add_army(0, full_army, {45, 63}, facing_east);
-    map.add_army(1, enemies, {84, 64}, facing_west);
-    furnish_valley(map);
-    map.set_story(story, before_battle_art, after_battle_art);
-    map.header().next_mesh_on_success_tag = next;
-    end_with_last_unit(map);
-    map.script.add("cdau"_tag, "march").starts_active().integer("trak"_tag, march_track).flag("fain"_tag);
+    const cue start = cue::at_start(map.script);
+    const auto when_beaten = [&](int16_t team) {
+        const cue beaten = start.when("nobody is left");
+        beaten->integer("team"_tag, team).integer("___="_tag, 0);
+        return beaten;
+    };
+    map.add_army(own_team, rows, west, facing_east);
+    map.add_army(enemy_team, rows, east, facing_west);
+    when_beaten(enemy_team).win();
+    when_beaten(own_team).lose();
+    start.play_music();
     return map.write(texts);
 }
 
-bool write_training(const land &ground)
+bool write_river(const land &ground)
 {
-    map_maker map("mt00"_tag, "training", ground, valley_landscape);
-    map.header().flags = map_is_single_player | map_is_complete;
-    constexpr army_row own[] = {{swordsman, 5, 0}, {bowman, 3, 2}, {healer, 1, 4}}, enemies[] = {{swordsman, 3, 0}};
-    map.add_army(0, own, {57, 46}, facing_east);
-    map.add_army(1, enemies, {76, 46}, facing_west);
+    map_maker map("rive"_tag, "river", ground, valley_landscape);
+    map.add_weather(showers, breeze);
     furnish_valley(map);
-    end_with_last_unit(map);
-    return map.write("Training\nSelect your men: click on one, or drag a box around them.\nLead them over the bridge: click on "
-                     "the far bank.\n"
-                     "Drive off the three who guard it: click on one of them.");
+    return write_skirmish(map, full_army, {45, 63}, {84, 64}, "The River\nDefeat the army on the far bank.");
 }
 
 bool write_plain(const land &ground)
@@ -81,26 +58,25 @@ bool write_plain(const land &ground)
     map_maker map(plain_landscape, "plain400", ground, plain_landscape);
     constexpr army_row rows[] = {
         {swordsman, 50, 0}, {swordsman, 50, 2}, {bowman, 50, 4}, {bomb_thrower, 25, 6}, {healer, 25, 8}};
-    map.add_army(0, rows, {112, 128}, facing_east);
-    map.add_army(1, rows, {144, 128}, facing_west);
-    end_with_last_unit(map);
-    return map.write("The Plain\nDefeat the other army.");
+    return write_skirmish(map, rows, {112, 128}, {144, 128}, "The Plain\nDefeat the other army.");
 }
 
 } // namespace
 
 bool write_map_tags()
 {
-    const land valley(get_valley()), plain(plain_plan);
-    const auto paint = [](const land &ground) { return std::async(std::launch::async, [&ground] { return ground.paint(); }); };
-    std::future<collection_contents> painted_valley = paint(valley), painted_plain = paint(plain);
-    return write_river("rive"_tag, "river", valley, full_army, river_story, plain_landscape,
-               "The River\nDefeat the army on the far bank.") &&
-        write_river("l1  "_tag, "l1", valley, small_army, crossing_story, "rive"_tag,
-            "The Crossing\nDefeat the army on the far bank. A bridge and a ford lead there.") &&
-        write_network_maps(valley) && write_training(valley) && write_plain(plain) &&
-        write_landscape(valley_landscape, "river", valley, painted_valley.get()) &&
-        write_landscape(plain_landscape, "plain400", plain, painted_plain.get());
+    const land valley(get_valley()), woods(get_woods()), quarry(get_quarry()), plain(plain_plan);
+    struct landscape {
+        tag code;
+        const char *name;
+        const land &ground;
+        std::future<collection_contents> painted = std::async(std::launch::async, &land::paint, &ground);
+    } landscapes[] = {{valley_landscape, "river", valley}, {woods_landscape, "woods", woods},
+        {quarry_landscape, "quarry", quarry}, {plain_landscape, "plain400", plain}};
+    return write_tutorial(valley) && write_crossing(valley) && write_salt_road(woods) && write_quarry(quarry) &&
+        write_river(valley) && write_plain(plain) && write_network_maps(valley) &&
+        std::ranges::all_of(
+            landscapes, [](landscape &it) { return write_landscape(it.code, it.name, it.ground, it.painted.get()); });
 }
 
 } // namespace starter_game

@@ -79,6 +79,16 @@ void add_lightning(monster_definition &monster)
     attack.sequences[0] = {attack_sequence_normal, figure_attacks, 0, 0};
 }
 
+// His special ability: a charge that lies where it lands, until a blast sets it off.
+void add_charges(monster_definition &monster)
+{
+    monster_attack &attack = monster.attacks[monster.attack_count++] = monster.attacks[0];
+    attack.flags = attack_is_special_ability | attack_is_indirect | attack_aims_at_feet | attack_uses_ammunition;
+    attack.projectile_tag = carried_bomb;
+    attack.minimum_range = 0;
+    attack.recovery_time = 30;
+}
+
 // While he has one, he likes a bomb better than his knife.
 void add_looted_bombs(monster_definition &monster)
 {
@@ -161,6 +171,7 @@ bool write_monster(figure_kind kind)
         monster.initial_ammunition = 1;
         monster.initial_ammunition_range = 3;
         monster.maximum_ammunition = 6;
+        add_charges(monster);
     }
     if (kind == looter_figure)
         add_looted_bombs(monster);

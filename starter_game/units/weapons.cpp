@@ -63,6 +63,7 @@ bool write_bodies()
     heavy.elasticity = 70;
     heavy.vitality = 500;
     touchy.vitality = 50;
+    touchy.scale = 400; // to be found in the grass
     return write_tag("obje"_tag, heavy_body, "heavy things", 1, encode_definition(object_definitions, heavy)) &&
         write_tag("obje"_tag, touchy_body, "touchy things", 1, encode_definition(object_definitions, touchy)) &&
         write_tag("obje"_tag, small_rising_body, "small rising things", 1, encode_definition(object_definitions, puff)) &&

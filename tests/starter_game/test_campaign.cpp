@@ -1,0 +1,375 @@
+// The tutorial and the campaign, played. Where a fight would be slow or a matter of luck, the enemy is struck down.
+
+#include "cseries/text.h"
+#include "interface/map_description.h"
+#include "render/auto_camera.h"
+#include "render/observer.h"
+#include "shell/recording.h"
+#include "shell/saved_games.h"
+#include "simulation/combat/damage_reactions.h"
+#include "simulation/combat/projectile_definitions.h"
+#include "simulation/map_actions/map_actions.h"
+#include "simulation/match/world_checksum.h"
+#include "simulation/units/unit_commands.h"
+#include "tests/starter_game/started_game.h"
+#include "tests/support/hands.h"
+
+#include <algorithm>
+#include <functional>
+
+namespace {
+
+using units = std::vector<int16_t>;
+constexpr tag swordsman = "swor"_tag, bowman = "bowm"_tag, thrower = "bomb"_tag, healer = "heal"_tag, guide = "guid"_tag;
+
+struct campaign : starter_game {
+    campaign()
+    {
+        set_game_preference(preference_open_information, false);
+        set_drawing_enabled(false);
+    }
+    ~campaign()
+    {
+        EXPECT_EQ(read_reports(), "");
+        set_drawing_enabled(true);
+    }
+
+    static void start(tag map)
+    {
+        start_single_player_map(map, true);
+        get_game_setup()->random_seed = 0x5EED;
+        run_passes(2);
+        ASSERT_EQ(game_data->state, game_state_playing);
+    }
+
+    static world_point2d at(int32_t cell_x, int32_t cell_y) { return {cell_x * world_one, cell_y * world_one}; }
+    static bool has_ended() { return game_data->flags & game_has_ended; }
+
+    static units find_units(int16_t team, tag kind = no_tag) // of the player's, without a kind: those that he commands
+    {
+        units found;
+        for (int16_t index = 0; index < monsters.high_water_count; ++index)
+            if (const monster *it = monsters.get(index); it && is_in_play(*it) && it->team == team &&
+                (kind == no_tag ? !(it->flags & monster_cannot_be_commanded)
+                                : get_definition_subgroup(monster_definitions, it->definition) == kind))
+                found.push_back(index);
+        return found;
+    }
+
+    static void send(units men, const world_point2d &goal)
+    {
+        men.resize(std::min<size_t>(men.size(), maximum_commanded_monsters));
+        issue_movement_command(issued_by_player, {movement_takes_formation, formation_box, 0, 0},
+            static_cast<int16_t>(men.size()), men.data(), 1, &goal);
+    }
+
+    static void strike_down(const units &victims)
+    {
+        for (int16_t unit : victims) {
+            damage_context context;
+            context.centre = objects[monsters[unit].object].location;
+            kill_monster(unit, nullptr, context, death_quiet);
+        }
+    }
+
+    static void strike_down_near_enemies()
+    {
+        const units own = find_units(0);
+        units near = find_units(1);
+        std::erase_if(near, [&](int16_t enemy) {
+            return std::ranges::none_of(own, [=](int16_t man) {
+                return distance2d(get_position(monsters[man]), get_position(monsters[enemy])) < 14 * world_one;
+            });
+        });
+        strike_down(near);
+    }
+
+    // False: the time ran out, or the game ended first.
+    static bool play_until(const std::function<bool()> &holds, int32_t seconds, const std::function<void()> &each_second = {})
+    {
+        for (; seconds > 0 && !holds() && !has_ended(); --seconds) {
+            if (each_second)
+                each_second();
+            run_passes(ticks_per_second);
+        }
+        return holds();
+    }
+    static bool reaches_page(int16_t page, int32_t seconds, const std::function<void()> &each_second = {})
+    {
+        return play_until([=] { return get_map_description_page() == page; }, seconds, each_second);
+    }
+    static bool march_to(const world_point2d &goal)
+    {
+        const auto urge = [&, second = 0]() mutable { // again and again, for those who join on the way
+            if (second++ % 10 == 0)
+                send(find_units(0), goal);
+            strike_down_near_enemies();
+        };
+        const auto is_there = [&] {
+            const units men = find_units(0);
+            world_point2d centre;
+            get_monsters_center(static_cast<int16_t>(men.size()), men.data(), &centre);
+            return distance2d(centre, goal) < 3 * world_one;
+        };
+        return play_until(is_there, 90, urge) || has_ended();
+    }
+
+    static void expect_end(int16_t end_state, int16_t page)
+    {
+        ASSERT_TRUE(play_until(has_ended, 60, strike_down_near_enemies));
+        EXPECT_EQ(game_data->end_state, end_state);
+        EXPECT_EQ(get_map_description_page(), page);
+    }
+
+    static void go_on()
+    {
+        epilogue_player::choice = epilogue_next_map;
+        game_data->phase_countdown = 1;
+        set_drawing_enabled(true); // the report is a dialog
+        for (int32_t pass = 0;
+             pass < 1000 && (has_ended() || game_data->state != game_state_playing) && game_data->state != game_state_main_menu;
+             ++pass) {
+            if (game_data->state != game_state_playing)
+                get_game_setup()->random_seed = 0x5EED;
+            run_main_loop_pass();
+        }
+        set_drawing_enabled(false);
+    }
+
+    static void win_the_crossing()
+    {
+        ASSERT_TRUE(march_to(at(53, 46)));
+        ASSERT_TRUE(reaches_page(1, 5));
+        ASSERT_TRUE(march_to(at(75, 47))) << "over the bridge";
+        ASSERT_TRUE(reaches_page(2, 5));
+        ASSERT_TRUE(march_to(at(82, 62)));
+        expect_end(end_state_success, 3);
+    }
+
+    static void win_the_salt_road()
+    {
+        const struct {
+            world_point2d goal;
+            int16_t page;
+        } legs[] = {{at(56, 37), 0}, {at(78, 42), 1}, {at(87, 57), 1}, {at(70, 67), 2}, {at(58, 67), 2}, {at(45, 73), 3},
+            {at(43, 93), 4}, {at(46, 104), 4}};
+        for (const auto &leg : legs) {
+            ASSERT_TRUE(march_to(leg.goal)) << leg.goal.x / world_one << ", " << leg.goal.y / world_one;
+            ASSERT_TRUE(reaches_page(leg.page, 30, strike_down_near_enemies)) << leg.page;
+            if (leg.page == 3) {
+                EXPECT_TRUE(play_until([] { return find_units(0, swordsman).size() > 12; }, 20)) << "the runner fetched help";
+            }
+        }
+        expect_end(end_state_success, 4);
+    }
+
+    static void win_the_quarry()
+    {
+        ASSERT_TRUE(reaches_page(2, 400, strike_down_near_enemies));
+        const units men = find_units(0, swordsman);
+        send({men[0]}, at(37, 53));
+        send({men[1]}, at(59, 53));
+        send(find_units(0, healer), at(48, 55));
+        EXPECT_FALSE(reaches_page(3, 5, strike_down_near_enemies));
+        send({men[2]}, at(48, 67));
+        ASSERT_TRUE(reaches_page(3, 40, strike_down_near_enemies));
+        send(find_units(0, swordsman), at(48, 25));
+        const auto is_through = [](int16_t man) { return get_position(monsters[man]).y < 28 * world_one; };
+        const auto spare_the_captain = [] {
+            for (tag kind : {swordsman, bowman, healer})
+                strike_down(find_units(1, kind));
+        };
+        ASSERT_TRUE(play_until([&] { return std::ranges::any_of(find_units(0), is_through); }, 90, spare_the_captain))
+            << "the gate lets nobody through";
+        expect_end(end_state_success, 3);
+    }
+
+    static std::string get_state_at(int32_t time)
+    {
+        while (game_data->game_time < time && game_data->state == game_state_playing)
+            run_main_loop_pass();
+        return testing::PrintToString(std::tuple{game_data->game_time, checksum_world()});
+    }
+};
+
+TEST_F(campaign, is_won_from_the_first_map_to_the_end_screen_by_the_same_men)
+{
+    start(first_map);
+    ASSERT_NO_FATAL_FAILURE(win_the_crossing());
+    monster &hero = monsters[find_units(0, bowman).front()];
+    hero.experience = 99;
+    copy_text(hero.own_name, "Our Own");
+    const auto hero_serves = [] {
+        return std::ranges::any_of(find_units(0), [](int16_t man) { return get_monster_name(man) == std::string("Our Own"); });
+    };
+
+    go_on();
+    ASSERT_EQ(get_game_setup()->map, "l2"_tag);
+    EXPECT_TRUE(hero_serves());
+    ASSERT_NO_FATAL_FAILURE(win_the_salt_road());
+
+    go_on();
+    ASSERT_EQ(get_game_setup()->map, "l3"_tag);
+    EXPECT_TRUE(hero_serves());
+    ASSERT_NO_FATAL_FAILURE(win_the_quarry());
+    go_on();
+    EXPECT_EQ(game_data->state, game_state_main_menu);
+}
+
+TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guide)
+{
+    const std::pair<tag, tag> losses[] = {{first_map, no_tag}, {"l2"_tag, guide}, {"l2"_tag, no_tag}, {"l3"_tag, no_tag}};
+    for (const auto &[map, kind] : losses) {
+        start(map);
+        strike_down(find_units(0, kind));
+        expect_end(end_state_over, 0);
+    }
+}
+
+TEST_F(campaign, the_quarry_is_not_won_by_sending_everybody_at_the_enemy)
+{
+    start("l3"_tag);
+    const auto attack = [] {
+        units men = find_units(0), enemies = find_units(1);
+        men.resize(std::min<size_t>(men.size(), maximum_commanded_monsters));
+        enemies.resize(std::min<size_t>(enemies.size(), maximum_commanded_monsters));
+        if (game_data->game_time / ticks_per_second % 10 == 0 && !men.empty() && !enemies.empty())
+            issue_attack_command(issued_by_player, {}, static_cast<int16_t>(men.size()), men.data(),
+                static_cast<int16_t>(enemies.size()), enemies.data());
+    };
+    play_until(has_ended, 600, attack);
+    EXPECT_NE(game_data->end_state, end_state_success);
+}
+
+TEST_F(campaign, the_quarry_saved_between_waves_goes_on_as_it_did_and_as_its_film_does)
+{
+    constexpr int32_t saved = 70 * ticks_per_second, end = 130 * ticks_per_second;
+    start("l3"_tag);
+    send(find_units(0, swordsman), at(42, 60));
+    get_state_at(saved);
+    ASSERT_NE(write_saved_game("between waves", make_snapshot(160, 120)), no_tag_identifier);
+    const std::string live = get_state_at(end);
+    reload_game();
+    run_main_loop_pass();
+    EXPECT_EQ(get_state_at(end), live) << "the saved game";
+    run_passes(ticks_per_second); // so that the film goes beyond it
+
+    set_next_game_state(game_state_main_menu);
+    run_passes(2);
+    ASSERT_TRUE(open_recording_for_playback(find_last_recording(), *get_game_setup()));
+    set_next_game_state(game_state_playing);
+    run_passes(2);
+    EXPECT_EQ(get_state_at(end), live) << "the film";
+}
+
+struct tutorial : campaign, hands {
+    // Frames are drawn only to aim by, and to let the camera arrive.
+    void look()
+    {
+        set_drawing_enabled(true);
+        for (wait(2); get_camera_mode();)
+            wait(1);
+        wait(1);
+    }
+    void finish_lesson(int16_t next_page)
+    {
+        set_drawing_enabled(false);
+        for (int32_t second = 0; second < 40 && get_map_description_page() != next_page; ++second)
+            wait(ticks_per_second);
+        ASSERT_EQ(get_map_description_page(), next_page);
+        wait(3 * ticks_per_second); // those who are new walk in
+        look();
+    }
+    void drag_box_around(const units &men)
+    {
+        point2d low = {INT16_MAX, INT16_MAX}, high = {0, 0};
+        for (int16_t man : men) {
+            aim(body(man));
+            low = {std::min<int16_t>(low.x, mouse.x - 25), std::min<int16_t>(low.y, mouse.y - 25)};
+            high = {std::max<int16_t>(high.x, mouse.x + 25), std::max<int16_t>(high.y, mouse.y + 25)};
+        }
+        press_key(action_deselect_all);
+        mouse = low;
+        hold(action_left_button);
+        wait(2);
+        mouse = high;
+        wait(2);
+        release(action_left_button);
+        wait(10);
+    }
+    static int32_t count_reminders()
+    {
+        int32_t count = 0;
+        for (int16_t index = 0; index < map_actions.high_water_count; ++index)
+            count +=
+                get_map_action_name(index) == std::string("reminder") && map_actions[index].flags & map_action_was_activated;
+        return count;
+    }
+    static world_point3d find_charge()
+    {
+        for (int16_t index = 0; index < objects.high_water_count; ++index)
+            if (const object *it = objects.get(index); it && it->owner_kind == owner_resting_projectile &&
+                get_definition_subgroup(projectile_definitions, it->owner) == "satc"_tag)
+                return {it->location.x, it->location.y, it->location.z + 20};
+        return {};
+    }
+};
+
+TEST_F(tutorial, is_played_through_with_mouse_and_keys)
+{
+    start(tutorial_map);
+    wait(3 * ticks_per_second);
+    EXPECT_EQ(count_reminders(), 0);
+    press_key(action_zoom_in);
+    EXPECT_EQ(get_observer_zoom(), 0) << "a wrong key is swallowed";
+    EXPECT_EQ(count_reminders(), 1);
+
+    int16_t page = 0;
+    for (action_flag key :
+        {action_move_forward, action_turn_left, action_orbit_right, action_zoom_in, action_overhead_map_key}) {
+        press_key(key);
+        ASSERT_NO_FATAL_FAILURE(finish_lesson(++page));
+    }
+    const std::function<void()> lessons[] = {
+        [&] { drag_box_around(find_units(0)); },
+        [&] { click_at(ground(47, 59)); },
+        [&] {
+            constexpr uint64_t ninth_formation = 8;
+            sample(bit(action_number_key) | ninth_formation << (action_number_key + 1));
+            click_at(ground(45, 63));
+        },
+        [&] { press_key(action_order_scatter); },
+        [&] {
+            drag_box_around(find_units(0, bowman));
+            click_at(body(find_units(1).front()));
+        },
+        [&] {
+            click_at(body(find_units(0, thrower).front()));
+            aim(ground(54, 65));
+            hold(action_attack_mode);
+            wait(2);
+            click();
+            release(action_attack_mode);
+        },
+        [&] { click_at(find_charge()); },
+        [&] {
+            click_at(body(find_units(0, healer).front()));
+            press_key(action_special_ability_mode);
+            click_at(body(std::ranges::min(
+                find_units(0, swordsman), {}, [](int16_t man) { return objects[monsters[man].object].vitality; })));
+        },
+    };
+    for (const auto &lesson : lessons) {
+        lesson();
+        ASSERT_NO_FATAL_FAILURE(finish_lesson(++page));
+    }
+    EXPECT_EQ(monsters[find_units(0, thrower).front()].ammunition, 1);
+    EXPECT_EQ(count_reminders(), 1);
+
+    set_drawing_enabled(false);
+    send(find_units(0, swordsman), at(53, 54));
+    ASSERT_TRUE(play_until(has_ended, 120)) << "a real fight";
+    expect_end(end_state_success, ++page);
+}
+
+} // namespace
