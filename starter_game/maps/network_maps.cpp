@@ -175,7 +175,7 @@ void let_dusk_fall(map_maker &map, collection_contents &ground)
     map.header().tint_color = {0x2400, 0x1C00, 0x4000, 0};
     map.header().tint_fraction = 84;
     map.header().fog_color = {0x6400, 0x5800, 0x7400, 0};
-    map.header().fog_density = 0.00006f;
+    map.header().fog_density = 0.00004f;
     map.header().dark_color = {0x0400, 0x0800, 0x2000, 0};
     for (rgb_color &color : ground.color_tables[0].colors) {
         const paint by_day = get_paint(color);

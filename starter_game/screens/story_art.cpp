@@ -1,7 +1,7 @@
 #include "starter_game/screens/story_art.h"
 
 #include "starter_game/art/art.h"
-#include "starter_game/maps/valley.h"
+#include "starter_game/maps/maps.h"
 #include "starter_game/screens/posters.h"
 
 #include <array>
@@ -73,20 +73,20 @@ std::future<panoramas> start_drawing_panoramas(const land_plan &plan, const outl
 
 campaign_art_in_work start_drawing_campaign_art()
 {
-    const outlook salt_road = {{70, 22, 2.4}, {62, 60}, morning_mist,
-        {{swordsman, figure_walks, 10.4, -1.2, 196}, {swordsman, figure_walks, 9.8, -0.3, 190},
-            {guide_figure, figure_idles, 6.6, -0.5, 318}, {porter_figure, figure_walks, 6.9, -1.7, 232},
-            {porter_figure, figure_walks, 6, -2.2, 236}, {porter_figure, figure_walks, 5.2, -2.6, 240},
-            {bowman, figure_idles, 5.4, 1.5, 140}, {swordsman, figure_walks, 4.6, -1.1, 214}},
-        {{guide_figure, figure_celebrates, 4.7, 1.5, 340}, {porter_figure, figure_celebrates, 5.2, 2.4, 320}}, 16};
-    const outlook quarry = {{60, 60, 2.4}, {90, 75}, thunderstorm,
+    const outlook salt_road = {{42, 66, 2.6}, {43, 90}, morning_mist, // into the gorge
+        {{swordsman, figure_walks, 11.4, -0.1, 186}, {swordsman, figure_walks, 10.6, 0.6, 190},
+            {guide_figure, figure_idles, 8.2, -0.2, 330}, {porter_figure, figure_walks, 7.2, -1.1, 226},
+            {porter_figure, figure_walks, 6.4, -1.7, 232}, {porter_figure, figure_walks, 5.7, -2.3, 238},
+            {bowman, figure_idles, 6.2, 1.3, 210}, {swordsman, figure_walks, 5.2, -1.2, 214}},
+        {{guide_figure, figure_celebrates, 4.7, 1.5, 340}, {porter_figure, figure_celebrates, 5.2, 2.4, 320}}, 12};
+    const outlook quarry = {{48, 60, 2.4}, {48, 20}, thunderstorm, // up the ramp
         {{captain_figure, figure_taunts, 5.4, -1, 12, true}, {swordsman, figure_taunts, 7, -2.9, 14, true},
             {swordsman, figure_idles, 7.3, -2.1, 350, true}, {swordsman, figure_idles, 7.2, -0.2, 6, true},
             {swordsman, figure_taunts, 7, 0.7, 346, true}, {bowman, figure_idles, 8.6, -3, 10, true},
             {bowman, figure_idles, 8.8, 0.4, 352, true}, {powder_carrier_figure, figure_idles, 5.6, -2.3, 40, true},
             {looter_figure, figure_idles, 5.8, 1.4, 320, true}},
         {{villager_figure, figure_celebrates, 4.8, 1.6, 340}, {runner_figure, figure_celebrates, 5.1, 2.4, 330}}};
-    return {start_drawing_panoramas(get_valley(), salt_road), start_drawing_panoramas(get_valley(), quarry)};
+    return {start_drawing_panoramas(get_woods(), salt_road), start_drawing_panoramas(get_quarry(), quarry)};
 }
 
 bool write_campaign_art(campaign_art_in_work &art)
