@@ -78,7 +78,7 @@ campaign_art_in_work start_drawing_campaign_art()
             {guide_figure, figure_idles, 8.2, -0.2, 330}, {porter_figure, figure_walks, 7.2, -1.1, 226},
             {porter_figure, figure_walks, 6.4, -1.7, 232}, {porter_figure, figure_walks, 5.7, -2.3, 238},
             {bowman, figure_idles, 6.2, 1.3, 210}, {swordsman, figure_walks, 5.2, -1.2, 214}},
-        {{guide_figure, figure_celebrates, 4.7, 1.5, 340}, {porter_figure, figure_celebrates, 5.2, 2.4, 320}}, 12};
+        {{guide_figure, figure_celebrates, 6.4, 0.4, 340}, {porter_figure, figure_celebrates, 5.2, 2.4, 320}}, 12};
     const outlook quarry = {{48, 60, 2.4}, {48, 20}, thunderstorm, // up the ramp
         {{captain_figure, figure_taunts, 5.4, -1, 12, true}, {swordsman, figure_taunts, 7, -2.9, 14, true},
             {swordsman, figure_idles, 7.3, -2.1, 350, true}, {swordsman, figure_idles, 7.2, -0.2, 6, true},

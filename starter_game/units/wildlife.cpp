@@ -21,6 +21,7 @@ struct creature {
     uint32_t flags;
 };
 
+constexpr tag template_group = "temp"_tag; // Clang 14 leaves a literal in a generic lambda unevaluated
 constexpr uint32_t unnoticed = monster_cannot_be_autotargeted | monster_is_invisible_on_overhead_map;
 constexpr creature creatures[number_of_creature_kinds] = {
     {"Hen\nHens", "chic"_tag, 40, 11, unnoticed},
@@ -72,7 +73,7 @@ bool write_behaviour_templates()
         {"chic"_tag, "hen"}, {"deer"_tag, "deer"}, {"peas"_tag, "villager"}, {"soar"_tag, "soaring bird"}};
     return std::ranges::all_of(behaviours, [](const auto &it) {
         const auto &[code, name] = it;
-        return write_tag("temp"_tag, code, name.data(), 1, {name.begin(), name.end()});
+        return write_tag(template_group, code, name.data(), 1, {name.begin(), name.end()});
     });
 }
 
