@@ -29,6 +29,7 @@ constexpr int32_t pacing_distance = 1024;
 constexpr int32_t pacing_steps = 128; // for the slow ones, who take long for that distance
 constexpr int32_t ticks_until_new_plan = 450, ticks_until_giving_up = 900;
 constexpr int32_t queue_reach = 8; // cells
+constexpr int32_t patience_lost_in_queue = 30; // ticks; else two who are stuck would wait for each other for ever
 
 enum neighbourhood_bits : uint8_t {
     first_half_is_blocked = 1 << 0,
@@ -146,7 +147,7 @@ void update_obstruction(int16_t index, uint32_t result)
 }
 
 // Whether a friend near it is on the march and has got somewhere lately, or waits for one who has. It
-// then takes over that friend's patience, and so the news goes down a queue. In a crowd that is locked
+// then takes over most of that friend's patience, and so the news goes down a queue. In a crowd that is locked
 // there is no such friend.
 bool waits_in_queue(monster &it)
 {
@@ -157,7 +158,7 @@ bool waits_in_queue(monster &it)
             const monster *other = objects[index].owner_kind == owner_monster ? monsters.get(objects[index].owner) : nullptr;
             if (other && is_in_play(*other) && other->action == action_moving && other->waypoint_count &&
                 monsters_are_allied(it, *other))
-                it.pacing_ticks = std::min(it.pacing_ticks, other->pacing_ticks);
+                it.pacing_ticks = static_cast<int16_t>(std::min<int32_t>(it.pacing_ticks, other->pacing_ticks + patience_lost_in_queue));
         }
     });
     return it.pacing_ticks < ticks_until_giving_up;

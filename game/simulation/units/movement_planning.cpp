@@ -163,18 +163,19 @@ bool ends_far_from_last_waypoint(const monster &it)
         distance2d(get_position(it), get_current_waypoint(it)) > near_enough;
 }
 
-// The map action that gave the order fails with the last of its units that was on the way.
+// The map action that gave the order fails with the last of its units that was on the way, unless one has arrived.
 void fail_order(monster &it)
 {
     const bool has_order = it.flags & monster_has_order;
     it.flags &= ~monster_has_order;
-    if (!has_order || it.commanding_action == NONE)
+    const int16_t action = has_order && it.commanding_action != NONE ? find_map_action(it.commanding_action) : NONE;
+    if (action == NONE || map_actions[action].flags & map_action_has_succeeded)
         return;
     for (int16_t index = 0; index < monsters.high_water_count; ++index)
         if (const monster *other = monsters.get(index);
             other && is_in_play(*other) && other->flags & monster_has_order && other->commanding_action == it.commanding_action)
             return;
-    map_action_failed(find_map_action(it.commanding_action));
+    map_action_failed(action);
 }
 
 void finish_waypoints(int16_t index)

@@ -32,6 +32,39 @@ TEST_F(orders, a_move_succeeds_on_arrival_and_leaves_out_the_players_units)
     EXPECT_EQ(way_to(taken_over, at(45, 40)), 0);
 }
 
+TEST_F(orders, a_move_has_an_error_only_when_all_of_its_units_give_up_far_from_the_goal)
+{
+    struct march {
+        const char *what;
+        int32_t stuck, goal_x; // of two units, which stand at 40
+        bool succeeds;
+        identifiers pair = {};
+        action_label success = {}, error = {};
+    } marches[] = {{"both stuck", 2, 60, false}, {"one stuck", 1, 50, true}, {"one stuck, one long on the way", 1, 110, true},
+        {"stuck near the goal", 2, 42, true}};
+    for (int32_t y = 30; march & it : marches) {
+        it.pair = peaceful(add_squad(swordsman, dark, 2, at(40, y += 15)));
+        it.success = lamp();
+        it.error = lamp();
+        once("move"_tag)
+            .units("subj"_tag, it.pair)
+            .points("wayp"_tag, {at(it.goal_x, y)})
+            .actions("acos"_tag, {it.success})
+            .actions("acer"_tag, {it.error});
+    }
+    start();
+    for (const march &it : marches)
+        for (int32_t i = 0; i < it.stuck; ++i)
+            record(it.pair[i]).base_speed = 0;
+    run(800);
+    EXPECT_FALSE(is_active(marches[0].error));
+    run(4000);
+    for (const march &it : marches) {
+        EXPECT_EQ(is_active(it.success), it.succeeds) << it.what;
+        EXPECT_EQ(is_active(it.error), !it.succeeds) << it.what;
+    }
+}
+
 TEST_F(orders, units_rout_wander_and_pick_up)
 {
     const uint16_t west = add_unit(swordsman, dark, at(30, 60)), east = add_unit(swordsman, dark, at(50, 60));
