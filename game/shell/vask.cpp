@@ -106,6 +106,8 @@ void dispose_vask_at_exit() { save_game_preferences(); } // the screen's setting
 
 void act_on_errors() { handle_error(); }
 
+void dispose_vask_at_exit() { save_game_preferences(); } // the screen's settings are saved with each change
+
 constexpr void (*start_up[])() = {
     initialize_system_layer,
     initialize_definitions,
@@ -211,6 +213,15 @@ bool load_preload_list(game_setup *setup)
     return true;
 }
 
+// A map that starts again gets the veterans that it was first started with. Before it is recorded: its film
+// and its saved games must hold these, and not the survivors of the last try.
+bool restore_veterans(game_setup *setup)
+{
+    if (setup && setup->game_type == game_type_single_player && setup->options & option_restart)
+        restore_monster_initializers();
+    return true;
+}
+
 bool record_game(game_setup *setup)
 {
     start_recording_for_new_map(setup);
@@ -243,6 +254,7 @@ constexpr map_start_step first_steps[] = {
     step_loading_progress,
     load_preload_list,
     initialize_string_definitions_for_new_map,
+    restore_veterans,
     record_game,
     start_game,
     initialize_shapes_for_new_map,
@@ -273,15 +285,6 @@ bool set_up_players(game_setup *setup)
 {
     set_up_players_and_teams(setup->player_count, setup->players, setup->local_player);
     return true;
-}
-
-// A map that starts again gets the veterans that it was first started with.
-void keep_or_restore_veterans()
-{
-    if (game_is_single_player() && !is_restoring_saved_game() && game_has_option(option_restart))
-        restore_monster_initializers();
-    else
-        backup_monster_initializers();
 }
 
 bool remember_reached_level(game_setup *setup)
@@ -331,7 +334,7 @@ constexpr map_start_step world_steps[] = {
     initialize_overhead_map_for_new_map,
     [] { initialize_wind_for_new_map(get_mesh_header()->wind_tag); },
     [] { initialize_particle_systems_for_new_map(get_mesh_header()->particle_system_tag); },
-    keep_or_restore_veterans,
+    backup_monster_initializers,
     place_map_markers,
     no_error_is_pending,
     update_all_monster_visibility,

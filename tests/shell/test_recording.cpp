@@ -3,6 +3,7 @@
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "simulation/match/world_checksum.h"
+#include "simulation/units/monster_initializers.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 
@@ -163,6 +164,26 @@ TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
     ASSERT_TRUE(play(find_last_recording()));
     watch(seen, 1600, false);
     expect_same(played, seen);
+    leave();
+}
+
+TEST_F(recording, a_second_try_is_saved_with_the_veterans_that_fight_it)
+{
+    const auto count_veterans = [] {
+        int16_t count;
+        get_monster_initializers(&count);
+        return count;
+    };
+    start_fight();
+    build_monster_initializers(); // as when the side has won, but its mission has failed
+    ASSERT_EQ(count_veterans(), 8);
+    restart_map();
+    run_passes(10);
+    EXPECT_EQ(count_veterans(), 0);
+    ASSERT_NE(save("second try"), no_tag_identifier);
+    reload_game();
+    run_passes(1);
+    EXPECT_EQ(count_veterans(), 0) << "restored";
     leave();
 }
 
