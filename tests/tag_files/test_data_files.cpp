@@ -141,6 +141,13 @@ TEST_F(data_files, damaged_ones_are_refused)
     for (size_t length = 0; length < original.size(); ++length)
         EXPECT_FALSE(accepts(original.substr(0, length))) << length;
     EXPECT_FALSE(accepts(original + 'x'));
+
+    std::string shared = original + std::string(1000, 'x');
+    shared.replace(112, 4, big_endian(static_cast<uint32_t>(shared.size()), 4));
+    shared.replace(304 + 48, 4, big_endian(1000, 4));
+    EXPECT_TRUE(accepts(shared));
+    shared.replace(240 + 48, 4, big_endian(1000, 4));
+    EXPECT_FALSE(accepts(shared)) << "tags that are larger together than their file";
 }
 
 TEST_F(data_files, a_tag_ends_where_the_next_begins)

@@ -1,5 +1,6 @@
 #include "tests/simulation/combat/duel.h"
 
+#include "render/scene.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/effects/lightning.h"
@@ -92,6 +93,28 @@ TEST_F(odd_projectiles, a_bolt_aimed_off_the_map_detonates_on_it)
     ASSERT_NE(index, NONE);
     run_projectiles(30);
     EXPECT_EQ(objects[projectiles[index].object].location.y, 0);
+}
+
+TEST_F(odd_projectiles, a_bolt_of_countless_copies_and_forks_is_drawn_and_the_frame_ends)
+{
+    start_duel();
+    lightning_definition bolt = get_default_lightning_definition();
+    bolt.collection_reference_tag = "sold"_tag;
+    bolt.main_sequence = bolt.fork_sequence = 0;
+    bolt.velocity = 2000;
+    bolt.copies = INT16_MAX;
+    bolt.fork_segments = {INT16_MAX, 0};
+    make_definition_tag(lightning_definitions, "many"_tag, bolt);
+    new_lightning({.definition = load_lightning_definition("many"_tag),
+        .origin = {centre, centre - 1000, 500},
+        .end = {centre, centre + 1000, 500}});
+    set_observer_location({centre - observer_focus_distance, centre, 0});
+    run_projectiles(2);
+    set_drawing_enabled(true);
+    run_passes(1);
+    render_statistics frame{};
+    get_render_statistics(frame);
+    EXPECT_GT(frame.drawn[0] - frame.drawn[1], 100) << "triangles that are not the ground";
 }
 
 TEST_F(odd_projectiles, the_blast_that_one_is_promoted_to_comes_once)

@@ -142,6 +142,16 @@ TEST(model_transform, takes_points_to_the_world_and_back)
     }
 }
 
+TEST(model_transform, takes_the_largest_points_and_scales)
+{
+    model_matrix matrix;
+    for (auto &row : matrix.elements)
+        std::ranges::fill(row, 32000);
+    world_point3d in_world;
+    transform_model_point_to_world({}, {}, {32000, 32000, 32000}, matrix, &in_world);
+    EXPECT_EQ(in_world.x, 3 * 32000 / 512.0 * 32000);
+}
+
 TEST(model_normals, end_straight_down)
 {
     initialize_world_math();
