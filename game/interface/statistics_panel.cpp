@@ -84,7 +84,6 @@ struct panel_painter {
 
 void draw_panel(const control_event &event, const panel_data &data)
 {
-
     const unit_record &record = data.record;
     panel_painter painter = {*event.destination, data, event.item->bounds};
     painter.draw_title(data.title, bold_text);

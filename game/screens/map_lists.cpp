@@ -62,7 +62,9 @@ bool is_offered(const map_list_row &row, uint32_t mask, tag wanted_map, bool sho
     const bool is_secret = !shows_all || row.map == kept_secret[0] || row.map == kept_secret[1];
     if (is_secret && row.map != wanted_map && !level_is_reached(row.map))
         return false;
-    return row.map != tutorial_map || mask == every_map;
+    int16_t lowest, highest;
+    get_allowed_level_range(lowest, highest);
+    return (shows_all || (row.level >= lowest && row.level <= highest)) && (row.map != tutorial_map || mask == every_map);
 }
 
 } // namespace

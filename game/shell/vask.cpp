@@ -106,8 +106,6 @@ void dispose_vask_at_exit() { save_game_preferences(); } // the screen's setting
 
 void act_on_errors() { handle_error(); }
 
-void dispose_vask_at_exit() { save_game_preferences(); } // the screen's settings are saved with each change
-
 constexpr void (*start_up[])() = {
     initialize_system_layer,
     initialize_definitions,

@@ -93,6 +93,11 @@ bool open_local_tag_file(tag_identifier identifier, platform::file_access access
     return true;
 }
 
+int32_t get_local_tag_data_size()
+{
+    return static_cast<int32_t>(std::max<int64_t>(cached_file.file.length() - local_data_offset, 0));
+}
+
 bool single_file_read(uint32_t position, uint32_t size, void *buffer)
 {
     if (cached_file.file.read(position, size, buffer))
@@ -347,7 +352,7 @@ bool tag_file_write(tag_identifier &identifier, uint32_t offset, uint32_t size, 
     if (uint64_t{offset} + size > INT32_MAX - local_data_offset)
         return report_error(error_file_write, __FILE__, __LINE__, "the local tag '%s' can't grow so large", header.name);
     const bool is_written = single_file_write(local_data_offset + offset, size, data);
-    header.data_size = static_cast<int32_t>(std::max<int64_t>(cached_file.file.length() - local_data_offset, 0));
+    header.data_size = get_local_tag_data_size();
     return is_written;
 }
 

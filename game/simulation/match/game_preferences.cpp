@@ -72,4 +72,10 @@ void mark_level_reached(tag map)
     save_game_preferences();
 }
 
+void get_allowed_level_range(int16_t &lowest, int16_t &highest)
+{
+    lowest = INT16_MIN;
+    highest = INT16_MAX;
+}
+
 } // namespace vask

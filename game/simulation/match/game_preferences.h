@@ -41,5 +41,6 @@ void set_game_preference(uint32_t flag, bool is_on);
 
 bool level_is_reached(tag map);
 void mark_level_reached(tag map);
+void get_allowed_level_range(int16_t &lowest, int16_t &highest); // of the levels that the list of maps offers
 
 } // namespace vask

@@ -28,7 +28,7 @@ constexpr int16_t re_aim_interval = 15;
 constexpr int32_t pacing_distance = 1024;
 constexpr int32_t pacing_steps = 128; // for the slow ones, who take long for that distance
 constexpr int32_t ticks_until_new_plan = 450, ticks_until_giving_up = 900;
-constexpr int32_t queue_reach = 8; // cells
+constexpr int32_t queue_reach = 8;             // cells
 constexpr int32_t patience_lost_in_queue = 30; // ticks; else two who are stuck would wait for each other for ever
 
 enum neighbourhood_bits : uint8_t {
@@ -158,7 +158,8 @@ bool waits_in_queue(monster &it)
             const monster *other = objects[index].owner_kind == owner_monster ? monsters.get(objects[index].owner) : nullptr;
             if (other && is_in_play(*other) && other->action == action_moving && other->waypoint_count &&
                 monsters_are_allied(it, *other))
-                it.pacing_ticks = static_cast<int16_t>(std::min<int32_t>(it.pacing_ticks, other->pacing_ticks + patience_lost_in_queue));
+                it.pacing_ticks =
+                    static_cast<int16_t>(std::min<int32_t>(it.pacing_ticks, other->pacing_ticks + patience_lost_in_queue));
         }
     });
     return it.pacing_ticks < ticks_until_giving_up;

@@ -173,8 +173,7 @@ bool decode_mesh(std::span<const uint8_t> tag_data, mesh_file &mesh, std::string
 
 namespace {
 
-// Burning, footprints, links and instances belong to a running map. The first row and column keep
-// their derived flags: nothing derives them again.
+// Burning, links and instances belong to a running map. All other flags stay: loading goes by them.
 void clear_run_time_data(mesh_file &mesh)
 {
     for (mesh_cell &cell : mesh.cells) {
