@@ -45,8 +45,10 @@ public:
     {
         av_log_set_level(AV_LOG_ERROR);
         const std::string path = get_system_path(name);
-        bool is_written = !path.empty() && avformat_alloc_output_context2(&format, nullptr, format_name, nullptr) >= 0 &&
-            (pictures.count == 0 || add_picture_track(pictures)) && (samples.empty() || add_sound_track()) &&
+        if (path.empty() || avformat_alloc_output_context2(&format, nullptr, format_name, nullptr) < 0)
+            return false;
+        format->flags |= AVFMT_FLAG_BITEXACT; // no random identifiers: the same bytes each time
+        bool is_written = (pictures.count == 0 || add_picture_track(pictures)) && (samples.empty() || add_sound_track()) &&
             avio_open(&format->pb, ("file:" + path).c_str(), AVIO_FLAG_WRITE) >= 0 &&
             avformat_write_header(format, nullptr) >= 0;
         for (int32_t number = 0; is_written && number < pictures.count; ++number)

@@ -81,8 +81,8 @@ marker_list patrol_bank(map_maker &map, const cue &start)
 marker_list guard_tower(map_maker &map, const cue &start)
 {
     constexpr place behind = {76, 45};
-    const marker_list swords =
-                          add_enemies(map, swordsman, 4, tower_yard) + add_enemies(map, swordsman, 3, {74, 45}, on_hard_levels),
+    const marker_list swords = join({add_enemies(map, swordsman, 4, tower_yard),
+                          add_enemies(map, swordsman, 3, {74, 45}, on_hard_levels)}),
                       bows = add_enemies(map, bowman, 2, behind), mender = add_enemies(map, healer, 1, {78, 45});
     start.guard(swords, tower_yard, facing_west, 7);
     start.guard(bows, behind, facing_west, 9);
@@ -107,9 +107,9 @@ void lay_ambush(map_maker &map, const cue &start, const marker_list &army)
     choice->flag("rand"_tag);
     for (const auto &it : ambushes) {
         const marker_list band =
-            map.add_row(enemy_team, enemy(swordsman), 4, it.hiding, facing_north, comes_later) + // along the way
-            map.add_row(
-                enemy_team, enemy(swordsman), 3, it.hiding.moved(facing_east, 6), facing_north, comes_later_on_hard_levels);
+            join({map.add_row(enemy_team, enemy(swordsman), 4, it.hiding, facing_north, comes_later), // along the way
+                map.add_row(enemy_team, enemy(swordsman), 3, it.hiding.moved(facing_east, 6), facing_north,
+                    comes_later_on_hard_levels)});
         const cue chosen = start.spare("tuni"_tag, "ambush");
         choice->actions("acti"_tag, {chosen});
         chosen.when_near(army, it.crossing, 4, 3)
@@ -131,9 +131,10 @@ cue hold_camp(map_maker &map, const cue &start)
         map.add_fire(camp_fire, at, true);
 
     constexpr place front = {84, 65}, back = {87, 65};
-    const marker_list swords =
-                          add_enemies(map, swordsman, 6, front) + add_enemies(map, swordsman, 3, {85.3, 65}, on_hard_levels),
-                      shots = add_enemies(map, bowman, 3, back) + add_enemies(map, bomb_thrower, 1, {88.5, 65}, on_hard_levels),
+    const marker_list swords = join(
+                          {add_enemies(map, swordsman, 6, front), add_enemies(map, swordsman, 3, {85.3, 65}, on_hard_levels)}),
+                      shots = join(
+                          {add_enemies(map, bowman, 3, back), add_enemies(map, bomb_thrower, 1, {88.5, 65}, on_hard_levels)}),
                       men = swords + shots;
     const cue swords_guard = start.guard(swords, front, facing_west, 6), shots_guard = start.guard(shots, back, facing_west, 9);
 
@@ -163,8 +164,8 @@ bool write_crossing(const land &valley)
     constexpr army_row rows[] = {{swordsman, 7, 0}, {swordsman, 7, 1.3}, {bowman, 9, 2.8}, {healer, 3, 4.3}};
     const marker_list militia = map.add_row(own_team, own(swordsman), 6, {42, 46}, facing_east, comes_later);
     const marker_list army = militia +
-        map.add_rows(own_team, rows, muster, toward_village) + // the throwers aside, so that no box catches them
-        map.add_row(own_team, own(bomb_thrower), 2, muster.moved(toward_village, 2.5, 6.5), toward_village);
+        join({map.add_rows(own_team, rows, muster, toward_village), // the throwers aside, so that no box catches them
+            map.add_row(own_team, own(bomb_thrower), 2, muster.moved(toward_village, 2.5, 6.5), toward_village)});
     map.add_camera(own_team, {get_river_x(ford_y), ford_y}, facing_north);
 
     const cue start = cue::at_start(map.script);

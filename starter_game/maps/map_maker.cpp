@@ -39,6 +39,14 @@ marker_list operator+(marker_list a, const marker_list &b)
     return a;
 }
 
+marker_list join(std::initializer_list<marker_list> lists)
+{
+    marker_list all;
+    for (const marker_list &it : lists)
+        all = all + it;
+    return all;
+}
+
 map_maker::map_maker(tag map_code, const char *map_name, const land &map_ground, tag landscape)
     : code(map_code), name(map_name), ground(map_ground)
 {

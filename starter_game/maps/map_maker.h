@@ -8,6 +8,7 @@
 #include "starter_game/maps/landmarks.h"
 
 #include <cstdint>
+#include <initializer_list>
 #include <span>
 #include <vector>
 
@@ -27,6 +28,8 @@ constexpr vask::angle facing_east = 0, facing_south = 16384, facing_west = 32768
 // Scripts name what stands on a map by the identifiers of its markers.
 using marker_list = std::vector<uint16_t>;
 marker_list operator+(marker_list a, const marker_list &b);
+// For lists that are being added to the map: around an operator, compilers differ in which comes first.
+marker_list join(std::initializer_list<marker_list> lists);
 
 struct marker_options {
     uint32_t flags = 0;

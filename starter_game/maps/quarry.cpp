@@ -233,8 +233,8 @@ void hold_ramp(map_maker &map, const cue &start)
     constexpr place front = {48, 37}, back = {48, 34};
     const cue swords = start.spare(no_tag, "swords"), bows = start.spare(no_tag, "bows");
     swords->units("subj"_tag,
-        add_enemies(map, enemy(swordsman), 6, front) + add_enemies(map, enemy(swordsman), 3, {48, 35.7}) +
-            add_enemies(map, enemy(swordsman), 3, {48, 38.3}, on_hard_levels));
+        join({add_enemies(map, enemy(swordsman), 6, front), add_enemies(map, enemy(swordsman), 3, {48, 35.7}),
+            add_enemies(map, enemy(swordsman), 3, {48, 38.3}, on_hard_levels)}));
     bows->units("subj"_tag, add_enemies(map, enemy(bowman), 4, back));
     const cue legion = start.keep("legi"_tag, "the line on the ramp");
     legion->points("line"_tag, {front.moved(facing_north, 0.5), front})
@@ -267,8 +267,8 @@ cue hold_terrace(map_maker &map, const cue &opened)
     const marker_list captain = add_enemies(map, captain_unit, 1, tower_yard, comes_later),
                       guards = add_enemies(map, enemy(swordsman), 4, front, comes_later),
                       mender = add_enemies(map, enemy(healer), 1, {51, 22}, comes_later),
-                      sentries = add_enemies(map, enemy(bowman), 2, {41, 27}, comes_later) +
-        add_enemies(map, enemy(bowman), 2, {55, 27}, comes_later);
+                      sentries = join({add_enemies(map, enemy(bowman), 2, {41, 27}, comes_later),
+                          add_enemies(map, enemy(bowman), 2, {55, 27}, comes_later)});
     const cue there = opened.bring_in(captain + guards + mender + sentries);
     there.guard(guards, front, facing_south, 4);
     there.guard(captain, tower_yard, facing_south, 5);

@@ -184,8 +184,8 @@ void send_scouts(map_maker &map, const cue &start)
 // A band comes up the road, parts to both sides of the clearing, and closes in.
 void close_pincers(map_maker &map, const cue &start, const marker_list &soldiers)
 {
-    const marker_list band = add_enemies(map, swordsman, 3, {84, 46}) + add_enemies(map, swordsman, 3, {85, 47.5}) +
-        add_enemies(map, swordsman, 3, {86, 49}, comes_later_on_hard_levels);
+    const marker_list band = join({add_enemies(map, swordsman, 3, {84, 46}), add_enemies(map, swordsman, 3, {85, 47.5}),
+        add_enemies(map, swordsman, 3, {86, 49}, comes_later_on_hard_levels)});
     const cue come = start.when_near(soldiers, clearing, 12).bring_in(band), split = start.spare("spup"_tag, "to both sides");
     split->integers("thre"_tag, {0}).field_names("setu"_tag, {"wing"_tag, "wing"_tag});
     std::vector<action_label> wings;
@@ -209,8 +209,8 @@ void loot_inn(map_maker &map, const cue &near)
         map.add(marker_projectile, enemy_team, carried_bomb, at);
     constexpr place yard = {88, 55}, back = {88, 59};
     const marker_list looters = map.add_row(enemy_team, looter_unit, 2, {90, 62}, facing_north, comes_later),
-                      swords = add_enemies(map, swordsman, 3, yard) +
-        add_enemies(map, swordsman, 2, {88, 56.5}, comes_later_on_hard_levels),
+                      swords = join({add_enemies(map, swordsman, 3, yard),
+                          add_enemies(map, swordsman, 2, {88, 56.5}, comes_later_on_hard_levels)}),
                       bows = add_enemies(map, bowman, 2, back);
     const cue there = near.bring_in(looters + swords + bows);
     there.guard(swords, yard, facing_north, 6);
@@ -223,7 +223,7 @@ void loot_inn(map_maker &map, const cue &near)
 void stalk(map_maker &map, const cue &passed)
 {
     const marker_list stalkers =
-        add_enemies(map, swordsman, 2, {80, 42}) + add_enemies(map, swordsman, 2, {78, 41}, comes_later_on_hard_levels);
+        join({add_enemies(map, swordsman, 2, {80, 42}), add_enemies(map, swordsman, 2, {78, 41}, comes_later_on_hard_levels)});
     passed.keep("assa"_tag, "stalkers")->units("subj"_tag, stalkers).integer("dela"_tag, 6);
 }
 
@@ -232,7 +232,7 @@ cue hunt_runner(map_maker &map, const cue &near)
 {
     constexpr place reeds_at = {57, 73};
     const marker_list runner = map.add_row(own_team, runner_unit, 1, reeds_at, facing_north, takes_no_orders),
-                      hunters = add_enemies(map, swordsman, 4, {60, 68}) + add_enemies(map, bowman, 1, {56, 67});
+                      hunters = join({add_enemies(map, swordsman, 4, {60, 68}), add_enemies(map, bowman, 1, {56, 67})});
     cue::at_start(map.script).then("ctrl"_tag, "he hides")->units("subj"_tag, runner).flag("majk"_tag).flag("cnba"_tag);
     const cue there = near.bring_in(hunters), search = there.keep("invi"_tag, "search");
     search->units("invi"_tag, runner)
@@ -266,9 +266,9 @@ void send_help(const cue &fetched, const marker_list &help)
 // The cue is the end of it.
 cue ambush_in_gorge(map_maker &map, const cue &start, const marker_list &soldiers)
 {
-    const marker_list heights = add_enemies(map, bowman, 1, {35, 87}) + add_enemies(map, bowman, 2, {50, 87}),
-                      front = add_enemies(map, swordsman, 3, {45, 98}) + add_enemies(map, swordsman, 3, {45, 99.5}) +
-        add_enemies(map, swordsman, 3, {45, 101}, comes_later_on_hard_levels),
+    const marker_list heights = join({add_enemies(map, bowman, 1, {35, 87}), add_enemies(map, bowman, 2, {50, 87})}),
+                      front = join({add_enemies(map, swordsman, 3, {45, 98}), add_enemies(map, swordsman, 3, {45, 99.5}),
+                          add_enemies(map, swordsman, 3, {45, 101}, comes_later_on_hard_levels)}),
                       rear = add_enemies(map, swordsman, 3, {60, 68});
     const cue shoot = start.spare("atta"_tag, "at whoever has entered"), entered = start.keep("geom"_tag, "in the gorge");
     entered->units("subj"_tag, soldiers).point("cent"_tag, gorge).distance("radi"_tag, cells(6));
