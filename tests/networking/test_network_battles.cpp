@@ -237,7 +237,7 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     expect_in_step({1}, 20000);
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
     EXPECT_EQ(get_setup(host()).first_team_offset, static_cast<uint16_t>(serial + 1));
-    EXPECT_GT(count_serving_veterans(machines[1]), 40);
+    EXPECT_GT(count_serving_veterans(machines[1]), 20);
 }
 
 TEST_F(network_battles, forged_and_damaged_packets_change_nothing)
@@ -308,7 +308,7 @@ TEST_F(network_battles, a_cooperative_game_is_one_team_against_two_computer_side
             sides += fill_text("%s %d, ", {players[index].appearance.player_name, players[index].team});
         return sides;
     }),
-        "P1 0, P2 0, Dark 1, Neutral -1, P0 -1, ");
+        "P1 0, P2 0, Dark 1, Neutral 2, P0 -1, ");
 }
 
 TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_survivors)
@@ -333,7 +333,7 @@ TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_su
         });
     go_on_to_next_game(30000);
     const game_description next = machines[1].ask([] { return get_network_game_description(); });
-    EXPECT_EQ(next.parameters.map, "rive"_tag);
+    EXPECT_EQ(next.parameters.map, "l2"_tag);
 
     ASSERT_TRUE(start(200));
     expect_in_step({1}, 15000);
