@@ -1,0 +1,1 @@
+add_dependencies(${program} vask2 tesk game_data)

@@ -1,0 +1,78 @@
+// The game and the editor as their users start them: whole programs, on the real clock.
+
+#include "tests/support/starter_data.h"
+#include "tests/support/system_files.h"
+#include "tests/support/temporary_folder.h"
+
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+struct programs : testing::Test {
+    temporary_folder folder;
+    pid_t process = 0;
+    int status = -1;
+
+    programs() { std::filesystem::create_directory_symlink(build_folder / "game_data/tags", folder.path + "/tags"); }
+    ~programs() override { stop(SIGKILL); }
+
+    std::string get_command(const std::string &program) const
+    {
+        return "exec env QT_QPA_PLATFORM=offscreen VASK_DATA_FOLDER='" + folder.path + "' '" + build_folder.string() + "'/" + program;
+    }
+
+    void start(const std::string &program)
+    {
+        const std::string command = get_command(program);
+        if ((process = fork()) == 0)
+            _exit(execl("/bin/sh", "sh", "-c", command.c_str(), nullptr));
+    }
+
+    bool runs_on_for(useconds_t milliseconds)
+    {
+        usleep(1000 * milliseconds);
+        if (process > 0 && waitpid(process, &status, WNOHANG) != 0)
+            process = 0;
+        return process > 0;
+    }
+
+    std::string get_log() const { return get_content(folder.path + "/vask_log.txt"); }
+
+    // For as long as the program runs, and two minutes at most.
+    bool wait_for_log(const char *text)
+    {
+        for (int tries = 0; tries < 1200 && runs_on_for(100); ++tries)
+            if (get_log().find(text) != std::string::npos)
+                return true;
+        return false;
+    }
+
+    void stop(int signal)
+    {
+        if (process > 0 && kill(process, signal) == 0)
+            waitpid(process, &status, 0);
+        process = 0;
+    }
+};
+
+} // namespace
+
+TEST_F(programs, the_game_starts_in_a_named_map_and_ends_in_good_order)
+{
+    start("vask2 -mesh mt00");
+    ASSERT_TRUE(wait_for_log("Running Software")) << get_log();
+    EXPECT_TRUE(runs_on_for(500));
+    stop(SIGTERM); // as closing its window does
+    EXPECT_EQ(status, 0) << get_log();
+}
+
+TEST_F(programs, the_editor_starts_and_keeps_the_game_from_its_folder)
+{
+    start("tesk");
+    ASSERT_TRUE(wait_for_log("WinQuillon"));
+    EXPECT_NE(run_in(folder.path, get_command("vask2 2>&1")).find("one copy"), std::string::npos);
+    EXPECT_TRUE(runs_on_for(1000)); // the splash has gone by then
+}
