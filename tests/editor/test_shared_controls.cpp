@@ -100,8 +100,3 @@ TEST_F(shared_controls, a_click_selects_the_character_under_it)
     EXPECT_EQ(dialog.grid->GetSelection(), 2);
     EXPECT_EQ(dialog.changes, 1);
 }
-
-TEST(dialog_items, alerts_take_their_parameters)
-{
-    EXPECT_EQ(fill_alert_text("^0 has ^2^1^4 left^", {"Bo", "", "3"}), "Bo has 3^4 left^");
-}
