@@ -5,9 +5,12 @@
 #include "interface/quit_dialog.h"
 #include "networking/transport/transport_members.h"
 #include "simulation/combat/damage_reactions.h"
+#include "simulation/match/flags.h"
 #include "simulation/match/game_preferences.h"
+#include "simulation/world/mesh_file.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_initializers.h"
+#include "simulation/world/objects.h"
 #include "tag_files/local_tags.h"
 
 using namespace vask;
@@ -63,6 +66,12 @@ struct network_battles : party_test {
                 };
             });
         }
+    }
+
+    template <int16_t type> static void make_contest(game_description &game)
+    {
+        game.parameters.net_game_type = type;
+        game.parameters.time_limit = 1200;
     }
 
     bool wait_for_tick(game_machine &machine, int32_t tick)
@@ -238,6 +247,35 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
     EXPECT_EQ(get_setup(host()).first_team_offset, static_cast<uint16_t>(serial + 1));
     EXPECT_GT(count_serving_veterans(machines[1]), 20);
+}
+
+TEST_F(network_battles, the_client_who_alone_goes_for_the_flag_or_the_ball_wins_on_both_machines)
+{
+    for (const bool is_ball : {false, true}) {
+        machines.clear();
+        port = 0;
+        gather(2, is_ball ? make_contest<scoring_steal_the_bacon> : make_contest<scoring_last_man_on_the_hill>);
+        ASSERT_TRUE(get_ready() && press(host(), start_button) && wait_for_tick(machines[1], 1));
+        const auto find_prize = [] { return world_point2d{objects[flags[0].object].location.x, objects[flags[0].object].location.y}; };
+        const world_point2d start = host().ask(find_prize);
+        const int16_t team = machines[1].ask([=] {
+            int16_t runner = NONE;
+            for (int16_t index = 0; index < monsters.high_water_count; ++index)
+                if (const monster *it = monsters.get(index); it && it->player == get_local_player_index() && runner == NONE)
+                    runner = index;
+            if (is_ball)
+                issue_pick_up_command(issued_by_player, {0, 0, flags[0].object, objects[flags[0].object].identifier}, 1, &runner);
+            else
+                issue_movement_command(issued_by_player, {}, 1, &runner, 1, &start);
+            return get_local_team_index();
+        });
+        for (game_machine &machine : machines) {
+            ASSERT_TRUE(run_until([&] { return machine.ask([] { return game_data->flags & game_has_ended; }); }, 60000));
+            EXPECT_EQ(machine.ask([] { return game_data->winning_team; }), team) << is_ball;
+            EXPECT_EQ(machine.ask(find_prize).x != start.x, is_ball);
+            EXPECT_EQ(get_halt(machine), NONE);
+        }
+    }
 }
 
 TEST_F(network_battles, forged_and_damaged_packets_change_nothing)
