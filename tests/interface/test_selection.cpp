@@ -1,3 +1,4 @@
+#include "input/key_codes.h"
 #include "interface/command_modes.h"
 #include "interface/selected_units.h"
 #include "interface/selection.h"
@@ -172,6 +173,28 @@ TEST_F(selection, groups_are_stored_and_recalled)
     press_digit(3);
     EXPECT_EQ(get_selected(), units{3});
     EXPECT_EQ(get_command_mode(), no_command_mode);
+}
+
+TEST_F(selection, keys_name_a_unit_turn_a_line_and_bring_the_camera)
+{
+    start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 62}, {swordsman, 0, 76, 64}, {swordsman, 1, 10, 110}});
+    wait(8);
+    click_at(body(0));
+    press_key(action_rename_mode);
+    for (const auto &[key, character] : {std::pair<int16_t, int16_t>{key_a, 'a'}, {key_enter, NONE}}) {
+        enqueue_input_sample({.mouse_x = mouse.x, .mouse_y = mouse.y, .typed_character = character, .typed_key = key});
+        wait(8);
+    }
+    EXPECT_STREQ(get_monster_name(0), "a");
+
+    click_at(body(2), true);
+    const world_point3d middle = where_is(1);
+    press_key(action_center_on_selection);
+    EXPECT_NEAR(get_observer_location().y, middle.y, 64);
+    press_key(action_rotate_selection_left);
+    wait(60);
+    EXPECT_GT(where_is(0).x, middle.x);
+    EXPECT_LT(where_is(2).x, middle.x);
 }
 
 TEST_F(selection, an_enemy_is_only_looked_at)

@@ -40,7 +40,8 @@ TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_resul
     const int16_t team = client.ask([] { return get_local_team_index(); }), first_other = team == 0;
     for (game_machine &machine : machines) {
         EXPECT_TRUE(machine.ask([] {
-            return std::ranges::any_of(get_message_history(), [](const auto &it) { return std::string_view(it.text).ends_with(" a") || it.text == std::string_view("a"); });
+            return std::ranges::any_of(get_message_history(),
+                [](const auto &it) { return std::string_view(it.text).ends_with(" a") || it.text == std::string_view("a"); });
         }));
         EXPECT_TRUE(machine.ask([=] { return teams_are_allied(team, first_other); }));
     }
@@ -48,7 +49,8 @@ TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_resul
     ASSERT_TRUE(wait_for(client, after_game, 30000));
     for (uint16_t view : {14, 17, 18}) { // a table and two graphs
         EXPECT_TRUE(press(client, view)) << view;
-        client.ask([] { game_machine::on_waking = [] { set_drawing_enabled(true), redraw_screen(), set_drawing_enabled(false); }; });
+        client.ask(
+            [] { game_machine::on_waking = [] { set_drawing_enabled(true), redraw_screen(), set_drawing_enabled(false); }; });
         run_for(100);
     }
 }

@@ -7,9 +7,9 @@
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/match/flags.h"
 #include "simulation/match/game_preferences.h"
-#include "simulation/world/mesh_file.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_initializers.h"
+#include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
 #include "tag_files/local_tags.h"
 
@@ -256,7 +256,9 @@ TEST_F(network_battles, the_client_who_alone_goes_for_the_flag_or_the_ball_wins_
         port = 0;
         gather(2, is_ball ? make_contest<scoring_steal_the_bacon> : make_contest<scoring_last_man_on_the_hill>);
         ASSERT_TRUE(get_ready() && press(host(), start_button) && wait_for_tick(machines[1], 1));
-        const auto find_prize = [] { return world_point2d{objects[flags[0].object].location.x, objects[flags[0].object].location.y}; };
+        const auto find_prize = [] {
+            return world_point2d{objects[flags[0].object].location.x, objects[flags[0].object].location.y};
+        };
         const world_point2d start = host().ask(find_prize);
         const int16_t team = machines[1].ask([=] {
             int16_t runner = NONE;
@@ -264,7 +266,8 @@ TEST_F(network_battles, the_client_who_alone_goes_for_the_flag_or_the_ball_wins_
                 if (const monster *it = monsters.get(index); it && it->player == get_local_player_index() && runner == NONE)
                     runner = index;
             if (is_ball)
-                issue_pick_up_command(issued_by_player, {0, 0, flags[0].object, objects[flags[0].object].identifier}, 1, &runner);
+                issue_pick_up_command(
+                    issued_by_player, {0, 0, flags[0].object, objects[flags[0].object].identifier}, 1, &runner);
             else
                 issue_movement_command(issued_by_player, {}, 1, &runner, 1, &start);
             return get_local_team_index();

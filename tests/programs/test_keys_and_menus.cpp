@@ -1,10 +1,10 @@
 // What a player reaches with the function keys and from the main menu, on the starter game's data.
 
+#include "bitmap_dialogs/text_fields.h"
 #include "hardware/screen.h"
 #include "input/key_codes.h"
 #include "interface/status_bar.h"
 #include "screens/lock_dialogs.h"
-#include "bitmap_dialogs/text_fields.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "simulation/match/game_preferences.h"
@@ -26,7 +26,10 @@ struct player_at_home : testing::Test, network_party {
         run_for(100);
     }
 
-    template <class question> bool comes_to(question is_so) { return run_until([&] { return machine.ask(is_so); }); }
+    template <class question> bool comes_to(question is_so)
+    {
+        return run_until([&] { return machine.ask(is_so); });
+    }
 
     bool start_battle()
     {
@@ -53,7 +56,8 @@ TEST_F(player_at_home, function_keys_switch_there_and_back_while_the_battle_is_d
     for (const auto &it : keys) {
         const auto get_setting = [get = it.get_setting] { return get(); };
         const auto type = [&](int16_t key) {
-            machine.ask([=] { enqueue_input_sample({.mouse_x = 320, .mouse_y = 240, .typed_character = NONE, .typed_key = key}); });
+            machine.ask(
+                [=] { enqueue_input_sample({.mouse_x = 320, .mouse_y = 240, .typed_character = NONE, .typed_key = key}); });
             run_for(70);
             return machine.ask(get_setting);
         };

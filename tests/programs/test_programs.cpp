@@ -21,7 +21,8 @@ struct programs : testing::Test {
 
     std::string get_command(const std::string &program) const
     {
-        return "exec env QT_QPA_PLATFORM=offscreen VASK_DATA_FOLDER='" + folder.path + "' '" + build_folder.string() + "'/" + program;
+        return "exec env QT_QPA_PLATFORM=offscreen VASK_DATA_FOLDER='" + folder.path + "' '" + build_folder.string() + "'/" +
+            program;
     }
 
     void start(const std::string &program)

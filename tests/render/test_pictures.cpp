@@ -74,6 +74,30 @@ TEST_F(pictures, only_the_water_moves_while_all_else_rests)
     EXPECT_GT(moved, 0);
 }
 
+TEST_F(pictures, a_fence_is_seen_from_its_front_while_both_its_posts_stand)
+{
+    make_definition_tag(connector_definitions, "fenc"_tag,
+        {.collection_reference_tag = "figs"_tag, .normal_sequence = 2, .height_fraction = 256, .piece_length = world_one});
+    start_map();
+    connector_point posts[2];
+    for (int32_t i = 0; i < 2; ++i) {
+        const int32_t x = 64 * world_one, y = (61 + 6 * i) * world_one;
+        const int16_t post = add_figure(red_figure, x, y);
+        posts[i] = {i == 0, post, objects[post].identifier, x, y};
+    }
+    ASSERT_NE(new_connector(load_definition(connector_definitions, "fenc"_tag), posts, 2), NONE);
+    const auto look_at_middle = [&](double yaw) {
+        look_at(64, 64, yaw);
+        draw();
+        const point2d middle = find_on_screen({64 * world_one, 64 * world_one + 256, 200});
+        return get_thing_at(middle.x, middle.y);
+    };
+    EXPECT_EQ(look_at_middle(20), white_wall);
+    EXPECT_EQ(look_at_middle(200), land);
+    delete_object(posts[1].object);
+    EXPECT_EQ(look_at_middle(20), land);
+}
+
 TEST_F(pictures, the_nearer_thing_covers_the_farther_one)
 {
     start_map();

@@ -1,10 +1,12 @@
 #include "tests/support/soldiers.h"
 
+#include "interface/screen_messages.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/monster_initializers.h"
 #include "tag_files/local_tags.h"
+#include "tag_files/stored_data_arrays.h"
 #include "tag_files/tag_groups.h"
 
 #include <filesystem>
@@ -184,6 +186,43 @@ TEST_F(recording, a_second_try_is_saved_with_the_veterans_that_fight_it)
     reload_game();
     run_passes(1);
     EXPECT_EQ(count_veterans(), 0) << "restored";
+    leave();
+}
+
+TEST_F(recording, a_loss_from_before_the_save_is_not_announced_after_it)
+{
+    const auto announces = [] {
+        set_message_history(nullptr, 0);
+        run_passes(30);
+        return !get_message_history().empty();
+    };
+    start_battle({{swordsman, 0, 40, 60}, {swordsman, 1, 42, 60}, {swordsman, 1, 42, 61}, {swordsman, 1, 42, 59},
+        {swordsman, 0, 110, 10}});
+    while (game_data->game_time < 2000 && count_team(0) == 2 && objects[monsters[0].object].vitality > 0)
+        run_passes(1);
+    ASSERT_LT(game_data->game_time, 2000);
+    ASSERT_NE(save("bereft"), no_tag_identifier);
+    ASSERT_TRUE(announces());
+
+    reload_game();
+    run_passes(1);
+    ASSERT_EQ(game_data->state, game_state_playing);
+    EXPECT_FALSE(announces());
+    leave();
+}
+
+TEST_F(recording, stored_data_arrays_come_back_and_those_of_another_kind_are_refused)
+{
+    start_fight();
+    const tag_identifier stored = make_tag("text"_tag, "arra"_tag, "arrays", "head");
+    const uint32_t state = checksum_world();
+    ASSERT_TRUE(save_data_arrays(stored, 4));
+    monsters[0].experience = 99;
+    ASSERT_NE(checksum_world(), state);
+    EXPECT_FALSE(load_data_arrays(stored, 3));
+    clear_pending_error();
+    EXPECT_TRUE(load_data_arrays(stored, 4));
+    EXPECT_EQ(checksum_world(), state);
     leave();
 }
 

@@ -139,3 +139,17 @@ TEST_F(damage_reactions, reward_the_killer)
         monsters[1].experience = 100;
     }
 }
+
+TEST_F(damage_reactions, paralysis_wears_off_and_stone_stays)
+{
+    start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 44, 60}, {swordsman, 1, 110, 110}});
+    hit(0, {.type = damage_slashing_metal, .flags = damage_can_paralyse}, 1);
+    hit(1, {.type = damage_stoning}, 256);
+    set_drawing_enabled(false);
+    run_to(150);
+    EXPECT_EQ(monsters[0].action, action_paralysed);
+    run_to(500);
+    EXPECT_NE(monsters[0].action, action_paralysed);
+    EXPECT_EQ(monsters[1].action, action_stoned);
+    EXPECT_EQ(monsters[1].sub_action, sub_action_stone);
+}
