@@ -189,25 +189,24 @@ TEST_F(recording, a_second_try_is_saved_with_the_veterans_that_fight_it)
     leave();
 }
 
-TEST_F(recording, a_loss_from_before_the_save_is_not_announced_after_it)
+// Three announcements: the last passes of restoring would use up two, and the saved messages replace those.
+TEST_F(recording, nothing_from_before_the_save_is_announced_after_it)
 {
-    const auto announces = [] {
-        set_message_history(nullptr, 0);
-        run_passes(30);
-        return !get_message_history().empty();
-    };
-    start_battle({{swordsman, 0, 40, 60}, {swordsman, 1, 42, 60}, {swordsman, 1, 42, 61}, {swordsman, 1, 42, 59},
-        {swordsman, 0, 110, 10}});
-    while (game_data->game_time < 2000 && count_team(0) == 2 && objects[monsters[0].object].vitality > 0)
-        run_passes(1);
-    ASSERT_LT(game_data->game_time, 2000);
+    start_battle({{swordsman, 0, 40, 60}, {swordsman, 1, 42, 60}, {swordsman, 1, 42, 61}, {swordsman, 0, 110, 10}});
+    restart_map();
+    get_game_setup()->options &= ~option_campaign;
+    get_game_setup()->time_limit = 61 * ticks_per_second;
+    run_state_transitions();
+    set_drawing_enabled(false);
+    run_to(32 * ticks_per_second);
+    const size_t told = get_message_history().size();
+    ASSERT_GE(told, 3u) << "one minute left, a loss, half a minute left";
     ASSERT_NE(save("bereft"), no_tag_identifier);
-    ASSERT_TRUE(announces());
 
     reload_game();
-    run_passes(1);
+    run_passes(30);
     ASSERT_EQ(game_data->state, game_state_playing);
-    EXPECT_FALSE(announces());
+    EXPECT_EQ(get_message_history().size(), told);
     leave();
 }
 
