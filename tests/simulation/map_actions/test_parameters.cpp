@@ -4,6 +4,8 @@
 #include "simulation/map_actions/script_format.h"
 
 #include <random>
+#include <string>
+#include <vector>
 
 namespace {
 
@@ -222,6 +224,54 @@ TEST_F(parameters, are_edited_as_text)
     const action_label edited{get_map_action_identifier(action)};
     EXPECT_EQ(move_map_action(action, false), copy);
     EXPECT_EQ(listed_in(edited, "subj"_tag), identifiers{1001});
+}
+
+TEST_F(parameters, are_chosen_from_lists_and_outlive_what_is_deleted_before_them)
+{
+    start();
+    const int16_t first = new_map_action(NONE), action = new_map_action(NONE);
+    set_map_action_name(first, "gate");
+    ASSERT_TRUE(add_map_action_parameter(action, "next"_tag, parameter_action, 1, nullptr));
+    ASSERT_TRUE(add_map_action_parameter(action, "shot"_tag, parameter_projectile, 1, nullptr));
+    const int16_t next = 1, shot = 2; // after the name
+    std::vector<std::string> names;
+    const int32_t position = list_tags_of_group("proj"_tag, pebble, [&](const char *name) { names.push_back(name); });
+    ASSERT_NE(position, NONE);
+    set_map_action_parameter_value_from_list(action, shot, 0, 1);
+    EXPECT_EQ(describe_map_action_parameter_value(action, shot, 0), "<none>");
+    set_map_action_parameter_value_from_list(action, shot, 0, position + 2);
+    EXPECT_EQ(describe_map_action_parameter_value(action, shot, 0), names.at(position));
+    set_map_action_parameter_value_from_list(action, next, 0, first + 2);
+    EXPECT_EQ(describe_map_action_parameter_value(action, next, 0), "gate");
+
+    const uint16_t identifier = get_map_action_identifier(action);
+    delete_map_action_and_compact(first);
+    ASSERT_EQ(find_map_action(identifier), first);
+    EXPECT_EQ(describe_map_action_parameter_value(first, next, 0), "<deleted action>");
+    delete_map_action_parameter_by_number(first, next);
+    EXPECT_EQ(describe_map_action_parameter_value(first, shot - 1, 0), names.at(position));
+}
+
+TEST_F(parameters, show_their_units_and_places_on_the_map)
+{
+    start();
+    const int16_t action = add_map_action(NONE);
+    const world_point2d places[] = {at(10, 20), at(-4, 500)};
+    ASSERT_TRUE(add_map_action_parameter(action, "subj"_tag, parameter_monster, 1, nullptr));
+    ASSERT_TRUE(add_map_action_parameter(action, "wayp"_tag, parameter_point2d, 2, places));
+    set_map_action_parameter_value(action, 0, 0, {1001, false});
+    set_map_action_parameter_value(action, 0, NONE, {77, false}); // no such marker
+    set_map_action_parameter_value(action, 0, 0, {1000, true});
+    std::vector<int16_t> units;
+    for_each_map_action_parameter_marker(action, 0, [&](int16_t instance) { units.push_back(instance); });
+    EXPECT_EQ(units, (std::vector<int16_t>{unit(1001), unit(1000)}));
+    EXPECT_EQ(get_map_action_parameter_marker(action, 0, 3), nullptr);
+
+    std::vector<int32_t> shown;
+    for_each_map_action_parameter_point(action, 1, [&](int32_t, const world_point3d &point) {
+        shown.insert(shown.end(), {point.x, point.y});
+    });
+    EXPECT_EQ(shown, (std::vector<int32_t>{cells(10), cells(20), 0, cells(127) - 1}));
 }
 
 } // namespace
