@@ -204,3 +204,26 @@ TEST_F(odd_projectiles, tags_that_name_what_is_not_there_are_refused)
         EXPECT_EQ(loads(artifact_definitions, orb), projectile == "arow"_tag);
     }
 }
+
+TEST_F(odd_projectiles, a_guided_one_turns_towards_its_target_every_eighth_tick_and_no_faster_than_it_can)
+{
+    start_duel();
+    projectile_definition thing = make_thing(projectile_is_guided);
+    thing.guided_turning_speed = 512; // a sixteenth of a circle in eight ticks
+    const int16_t definition = add_thing("seek"_tag, thing);
+    const struct {
+        int32_t time, target_x, target_y, turn;
+    } cases[] = {{6, 0, 5000, 0}, {7, 0, 5000, 4096}, {15, 0, -5000, -4096}, {7, 5000, 995, 2048}};
+    for (const auto &it : cases) {
+        move_to(1, centre + it.target_x, centre + it.target_y);
+        const int16_t shot = new_projectile({.definition = definition, .origin = {centre, centre, 4000}, .target_monster = 1});
+        ASSERT_NE(shot, NONE);
+        object &body = objects[projectiles[shot].object];
+        body.velocity = {400, 0, 0};
+        projectiles[shot].guided_speed = 400;
+        game_data->game_time = it.time;
+        update_projectiles();
+        EXPECT_NEAR(signed_angle_difference(0, arctangent(body.velocity.i, body.velocity.j)), it.turn, 128) << it.target_y;
+        end_projectile(shot);
+    }
+}
