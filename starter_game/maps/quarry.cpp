@@ -321,7 +321,8 @@ bool write_quarry(const land &quarry)
     start_storm(map, now);
     now.reinforce(help).march(help, {48, 74}, facing_north, formation_box);
     waves.send(now.wait(25), {{1, 4, 0, 0}});
-    now = tend_beacons(map, now, army).turn_page().play_music().show(gate, facing_north).wait(2);
+    const cue too_few = now.wait(25).when_fewer(army, std::size(beacons)); // they could never open the gate
+    now = tend_beacons(map, now, army).or_else(too_few).turn_page().play_music().show(gate, facing_north).wait(2);
     now.then("anim"_tag, "the gate opens")->model_animations("subj"_tag, {palisade}).flag("stfo"_tag);
     strike_tower(map, now.wait(2), tower_model);
     hold_terrace(map, now).win();

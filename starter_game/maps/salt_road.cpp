@@ -267,9 +267,11 @@ void send_help(const cue &fetched, const marker_list &help)
 cue ambush_in_gorge(map_maker &map, const cue &start, const marker_list &soldiers)
 {
     const marker_list heights = join({add_enemies(map, bowman, 1, {35, 87}), add_enemies(map, bowman, 2, {50, 87})}),
-                      front = join({add_enemies(map, swordsman, 3, {45, 98}), add_enemies(map, swordsman, 3, {45, 99.5}),
+                      front = join({add_enemies(map, swordsman, 4, {45, 98}),
+                          add_enemies(map, swordsman, 2, {45, 99.5}, comes_later_on_hard_levels),
                           add_enemies(map, swordsman, 3, {45, 101}, comes_later_on_hard_levels)}),
-                      rear = add_enemies(map, swordsman, 3, {60, 68});
+                      rear = join({add_enemies(map, swordsman, 2, {60, 68}),
+                          add_enemies(map, swordsman, 1, {60, 66.5}, comes_later_on_hard_levels)});
     const cue shoot = start.spare("atta"_tag, "at whoever has entered"), entered = start.keep("geom"_tag, "in the gorge");
     entered->units("subj"_tag, soldiers).point("cent"_tag, gorge).distance("radi"_tag, cells(6));
     entered->field_name("insi"_tag, "obje"_tag)
