@@ -14,7 +14,7 @@ constexpr int NONE = -1;
 constexpr tag no_tag = 0xFFFFFFFF;
 
 // "mesh"_tag
-consteval tag operator""_tag(const char *text, unsigned long length)
+constexpr tag operator""_tag(const char *text, unsigned long length)
 {
     tag code = 0;
     for (unsigned long i = 0; i < 4; ++i)

@@ -231,7 +231,6 @@ owned_bitmap new_bitmap(int16_t width, int16_t height, int32_t bytes_per_row, in
 bitmap get_bitmap_part(const bitmap &image, const rectangle &area)
 {
     bitmap part = image;
-    part.texture = 0;
     rectangle visible;
     if (image.is_run_length() || !intersect_rect(get_bitmap_bounds(image), area, visible)) {
         part.width = part.height = 0;
@@ -282,7 +281,6 @@ owned_bitmap run_length_encode_bitmap(const bitmap &image)
     result.flags &= static_cast<uint16_t>(~(bitmap_has_transparent_index | bitmap_has_no_row_table));
     result.flags |= bitmap_is_run_length | bitmap_rows_are_padded;
     result.bytes_per_row = -1;
-    result.texture = 0;
     result.offsets = std::make_unique<uint32_t[]>(static_cast<size_t>(image.height) + 1);
     std::vector<uint8_t> rows;
     auto append = [&](const void *bytes, size_t size) {

@@ -52,7 +52,6 @@ struct bitmap {
     int32_t texture_width = 0, texture_height = 0;
     uint8_t *pixels = nullptr;
     const uint32_t *row_offsets = nullptr; // from pixels, of run-length rows only
-    uint32_t texture = 0;                  // the hardware back end's handle, 0 for none
 
     bool is_run_length() const { return flags & bitmap_is_run_length; }
     bool has_transparent_index() const { return flags & bitmap_has_transparent_index; }

@@ -14,7 +14,6 @@ enum pixel_format : int16_t {
     pixel_format_undrawn,        // 2 bytes a pixel that no operation draws
     pixel_format_8_bit,          // an index into a colour table
     first_hardware_pixel_format, // 5 to 8: a part of a hardware frame buffer, without pixels here
-    pixel_format_hardware = 7,
     last_hardware_pixel_format = 8,
 };
 

@@ -5,6 +5,7 @@
 #include "editor/tag_group_editors.h"
 #include "editor/tag_name_cache.h"
 #include "editor/widgets.h"
+#include "tests/support/qt_application.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -20,23 +21,6 @@
 using namespace vask::editor;
 
 namespace {
-
-struct qt_without_screen : testing::Environment {
-    int argument_count = 1;
-    char name[5] = "test";
-    char *arguments[2] = {name, nullptr};
-    std::unique_ptr<QApplication> application;
-
-    void SetUp() override
-    {
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        qputenv("QT_LOGGING_RULES", "default.warning=false");
-        application = std::make_unique<QApplication>(argument_count, arguments);
-        build_character_table();
-    }
-    void TearDown() override { application.reset(); }
-};
-const testing::Environment *const qt = testing::AddGlobalTestEnvironment(new qt_without_screen);
 
 template <class widget> widget &get_item(QWidget *dialog, int item)
 {
@@ -58,6 +42,7 @@ void set_file_size_limit(rlim_t size)
 
 editor_test::editor_test()
 {
+    build_character_table();
     get_tag_name_cache().Initialize();
     const auto answer_message = [this](const std::string &text) {
         messages.push_back(text);

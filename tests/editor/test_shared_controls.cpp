@@ -12,6 +12,7 @@ using namespace vask::editor;
 
 TEST(character_table, converts_both_ways)
 {
+    build_character_table();
     EXPECT_EQ(windows_to_game_character(0xC4), 128);
     EXPECT_EQ(windows_to_game_character(0x80), '?');
     EXPECT_EQ(windows_to_game_character('?'), '?');

@@ -25,21 +25,8 @@ const registered_byte_swap_definition material_byte_swapping{"geometry material"
 const int16_t vertex_codes[] = {_begin_bs_array, 3, _2byte, _end_bs_array};
 const registered_byte_swap_definition vertex_byte_swapping{"geometry vertex", sizeof(world_vector3d), vertex_codes};
 
-const int16_t surface_codes[] = {
-    _begin_bs_array,
-    1,
-    _begin_bs_array,
-    4,
-    _2byte,
-    _end_bs_array,
-    _4byte,
-    _begin_bs_array,
-    25,
-    _2byte,
-    _end_bs_array,
-    2,
-    _end_bs_array,
-};
+const int16_t surface_codes[] = {_begin_bs_array, 1, _begin_bs_array, 4, _2byte, _end_bs_array, _4byte, _begin_bs_array, 25,
+    _2byte, _end_bs_array, 2, _end_bs_array};
 const registered_byte_swap_definition surface_byte_swapping{"geometry surface", sizeof(geometry_surface), surface_codes};
 
 const char *find_damage(const geometry_definition &definition, const geometry_data &geometry)

@@ -8,23 +8,8 @@ namespace vask {
 
 namespace {
 
-const int16_t model_codes[] = {
-    _begin_bs_array,
-    1,
-    _4byte,
-    _4byte,
-    2,
-    _2byte,
-    _2byte,
-    _2byte,
-    _begin_bs_array,
-    4,
-    _4byte,
-    _4byte,
-    4,
-    _end_bs_array,
-    _end_bs_array,
-};
+const int16_t model_codes[] = {_begin_bs_array, 1, _4byte, _4byte, 2, _2byte, _2byte, _2byte, _begin_bs_array, 4, _4byte,
+    _4byte, 4, _end_bs_array, _end_bs_array};
 
 const int16_t permutation_codes[] = {_begin_bs_array, 1, _2byte, 32, 30, _end_bs_array};
 const registered_byte_swap_definition permutation_byte_swapping{
