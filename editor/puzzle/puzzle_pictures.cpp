@@ -10,6 +10,8 @@ constexpr QRgb ink = 0x2A2622, white = 0xFFFFFF, green = 0x3F9B3A, dark_green = 
                gold = 0xF6C22B, orange = 0xEE8422, blue = 0x2F6FD0, water = 0x58A8E8, violet = 0x8A4CC0, steel = 0xD5DCE4,
                stone = 0x9A9690, slate = 0x69768A;
 
+using points = QList<QPointF>;
+
 // Outlined shapes in a square of 50.
 struct sketch {
     QPainter &painter;
@@ -21,7 +23,7 @@ struct sketch {
         painter.drawPath(path);
         return *this;
     }
-    sketch &polygon(QRgb color, const QPolygonF &corners)
+    sketch &polygon(QRgb color, const points &corners)
     {
         QPainterPath path;
         path.addPolygon(corners);
@@ -39,10 +41,10 @@ struct sketch {
         painter.strokePath(path, QPen(QColor(color), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
         return *this;
     }
-    sketch &line(QRgb color, qreal width, const QPolygonF &points)
+    sketch &line(QRgb color, qreal width, const points &corners)
     {
         QPainterPath path;
-        path.addPolygon(points);
+        path.addPolygon(corners);
         return stroke(color, width, path);
     }
     // Draws a part so many times round the middle.
@@ -59,11 +61,11 @@ struct sketch {
 };
 
 // A start, then a control point and an end for each bend.
-QPainterPath curve(const QPolygonF &points)
+QPainterPath curve(const points &corners)
 {
-    QPainterPath path(points[0]);
-    for (qsizetype index = 1; index + 1 < points.size(); index += 2)
-        path.quadTo(points[index], points[index + 1]);
+    QPainterPath path(corners[0]);
+    for (qsizetype index = 1; index + 1 < corners.size(); index += 2)
+        path.quadTo(corners[index], corners[index + 1]);
     return path;
 }
 
@@ -100,7 +102,7 @@ void draw_die(sketch &it, QRgb color, unsigned pips)
 
 void draw_oak(sketch &it)
 {
-    it.polygon(wood, {{{22, 28}, {28, 28}, {30, 46}, {20, 46}}});
+    it.polygon(wood, {{22, 28}, {28, 28}, {30, 46}, {20, 46}});
     it.fill(join({disc(14, 24, 9), disc(36, 24, 9), disc(19, 14, 9), disc(31, 14, 9), disc(25, 25, 9)}), green);
 }
 
@@ -108,40 +110,40 @@ void draw_pine(sketch &it)
 {
     it.box(wood, {22, 39, 6, 8});
     it.polygon(dark_green,
-        {{{25, 3}, {34, 17}, {30, 17}, {39, 29}, {34, 29}, {43, 41}, {7, 41}, {16, 29}, {11, 29}, {20, 17}, {16, 17}}});
+        {{25, 3}, {34, 17}, {30, 17}, {39, 29}, {34, 29}, {43, 41}, {7, 41}, {16, 29}, {11, 29}, {20, 17}, {16, 17}});
 }
 
 void draw_palm(sketch &it)
 {
-    it.stroke(wood, 5, curve({{{19, 45}, {19, 28}, {25, 17}}}));
+    it.stroke(wood, 5, curve({{19, 45}, {19, 28}, {25, 17}}));
     for (const qreal way : {-1, 1}) {
-        it.fill(curve({{{25, 16}, {25 + 17 * way, 9}, {25 + 20 * way, 30}, {25 + 12 * way, 19}, {25, 16}}}), green);
-        it.fill(curve({{{25, 16}, {25 + 5 * way, 0}, {25 + 20 * way, 9}, {25 + 9 * way, 10}, {25, 16}}}), green);
+        it.fill(curve({{25, 16}, {25 + 17 * way, 9}, {25 + 20 * way, 30}, {25 + 12 * way, 19}, {25, 16}}), green);
+        it.fill(curve({{25, 16}, {25 + 5 * way, 0}, {25 + 20 * way, 9}, {25 + 9 * way, 10}, {25, 16}}), green);
     }
 }
 
 void draw_tulip(sketch &it)
 {
-    it.line(dark_green, 3, {{{25, 24}, {25, 46}}});
-    it.fill(curve({{{25, 45}, {27, 32}, {40, 30}, {38, 43}, {25, 45}}}), green);
-    it.fill(curve({{{14, 5}, {10, 27}, {25, 27}, {40, 27}, {36, 5}, {32, 8}, {30, 12}, {28, 6}, {25, 4}, {22, 6}, {20, 12},
-                {18, 8}, {14, 5}}}),
+    it.line(dark_green, 3, {{25, 24}, {25, 46}});
+    it.fill(curve({{25, 45}, {27, 32}, {40, 30}, {38, 43}, {25, 45}}), green);
+    it.fill(curve({{14, 5}, {10, 27}, {25, 27}, {40, 27}, {36, 5}, {32, 8}, {30, 12}, {28, 6}, {25, 4}, {22, 6}, {20, 12},
+                {18, 8}, {14, 5}}),
         red);
 }
 
 void draw_cactus(sketch &it)
 {
     for (const auto &[color, edge] : {std::pair(ink, 2.8), std::pair(QRgb{0x8DBB3C}, 0.0)}) {
-        it.line(color, 9 + edge, {{{25, 9}, {25, 42}}});
-        it.line(color, 6 + edge, {{{11, 18}, {11, 30}, {25, 31}}}).line(color, 6 + edge, {{{39, 12}, {39, 23}, {25, 24}}});
+        it.line(color, 9 + edge, {{25, 9}, {25, 42}});
+        it.line(color, 6 + edge, {{11, 18}, {11, 30}, {25, 31}}).line(color, 6 + edge, {{39, 12}, {39, 23}, {25, 24}});
     }
     it.box(gold, {12, 42, 26, 5}, 2);
 }
 
 void draw_leaf(sketch &it)
 {
-    it.fill(curve({{{11, 39}, {4, 7}, {44, 6}, {43, 46}, {11, 39}}}), orange).line(ink, 1.8, {{{5, 45}, {36, 14}}});
-    it.line(ink, 1.2, {{{18, 21}, {19, 31}, {29, 32}}}).line(ink, 1.2, {{{26, 15}, {27, 23}, {35, 24}}});
+    it.fill(curve({{11, 39}, {4, 7}, {44, 6}, {43, 46}, {11, 39}}), orange).line(ink, 1.8, {{5, 45}, {36, 14}});
+    it.line(ink, 1.2, {{18, 21}, {19, 31}, {29, 32}}).line(ink, 1.2, {{26, 15}, {27, 23}, {35, 24}});
 }
 
 void draw_ring(sketch &it) { it.fill(join({disc(25, 25, 19)}, disc(25, 25, 10)), orange); }
@@ -150,104 +152,104 @@ void draw_square(sketch &it) { it.box(blue, {8, 8, 34, 34}); }
 void draw_star(sketch &it)
 {
     it.polygon(
-        gold, {{{25, 4}, {30.5, 19}, {46, 19.5}, {34, 29}, {38, 45}, {25, 36}, {12, 45}, {16, 29}, {4, 19.5}, {19.5, 19}}});
+        gold, {{25, 4}, {30.5, 19}, {46, 19.5}, {34, 29}, {38, 45}, {25, 36}, {12, 45}, {16, 29}, {4, 19.5}, {19.5, 19}});
 }
 
 void draw_cross(sketch &it)
 {
     it.polygon(green,
-        {{{19, 6}, {31, 6}, {31, 19}, {44, 19}, {44, 31}, {31, 31}, {31, 44}, {19, 44}, {19, 31}, {6, 31}, {6, 19}, {19, 19}}});
+        {{19, 6}, {31, 6}, {31, 19}, {44, 19}, {44, 31}, {31, 31}, {31, 44}, {19, 44}, {19, 31}, {6, 31}, {6, 19}, {19, 19}});
 }
 
 void draw_heart(sketch &it)
 {
-    it.fill(curve({{{25, 45}, {4, 28}, {5, 18}, {6, 8}, {15, 8}, {22, 8}, {25, 15}, {28, 8}, {35, 8}, {44, 8}, {45, 18},
-                {46, 28}, {25, 45}}}),
+    it.fill(curve({{25, 45}, {4, 28}, {5, 18}, {6, 8}, {15, 8}, {22, 8}, {25, 15}, {28, 8}, {35, 8}, {44, 8}, {45, 18},
+                {46, 28}, {25, 45}}),
         red);
 }
 
-void draw_wedge(sketch &it) { it.polygon(violet, {{{25, 6}, {45, 42}, {5, 42}}}); }
+void draw_wedge(sketch &it) { it.polygon(violet, {{25, 6}, {45, 42}, {5, 42}}); }
 
 void draw_sword(sketch &it)
 {
-    it.polygon(steel, {{{45, 5}, {43, 13}, {20, 35}, {15, 30}, {37, 7}}}).line(wood, 4.5, {{{16, 34}, {8, 42}}});
-    it.polygon(gold, {{{11, 23}, {27, 39}, {24, 42}, {8, 26}}}).fill(disc(7, 43, 3), gold);
+    it.polygon(steel, {{45, 5}, {43, 13}, {20, 35}, {15, 30}, {37, 7}}).line(wood, 4.5, {{16, 34}, {8, 42}});
+    it.polygon(gold, {{11, 23}, {27, 39}, {24, 42}, {8, 26}}).fill(disc(7, 43, 3), gold);
 }
 
 void draw_axe(sketch &it)
 {
     it.box(wood, {14, 4, 5, 42}, 2);
-    it.fill(curve({{{11, 10}, {28, 13}, {35, 4}, {49, 17}, {35, 32}, {28, 19}, {11, 20}, {11, 15}, {11, 10}}}), steel);
+    it.fill(curve({{11, 10}, {28, 13}, {35, 4}, {49, 17}, {35, 32}, {28, 19}, {11, 20}, {11, 15}, {11, 10}}), steel);
 }
 
 void draw_bow(sketch &it)
 {
-    it.line(ink, 1.2, {{{19, 5}, {9, 25}, {19, 45}}}).stroke(wood, 4.5, curve({{{19, 5}, {48, 25}, {19, 45}}}));
-    it.line(ink, 2, {{{8, 25}, {41, 25}}}).polygon(steel, {{{47, 25}, {39, 21}, {39, 29}}});
+    it.line(ink, 1.2, {{19, 5}, {9, 25}, {19, 45}}).stroke(wood, 4.5, curve({{19, 5}, {48, 25}, {19, 45}}));
+    it.line(ink, 2, {{8, 25}, {41, 25}}).polygon(steel, {{47, 25}, {39, 21}, {39, 29}});
 }
 
 void draw_spear(sketch &it)
 {
-    it.line(wood, 3.5, {{{45, 45}, {17, 17}}}).polygon(red, {{{20, 20}, {40, 17}, {29, 29}}});
-    it.polygon(steel, {{{4, 4}, {19, 10}, {20, 20}, {10, 19}}});
+    it.line(wood, 3.5, {{45, 45}, {17, 17}}).polygon(red, {{20, 20}, {40, 17}, {29, 29}});
+    it.polygon(steel, {{4, 4}, {19, 10}, {20, 20}, {10, 19}});
 }
 
 void draw_shield(sketch &it)
 {
-    it.fill(curve({{{8, 7}, {25, 3}, {42, 7}, {45, 36}, {25, 47}, {5, 36}, {8, 7}}}), blue);
-    it.polygon(white, {{{12, 25}, {25, 14}, {38, 25}, {35, 32}, {25, 23}, {15, 32}}});
+    it.fill(curve({{8, 7}, {25, 3}, {42, 7}, {45, 36}, {25, 47}, {5, 36}, {8, 7}}), blue);
+    it.polygon(white, {{12, 25}, {25, 14}, {38, 25}, {35, 32}, {25, 23}, {15, 32}});
 }
 
 void draw_helmet(sketch &it)
 {
-    it.fill(curve({{{8, 44}, {5, 7}, {25, 6}, {45, 7}, {42, 44}, {25, 47}, {8, 44}}}), stone);
-    it.polygon(ink, {{{13, 23}, {37, 23}, {37, 28}, {28, 29}, {28, 45}, {22, 45}, {22, 29}, {13, 28}}});
+    it.fill(curve({{8, 44}, {5, 7}, {25, 6}, {45, 7}, {42, 44}, {25, 47}, {8, 44}}), stone);
+    it.polygon(ink, {{13, 23}, {37, 23}, {37, 28}, {28, 29}, {28, 45}, {22, 45}, {22, 29}, {13, 28}});
     it.box(gold, {23, 3, 4, 17}, 2);
 }
 
 void draw_tower(sketch &it)
 {
     it.polygon(stone,
-        {{{14, 46}, {17, 17}, {12, 13}, {12, 4}, {18, 4}, {18, 9}, {22, 9}, {22, 4}, {28, 4}, {28, 9}, {32, 9}, {32, 4},
-            {38, 4}, {38, 13}, {33, 17}, {36, 46}}});
+        {{14, 46}, {17, 17}, {12, 13}, {12, 4}, {18, 4}, {18, 9}, {22, 9}, {22, 4}, {28, 4}, {28, 9}, {32, 9}, {32, 4}, {38, 4},
+            {38, 13}, {33, 17}, {36, 46}});
     it.box(ink, {23.5, 19, 3, 7}, 1.5).box(wood, {21, 35, 8, 11}, 1);
 }
 
 void draw_tent(sketch &it)
 {
-    it.polygon(blue, {{{25, 3}, {36, 6}, {25, 10}, {25, 14}}}).polygon(orange, {{{25, 13}, {47, 44}, {3, 44}}});
-    it.polygon(ink, {{{25, 24}, {32, 44}, {18, 44}}});
+    it.polygon(blue, {{25, 3}, {36, 6}, {25, 10}, {25, 14}}).polygon(orange, {{25, 13}, {47, 44}, {3, 44}});
+    it.polygon(ink, {{25, 24}, {32, 44}, {18, 44}});
 }
 
 void draw_bridge(sketch &it)
 {
     it.box(water, {4, 36, 42, 8}, 2);
-    it.fill(join({curve({{{3, 40}, {3, 30}, {3, 22}, {25, 2}, {47, 22}, {47, 30}, {47, 40}}})}, disc(25, 37, 14)), 0xB5654A);
+    it.fill(join({curve({{3, 40}, {3, 30}, {3, 22}, {25, 2}, {47, 22}, {47, 30}, {47, 40}})}, disc(25, 37, 14)), 0xB5654A);
 }
 
 void draw_gate(sketch &it)
 {
     it.fill(
-        curve({{{8, 46}, {8, 30}, {8, 22}, {9, 5}, {25, 4}, {41, 5}, {42, 22}, {42, 30}, {42, 46}, {25, 46}, {8, 46}}}), wood);
-    it.line(ink, 2, {{{25, 4}, {25, 46}}}).line(ink, 2.5, {{{9, 19}, {41, 19}}}).line(ink, 2.5, {{{9, 38}, {41, 38}}});
+        curve({{8, 46}, {8, 30}, {8, 22}, {9, 5}, {25, 4}, {41, 5}, {42, 22}, {42, 30}, {42, 46}, {25, 46}, {8, 46}}), wood);
+    it.line(ink, 2, {{25, 4}, {25, 46}}).line(ink, 2.5, {{9, 19}, {41, 19}}).line(ink, 2.5, {{9, 38}, {41, 38}});
     it.fill(disc(20, 29, 2.5), gold).fill(disc(30, 29, 2.5), gold);
 }
 
 void draw_well(sketch &it)
 {
-    it.box(wood, {12, 14, 3, 20}).box(wood, {35, 14, 3, 20}).line(ink, 1.4, {{{25, 14}, {25, 24}}}).box(water, {22, 22, 6, 6});
-    it.polygon(red, {{{15, 4}, {35, 4}, {44, 15}, {6, 15}}}).box(stone, {9, 33, 32, 13}, 2);
+    it.box(wood, {12, 14, 3, 20}).box(wood, {35, 14, 3, 20}).line(ink, 1.4, {{25, 14}, {25, 24}}).box(water, {22, 22, 6, 6});
+    it.polygon(red, {{15, 4}, {35, 4}, {44, 15}, {6, 15}}).box(stone, {9, 33, 32, 13}, 2);
 }
 
 void draw_boat(sketch &it)
 {
-    it.polygon(white, {{{27, 3}, {43, 31}, {27, 31}}}).polygon(gold, {{{23, 10}, {23, 31}, {10, 31}}});
-    it.polygon(wood, {{{4, 35}, {46, 35}, {38, 45}, {12, 45}}});
+    it.polygon(white, {{27, 3}, {43, 31}, {27, 31}}).polygon(gold, {{23, 10}, {23, 31}, {10, 31}});
+    it.polygon(wood, {{4, 35}, {46, 35}, {38, 45}, {12, 45}});
 }
 
 void draw_sun(sketch &it)
 {
-    it.around(8, [&] { it.polygon(orange, {{{25, 3}, {29.5, 14}, {20.5, 14}}}); }).fill(disc(25, 25, 12), gold);
+    it.around(8, [&] { it.polygon(orange, {{25, 3}, {29.5, 14}, {20.5, 14}}); }).fill(disc(25, 25, 12), gold);
 }
 
 void draw_moon(sketch &it) { it.fill(join({disc(26, 25, 19)}, disc(37, 20, 16)), 0xFFF0B0); }
@@ -256,7 +258,7 @@ void draw_cloud(sketch &it) { it.fill(cloud(25), white); }
 void draw_rain(sketch &it)
 {
     for (const qreal x : {15, 26, 37})
-        it.line(0x123F9A, 3.5, {{{x, 35}, {x - 4, 45}}});
+        it.line(0x123F9A, 3.5, {{x, 35}, {x - 4, 45}});
     it.fill(cloud(18), slate);
 }
 
@@ -264,11 +266,11 @@ void draw_snow(sketch &it)
 {
     for (const auto &[color, width] : {std::pair(ink, 4.8), std::pair(white, 2.6)})
         it.around(6, [&, color = color, width = width] {
-            it.line(color, width, {{{25, 25}, {25, 5}}}).line(color, width, {{{20, 8}, {25, 13}, {30, 8}}});
+            it.line(color, width, {{25, 25}, {25, 5}}).line(color, width, {{20, 8}, {25, 13}, {30, 8}});
         });
 }
 
-void draw_bolt(sketch &it) { it.polygon(gold, {{{22, 3}, {37, 3}, {28, 19}, {39, 19}, {15, 47}, {22, 27}, {12, 27}}}); }
+void draw_bolt(sketch &it) { it.polygon(gold, {{22, 3}, {37, 3}, {28, 19}, {39, 19}, {15, 47}, {22, 27}, {12, 27}}); }
 
 template <QRgb color, unsigned pips> void die(sketch &it) { draw_die(it, color, pips); }
 

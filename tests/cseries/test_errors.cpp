@@ -64,7 +64,8 @@ TEST(errors, a_container_that_finds_no_memory_ends_the_program_in_order)
 #ifdef __SANITIZE_ADDRESS__ // which would end the program itself
         std::get_new_handler()();
 #endif
-        static std::vector<char> data(size_t{1} << 60);
+        const volatile size_t too_much = size_t{1} << 60; // or a compiler tries it out
+        static std::vector<char> data(too_much);
     };
     EXPECT_EXIT(ask_for_too_much(), testing::ExitedWithCode(error_out_of_memory), "Out of Memory.*saved");
 }

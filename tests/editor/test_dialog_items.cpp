@@ -96,7 +96,7 @@ TEST_F(dialog_items, an_alert_takes_its_parameters_and_its_place_and_tells_what_
     add<QPushButton>(IDCANCEL);
     for (const auto &[position, share, button] : {std::tuple<uint8_t, int, int>{0x28, 2, IDOK}, {0x30, 3, IDCANCEL}}) {
         const uint8_t resource[14] = {0, 10, 0, 10, 0, 110, 0, 210, 0, 0, position, 0x55};
-        in_next_dialog([=](QWidget *alert) {
+        in_next_dialog([share = share, button = button](QWidget *alert) {
             const QSize free = alert->screen()->size() - QSize(200, 100);
             EXPECT_EQ(alert->geometry(), QRect(free.width() / 2, free.height() / share, 200, 100));
             EXPECT_EQ(get_dialog_item_text(alert, 3), "Bo has 3^4 left^");

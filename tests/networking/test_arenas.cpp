@@ -102,7 +102,7 @@ TEST_F(arenas, are_as_far_from_each_camp_to_the_middle)
         std::vector<int32_t> arrivals(static_cast<size_t>(camps));
         ASSERT_TRUE(run_until(
             [&] {
-                for (int16_t team = 0; team < camps; ++team)
+                for (int16_t team = 0; team < std::ssize(arrivals); ++team)
                     if (!arrivals[team])
                         arrivals[team] = host().ask([=] {
                             const auto is_there = [&](int16_t it) {

@@ -22,7 +22,7 @@ void draw_landscape(QPainter &painter, QSizeF size)
     painter.setPen(Qt::NoPen);
     const QRgb ridges[] = {0x5C5870, 0x36464E, 0x1C2C28};
     for (int ridge = 0; ridge < 3; ++ridge) {
-        QPolygonF outline({{size.width(), size.height()}, {0, size.height()}});
+        QList<QPointF> outline = {{size.width(), size.height()}, {0, size.height()}};
         for (qreal x = 0; x < size.width() + 2; x += 2) {
             const qreal along = x / size.height() * 2 + ridge * 2.1;
             outline << QPointF(
