@@ -226,6 +226,16 @@ TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guid
     }
 }
 
+TEST_F(campaign, the_quarrys_gate_opens_when_too_few_are_left_for_its_beacons)
+{
+    start("l3"_tag);
+    ASSERT_TRUE(reaches_page(2, 400, strike_down_near_enemies));
+    EXPECT_FALSE(reaches_page(3, 20, strike_down_near_enemies));
+    const units men = find_units(0);
+    strike_down(units(men.begin() + 2, men.end()));
+    EXPECT_TRUE(reaches_page(3, 40, strike_down_near_enemies));
+}
+
 TEST_F(campaign, the_quarry_is_not_won_by_sending_everybody_at_the_enemy)
 {
     start("l3"_tag);
