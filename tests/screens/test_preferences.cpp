@@ -78,4 +78,27 @@ TEST_F(preferences_dialogs, give_an_action_a_free_key_only)
     EXPECT_EQ(forward.code, key_p);
 }
 
+TEST_F(preferences_dialogs, restore_the_default_keys_of_the_shown_set_only)
+{
+    std::vector<test_item> items = buttons;
+    items.push_back({"butt"_tag, 6, {0, 140, 20, 200}});
+    items.push_back({"stat"_tag, 11, {100, 10, 110, 20}});
+    items.push_back({"stat"_tag, 12, {100, 300, 110, 310}});
+    make_tag("bina"_tag, "kepd"_tag, "keys", encode_layout(items, {0, 0, 480, 640}));
+    input_definition sets[number_of_key_sets];
+    mouse_controls controls[number_of_key_sets];
+    load_key_sets(sets, controls);
+    sets[0].bindings[8].code = sets[1].bindings[8].code = key_p;
+    save_key_sets(sets, controls, 0);
+
+    click_later(145, 5);
+    // A pass tells of one hit only, so this button is still flashing when the pass ends.
+    enqueue_input_sample(mouse(5, 5, pressed));
+    enqueue_input_sample(mouse(5, 5, released));
+    EXPECT_TRUE(run_keyboard_preferences_dialog());
+    EXPECT_EQ(get_current_input_definition().bindings[8].code, key_w);
+    load_key_sets(sets, controls);
+    EXPECT_EQ(sets[1].bindings[8].code, key_p);
+}
+
 } // namespace
