@@ -1,6 +1,7 @@
 #include "metaserver/update_files.h"
 
 #include "cseries/errors.h"
+#include "cseries/exit_procedures.h"
 #include "cseries/text.h"
 #include "metaserver/lobby_texts.h"
 #include "platform/files.h"
@@ -8,11 +9,13 @@
 #include "platform/signatures.h"
 #include "platform/system.h"
 #include "tag_files/data_files.h"
+#include "tag_files/tag_formats.h"
 #include "tag_files/tag_groups.h"
 
 #include <algorithm>
 #include <charconv>
 #include <optional>
+#include <utility>
 #include <zlib.h>
 
 namespace vask {
@@ -21,6 +24,7 @@ namespace {
 
 constexpr const char *key_setting = "update_public_key";
 constexpr std::string_view program_extension = ".exe";
+constexpr size_t longest_file_name = 255;
 
 // Names.
 
@@ -56,10 +60,28 @@ std::vector<std::string> list_update_programs()
 
 std::string get_plugin_name(int32_t load_order) { return get_lobby_text(lobby_text_update_plugin_name, {load_order}); }
 
+bool is_temporary_name(std::string_view name) // "xo94", "xo94.12"
+{
+    const std::string start = update_download_file + std::string(".");
+    return is_same_name(name, update_download_file) ||
+        (begins_alike(name, start) && name.find_first_not_of("0123456789", start.size()) == name.npos);
+}
+
 bool may_hold_data(const std::string &name)
 {
     return is_plain_file_name(name) && !begins_alike(name, update_download_file) && !read_program_number(name) &&
         !platform::is_program(platform::get_system_path(name.c_str()));
+}
+
+// A plug-in is checked under its temporary name, but the store refuses a file whose name no tag could have.
+bool may_name_plugin(std::string name) { return is_plain_file_name(name) && !clean_tag_name(name.data()); }
+
+// Also those of an update during which the game died.
+void delete_temporary_files()
+{
+    for (const platform::folder_entry &entry : platform::list_folder(""))
+        if (is_temporary_name(entry.name))
+            platform::delete_file(entry.name.c_str());
 }
 
 // Contents.
@@ -132,7 +154,8 @@ std::string get_update_program_name(uint32_t number)
 bool is_plain_file_name(std::string_view name)
 {
     const auto is_refused = [](uint8_t c) { return c < ' ' || c == 0x7F || c == '/' || c == '\\' || c == ':'; };
-    return !name.empty() && name != "." && name != ".." && std::ranges::none_of(name, is_refused);
+    return !name.empty() && name.size() <= longest_file_name && name != "." && name != ".." &&
+        std::ranges::none_of(name, is_refused);
 }
 
 bool updates_can_be_checked() { return !platform::get_setting(key_setting).empty(); }
@@ -142,22 +165,25 @@ bool update_names_are_safe()
     const std::string list = get_lobby_text(lobby_text_update_list_name),
                       installer = get_lobby_text(lobby_text_update_installer_name),
                       base = get_lobby_text(lobby_text_update_program_name);
-    return may_hold_data(list) && may_hold_data(installer) && !is_same_name(list, installer) && is_plain_file_name(base) &&
-        base.find('.') == base.npos && is_plain_file_name(get_plugin_name(2)) && get_plugin_name(2) != get_plugin_name(3) &&
+    return may_hold_data(list) && may_hold_data(installer) && !is_same_name(list, installer) && !base.empty() &&
+        base.find('.') == base.npos && is_plain_file_name(get_update_program_name(UINT32_MAX)) &&
+        may_name_plugin(get_plugin_name(2)) && get_plugin_name(2) != get_plugin_name(3) &&
         is_same_name(get_lobby_text(lobby_text_update_plugin_folder), plugins_folder);
 }
 
-pending_update::~pending_update()
+pending_update::pending_update()
 {
-    platform::delete_file(update_download_file);
-    for (const file &it : files)
-        platform::delete_file(it.temporary_name.c_str());
+    static bool is_registered = false;
+    if (!std::exchange(is_registered, true)) // closing the window ends the program without destructors
+        register_atexit_function(__FILE__, __LINE__, delete_temporary_files);
+    delete_temporary_files();
 }
+
+pending_update::~pending_update() { delete_temporary_files(); }
 
 std::string pending_update::add_file(const std::string &name)
 {
     files.push_back({update_download_file + ('.' + std::to_string(files.size())), name});
-    platform::delete_file(files.back().temporary_name.c_str()); // of an update during which the game died
     return files.back().temporary_name;
 }
 

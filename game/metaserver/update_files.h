@@ -28,7 +28,7 @@ enum class update_fault { none, cannot_write, is_damaged, is_not_signed, is_no_p
 // Takes the downloaded file each time. What is not installed is deleted with it.
 class pending_update {
 public:
-    pending_update() = default;
+    pending_update();
     pending_update(const pending_update &) = delete;
     ~pending_update();
 

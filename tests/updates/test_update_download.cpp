@@ -5,6 +5,7 @@
 #include "definitions/string_definitions.h"
 #include "metaserver/lobby_texts.h"
 #include "metaserver/update_download.h"
+#include "shell/main_loop.h"
 #include "tag_files/data_file_builds.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/plugins.h"
@@ -77,7 +78,7 @@ struct updates : testing::Test, network_party {
     }
 
     struct short_text {
-        char text[128];
+        char text[300];
         short_text(const std::string &it) { copy_text(text, it.c_str()); }
     };
     void set(const char *variable, const std::string &value)
@@ -100,9 +101,9 @@ struct updates : testing::Test, network_party {
     }
 
     // As a plug-in could.
-    void replace_text(int32_t index, const char *text)
+    void replace_text(int32_t index, const std::string &text)
     {
-        machine.ask([=] {
+        machine.ask([=, it = short_text(text)] {
             static const std::vector<std::string> original = [] {
                 std::vector<std::string> texts;
                 for (int32_t i = 0; i < get_string_list_count(load_string_list("inms"_tag)); ++i)
@@ -112,7 +113,7 @@ struct updates : testing::Test, network_party {
             static tag_identifier made = no_tag_identifier;
             std::string lines;
             for (int32_t i = 0; i < std::ssize(original); ++i)
-                lines += (i == index ? text : original[static_cast<size_t>(i)]) + '\r';
+                lines += (i == index ? it.text : original[static_cast<size_t>(i)]) + '\r';
             detach_string_list(load_string_list("inms"_tag));
             if (made != no_tag_identifier)
                 delete_local_tag(made);
@@ -314,8 +315,9 @@ TEST_F(updates, a_bad_name_changes_nothing)
     server.names.clear();
     write_file(folder + "game", script);
     fs::permissions(folder + "game", fs::perms::owner_all);
-    const std::pair<int32_t, const char *> texts[] = {{149, "GAME"}, {149, "plugins\\x"}, {149, "xo94.0"}, {150, "game"},
-        {150, "updater.12.exe"}, {150, "../x"}, {151, "tags\\x"}, {157, "..\\%d"}, {157, "Patch"}, {158, "tags"}};
+    const std::pair<int32_t, std::string> texts[] = {{149, "GAME"}, {149, "plugins\\x"}, {149, "xo94.0"},
+        {149, std::string(256, 'x')}, {150, "game"}, {150, "updater.12.exe"}, {150, "../x"}, {151, "tags\\x"},
+        {151, std::string(250, 'x')}, {157, "..\\%d"}, {157, "Patch"}, {157, "Patch? %d"}, {158, "tags"}};
     for (const auto &[index, text] : texts) {
         SCOPED_TRACE(text);
         replace_text(index, text);
@@ -371,4 +373,16 @@ TEST_F(updates, a_download_that_fails_changes_nothing)
 
     const platform::socket_handle squatter = platform::open_listening_socket({platform::any_address, server.data_port});
     expect_no_change("update_data_port");
+}
+
+TEST_F(updates, a_player_who_quits_meanwhile_is_left_no_temporary_file)
+{
+    write_file(folder + "xo94.7", "of a game that died");
+    server.files.erase("plug-in 3");
+    begin();
+    ASSERT_TRUE(run_until([&] { return server.requests.ends_with("plug-in 3;"); }));
+    ASSERT_THROW(machine.ask([] { quit_program(); }), std::runtime_error); // the machine is gone
+    const std::string left = describe_folder();
+    EXPECT_EQ(left.find("xo94"), left.npos) << left;
+    EXPECT_FALSE(fs::exists(folder + "updater.12.exe") || fs::exists(folder + "plugins/Patch 2"));
 }
