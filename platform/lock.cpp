@@ -2,6 +2,8 @@
 
 #include "platform/files.h"
 
+#include <cerrno>
+#include <fcntl.h>
 #include <string>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -59,6 +61,12 @@ void release_lock()
     unlink(held_lock.path.c_str());
     close_file(held_lock.file);
     held_lock = {};
+}
+
+bool claim_game_folder()
+{
+    const int folder = open(get_game_folder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    return flock(folder, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
 } // namespace platform

@@ -9,4 +9,7 @@ namespace platform {
 bool try_lock(const char *file_name); // makes the file when missing; false while another program holds it
 void release_lock();                  // nothing when this program holds none
 
+// Tells a second game from an editor, which holds only the lock above. It lasts until the process ends.
+bool claim_game_folder(); // false while another game runs on it
+
 } // namespace platform

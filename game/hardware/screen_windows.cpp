@@ -33,18 +33,48 @@ void after_alert()
 
 platform::area get_area(const rectangle &r) { return {r.left, r.top, r.right, r.bottom}; }
 
+void create_main_window()
+{
+    if (platform::open_window(get_application_name()))
+        return;
+    log_message(__FILE__, __LINE__, "no window: %s", platform::get_window_error());
+    platform::show_message_box(get_application_name(), find_resource_string(first_resource_string_list, string_no_display));
+    exit_program(1);
+}
+
+void dispose_screen_windows()
+{
+    stop_hardware_renderer();
+    release_screen_surfaces();
+    platform::close_window();
+}
+
+// The software device's frame.
+bitmap *lock_back_buffer(const rectangle &r)
+{
+    const platform::surface frame = platform::get_frame();
+    if (!frame.pixels)
+        return nullptr;
+    bitmap whole;
+    whole.width = static_cast<int16_t>(frame.width);
+    whole.height = static_cast<int16_t>(frame.height);
+    whole.bytes_per_row = frame.bytes_per_row;
+    whole.pixel_format = pixel_format_565;
+    whole.bits_per_pixel = 16;
+    whole.pixel_shift = 1;
+    whole.pixels = reinterpret_cast<uint8_t *>(frame.pixels);
+    frame_bitmap = get_bitmap_part(whole, r);
+    frame_bitmap.screen_left = r.left;
+    frame_bitmap.screen_top = r.top;
+    return &frame_bitmap;
+}
+
 } // namespace
 
 void initialize_screen_windows()
 {
-    if (!platform::open_window(get_application_name())) {
-        log_message(__FILE__, __LINE__, "no window: %s", platform::get_window_error());
-        platform::show_message_box(get_application_name(), find_resource_string(first_resource_string_list, string_no_display));
-        exit_program(1);
-    }
-    register_atexit_function(__FILE__, __LINE__, platform::close_window);
-    register_atexit_function(__FILE__, __LINE__, release_screen_surfaces);
-    register_atexit_function(__FILE__, __LINE__, stop_hardware_renderer);
+    create_main_window();
+    register_atexit_function(__FILE__, __LINE__, dispose_screen_windows);
     scan_screen_devices();
     set_alert_hooks(before_alert, after_alert);
 }
@@ -78,23 +108,7 @@ void get_device_screen_rectangle(rectangle &r)
 
 bitmap *lock_frame_buffer(const rectangle &r)
 {
-    if (hardware_renderer_is_running())
-        return lock_hardware_frame_buffer(r);
-    const platform::surface frame = platform::get_frame();
-    if (!frame.pixels)
-        return nullptr;
-    bitmap whole;
-    whole.width = static_cast<int16_t>(frame.width);
-    whole.height = static_cast<int16_t>(frame.height);
-    whole.bytes_per_row = frame.bytes_per_row;
-    whole.pixel_format = pixel_format_565;
-    whole.bits_per_pixel = 16;
-    whole.pixel_shift = 1;
-    whole.pixels = reinterpret_cast<uint8_t *>(frame.pixels);
-    frame_bitmap = get_bitmap_part(whole, r);
-    frame_bitmap.screen_left = r.left;
-    frame_bitmap.screen_top = r.top;
-    return &frame_bitmap;
+    return hardware_renderer_is_running() ? lock_hardware_frame_buffer(r) : lock_back_buffer(r);
 }
 
 void unlock_frame_buffer(bitmap *) { unlock_hardware_frame_buffer(); }
@@ -103,7 +117,7 @@ bitmap *get_frame_bitmap(const rectangle &r)
 {
     if (hardware_renderer_is_running())
         return get_hardware_screen_bitmap(r);
-    bitmap *frame = lock_frame_buffer(r);
+    bitmap *frame = lock_back_buffer(r);
     if (frame && !screen_is_high_resolution())
         frame->flags |= bitmap_is_low_resolution;
     return frame;
@@ -111,7 +125,7 @@ bitmap *get_frame_bitmap(const rectangle &r)
 
 void release_frame_bitmap(bitmap *frame) { release_hardware_screen_bitmap(frame); } // software draws straight into the frame
 
-void copy_frame_to_screen(const rectangle &source, const rectangle &destination)
+void copy_frame_buffer_to_screen(const rectangle &source, const rectangle &destination)
 {
     present_hardware_frame();
     platform::copy_frame_to_screen(get_area(source), get_area(destination));

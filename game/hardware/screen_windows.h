@@ -29,7 +29,7 @@ bitmap *lock_frame_buffer(const rectangle &r);
 void unlock_frame_buffer(bitmap *frame);
 
 // Stretches when the sizes differ. What was copied is uploaded once, by show_frame.
-void copy_frame_to_screen(const rectangle &source, const rectangle &destination);
+void copy_frame_buffer_to_screen(const rectangle &source, const rectangle &destination);
 void show_frame();
 
 } // namespace vask

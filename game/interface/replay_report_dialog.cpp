@@ -1,6 +1,8 @@
 #include "interface/replay_report_dialog.h"
 
+#include "screens/dialog_backgrounds.h"
 #include "screens/post_game_views.h"
+#include "shell/shell.h"
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
 
@@ -25,11 +27,12 @@ void report_item_hit(dialog *owner, int16_t item)
 
 void open_replay_report_dialog()
 {
-    if (report || game_has_option(option_campaign))
+    if (report || game_has_option(option_campaign) || is_restoring_saved_game()) // which it would halt for ever
         return;
     report = new_dialog("pocr"_tag, report_item_hit, nullptr, no_idle_period, dialog_is_centered);
     if (!report)
         return;
+    use_own_background(report, "infs"_tag);
     set_dialog_default_item(report, close_item);
     enable_postgame_views(report, views);
     set_game_halted_by_dialog(true);

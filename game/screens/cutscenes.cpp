@@ -70,7 +70,7 @@ template <class drawing> void draw_on_screen(drawing draw)
         return;
     draw(*frame);
     unlock_frame_buffer(frame);
-    copy_frame_to_screen(bounds, bounds);
+    copy_frame_buffer_to_screen(bounds, bounds);
     show_frame();
 }
 

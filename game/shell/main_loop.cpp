@@ -24,6 +24,7 @@
 #include "interface/tutorial_watcher.h"
 #include "networking/modules/network_modules.h"
 #include "networking/network_session.h"
+#include "platform/lock.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"
@@ -146,7 +147,7 @@ void draw_frame(int16_t ticks_advanced, bool redraw_only)
         draw_cursor_into_frame(bounds);
     end_hardware_scene();
     if (has_changed) {
-        copy_frame_to_screen(bounds, bounds);
+        copy_frame_buffer_to_screen(bounds, bounds);
         show_frame();
     }
 }
@@ -192,7 +193,7 @@ void run_main_loop()
 
 void game_main(const char *command_line)
 {
-    if (!take_program_lock()) {
+    if (!platform::claim_game_folder()) {
         platform::show_message_box("", find_resource_string(first_resource_string_list, string_one_copy_only));
         exit_program(exit_code_player_quit);
     }
@@ -237,7 +238,8 @@ void run_game_frame(int16_t ticks, bool redraw_only)
 {
     stopwatch watch;
     highlight_units_while_key_is_down();
-    bool is_live = !redraw_only && ticks && game_world_is_live();
+    // Once a saved game is loaded the old battle stands still: its end would take the place of the restoring.
+    bool is_live = !redraw_only && ticks && game_world_is_live() && !is_restoring_saved_game();
     if (is_live)
         update_world(ticks);
     loop.times.world_milliseconds = watch.take_milliseconds();

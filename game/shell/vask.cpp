@@ -95,7 +95,7 @@ const char *get_map_name(tag map)
 
 void require_lock()
 {
-    if (take_program_lock())
+    if (create_lock_file())
         return;
     platform::show_message_box(
         "Error", "Vask II, Tesk, or Brelloch is already running. Please exit the other application and try again.");
@@ -422,12 +422,6 @@ void run_all(std::span<void (*const)()> procedures)
 } // namespace
 
 void initialize_vask() { run_all(start_up); }
-
-bool take_program_lock()
-{
-    static bool is_held = false;
-    return is_held = is_held || create_lock_file();
-}
 
 bool initialize_vask_for_new_map(game_setup *setup)
 {

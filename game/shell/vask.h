@@ -6,12 +6,9 @@
 
 #include "simulation/match/game_data.h"
 
-#include <cstdint>
-
 namespace vask {
 
-void initialize_vask();   // once a process
-bool take_program_lock(); // false: another program works on this game folder
+void initialize_vask(); // once a process
 
 // Without a setup every module is brought to its state without a world. False: the map can't start;
 // the caller disposes it and falls back.

@@ -65,6 +65,7 @@ TEST_F(programs, the_game_starts_in_a_named_map_and_ends_in_good_order)
 {
     start("vask2 -mesh mt00");
     ASSERT_TRUE(wait_for_log("Running Software")) << get_log();
+    EXPECT_NE(run_in(folder.path, get_command("vask2 2>&1")).find("one copy"), std::string::npos);
     EXPECT_TRUE(runs_on_for(500));
     stop(SIGTERM); // as closing its window does
     EXPECT_EQ(status, 0) << get_log();
@@ -74,6 +75,6 @@ TEST_F(programs, the_editor_starts_and_keeps_the_game_from_its_folder)
 {
     start("tesk");
     ASSERT_TRUE(wait_for_log("WinQuillon"));
-    EXPECT_NE(run_in(folder.path, get_command("vask2 2>&1")).find("one copy"), std::string::npos);
+    EXPECT_NE(run_in(folder.path, get_command("vask2 2>&1")).find("Tesk"), std::string::npos);
     EXPECT_TRUE(runs_on_for(1000)); // the splash has gone by then
 }

@@ -189,6 +189,40 @@ TEST_F(recording, a_second_try_is_saved_with_the_veterans_that_fight_it)
     leave();
 }
 
+TEST_F(recording, a_save_that_is_loaded_as_the_battle_ends_is_restored)
+{
+    start_fight();
+    run_to(100);
+    ASSERT_NE(save("early"), no_tag_identifier);
+    end_game();
+    game_data->phase_countdown = 1;
+    reload_game();
+    run_game_frame(1, false); // the rest of the pass in which the player chose it
+    run_passes(1);
+    ASSERT_EQ(game_data->state, game_state_playing);
+    EXPECT_FALSE(game_data->flags & game_has_ended);
+    EXPECT_GE(game_data->game_time, 100);
+    leave();
+}
+
+// The report at the end of a film would halt the world that is being restored.
+TEST_F(recording, a_save_of_an_ended_game_without_campaign_rules_is_restored)
+{
+    start_fight();
+    restart_map();
+    get_game_setup()->options &= ~option_campaign;
+    get_game_setup()->time_limit = 1700; // restoring goes in steps of 1800
+    run_state_transitions();
+    run_to(1900);
+    ASSERT_EQ(game_data->phase, phase_game_over);
+    ASSERT_NE(save("over"), no_tag_identifier);
+    reload_game();
+    run_passes(1);
+    EXPECT_TRUE(game_is_single_player());
+    EXPECT_GE(game_data->game_time, 1900);
+    leave();
+}
+
 // Three announcements: the last passes of restoring would use up two, and the saved messages replace those.
 TEST_F(recording, nothing_from_before_the_save_is_announced_after_it)
 {
