@@ -39,7 +39,7 @@ enum panel_command : int16_t {
 
 // The items of each screen size's dialog, in order, and the pictures of its formations. All others
 // share one picture.
-constexpr int16_t first_formation_sequence = 2;
+constexpr int16_t plain_button_sequence = 1, first_formation_sequence = 2;
 constexpr int16_t form(formation_type type) { return static_cast<int16_t>(int{panel_first_formation} + type); }
 constexpr int16_t small_panel[] = {panel_chat, panel_stop, panel_stand_ground, panel_scatter, panel_scatter_again,
     panel_special_ability, form(formation_short_line), form(formation_long_line), form(formation_staggered_line),
@@ -124,7 +124,7 @@ void set_up_buttons(int16_t collection)
     uint16_t item = 0;
     for (int16_t command : control.layout.commands) {
         ++item;
-        button_set_shape(control.panel, item, collection, is_formation(command) ? formation_sequence++ : int16_t{1});
+        button_set_shape(control.panel, item, collection, is_formation(command) ? formation_sequence++ : plain_button_sequence);
         button_set_text_color(control.panel, item, white_color);
         set_dialog_item_visible(control.panel, item, command != panel_unused);
     }
@@ -143,6 +143,7 @@ bool chat_is_being_typed()
 void create_control_panel(bool is_visible)
 {
     constexpr tag labels = "incb"_tag;
+    control = {};
     control.layout = layouts[std::clamp<int16_t>(screen.size_index, 0, number_of_screen_sizes - 1)];
     control.is_visible = is_visible;
     control.chat_labels = find_tag("stli"_tag, labels) == no_tag_identifier ? NONE : load_string_list(labels);

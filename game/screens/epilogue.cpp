@@ -168,7 +168,7 @@ void follow_choice(uint16_t choice, tag map, const mesh_header &header)
 
 constexpr tag end_screen = "inge"_tag, end_text = "epil"_tag, end_sound = "pean"_tag;
 constexpr uint16_t end_text_item = 1, end_cover_item = 1000;
-constexpr int16_t end_color_sequence = 1;
+constexpr int16_t end_color_sequence = 1, end_text_speed = 150;
 constexpr uint32_t ticks_per_line = 4;
 
 void tell_end(dialog *owner)
@@ -204,7 +204,8 @@ void run_epilogue_end_screen()
     set_dialog_background(owner, collection, 0);
     rgb_color color = white_color;
     get_sequence_swatch_color(collection, end_color_sequence, 1, &color);
-    scrolling_text_set_text(owner, end_text_item, 150, color, get_interface_font(narration_body_font), get_string_text(text));
+    scrolling_text_set_text(
+        owner, end_text_item, end_text_speed, color, get_interface_font(narration_body_font), get_string_text(text));
     if (exists("soun"_tag, end_sound))
         play_exclusive_sound(load_sound_definition(end_sound));
     if (is_scrolling_text(owner, end_text_item)) // else nothing could end it

@@ -6,6 +6,7 @@
 #include "bitmap_dialogs/text_prompts.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
+#include "screens/dialog_backgrounds.h"
 #include "screens/player_list.h"
 #include "screens/snapshots.h"
 #include "shell/recording.h"
@@ -44,9 +45,10 @@ void fill_list(dialog *owner, uint16_t item, tag group)
         owner, item, group, [](tag_identifier it, void *) { return recording_tag_is_readable(it); }, nullptr, true);
 }
 
-dialog *open_list(tag layout, uint16_t list_item, tag group)
+dialog *open_list(tag layout, tag background, uint16_t list_item, tag group)
 {
     dialog *owner = new_question_dialog(layout, accept_item, cancel_item);
+    use_own_background(owner, background);
     list_control_set_double_click_item(owner, list_item, accept_item);
     fill_list(owner, list_item, group);
     return owner;
@@ -116,7 +118,7 @@ void handle_film_item(dialog *owner, uint16_t item)
 
 bool run_save_dialog(const game_snapshot &snapshot, char (&name)[32])
 {
-    dialog *owner = open_list("sagd"_tag, save_list_item, saved_game_group);
+    dialog *owner = open_list("sagd"_tag, "insg"_tag, save_list_item, saved_game_group);
     snapshot_control_set_pixels(owner, save_picture_item, snapshot);
     edit_control_set_text(owner, save_name_item, name[0] ? name : get_offered_name(saved_game_name).c_str());
     edit_control_limit_length(owner, save_name_item, sizeof(name));
@@ -136,7 +138,7 @@ bool run_save_dialog(const game_snapshot &snapshot, char (&name)[32])
 
 tag_identifier run_saved_game_list_dialog()
 {
-    dialog *owner = open_list("gspo"_tag, load_list_item, saved_game_group);
+    dialog *owner = open_list("gspo"_tag, "in#1"_tag, load_list_item, saved_game_group);
     tag_identifier selected;
     uint16_t item;
     do {
@@ -153,7 +155,7 @@ tag_identifier run_saved_game_list_dialog()
 
 bool run_film_dialog(game_setup &setup)
 {
-    dialog *owner = open_list("serd"_tag, film_list_item, film_group);
+    dialog *owner = open_list("serd"_tag, "invs"_tag, film_list_item, film_group);
     uint16_t item;
     do {
         show_film(owner);

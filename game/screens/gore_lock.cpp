@@ -8,7 +8,7 @@ namespace vask {
 
 bool lock_has_password() { return game_preferences->lock_password[0] != 0; }
 
-bool set_lock_password(const char *password)
+bool store_lock_password(const char *password)
 {
     std::string digest = platform::digest_password(password);
     if (digest.empty() || digest.size() >= sizeof(game_preferences->lock_password))

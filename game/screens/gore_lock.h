@@ -4,7 +4,7 @@
 namespace vask {
 
 bool lock_has_password();
-bool set_lock_password(const char *password);
+bool store_lock_password(const char *password);
 bool lock_password_matches(const char *password);
 
 } // namespace vask

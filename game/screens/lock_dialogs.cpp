@@ -2,8 +2,8 @@
 
 #include "bitmap_dialogs/dialogs.h"
 #include "bitmap_dialogs/text_fields.h"
+#include "screens/dialog_backgrounds.h"
 #include "screens/gore_lock.h"
-#include "simulation/match/game_preferences.h"
 
 #include <cstring>
 
@@ -20,9 +20,10 @@ struct typed_password {
 };
 
 // Until the entry is accepted; a refused one is emptied.
-bool run_lock_dialog(tag layout, bool (*accept)(dialog *owner))
+bool run_lock_dialog(tag layout, tag background, bool (*accept)(dialog *owner))
 {
     dialog *owner = new_question_dialog(layout, accept_item, cancel_item);
+    use_own_background(owner, background);
     set_dialog_focus(owner, password_item);
     uint16_t item;
     while ((item = wait_for_dialog_item(owner)) != cancel_item) {
@@ -40,18 +41,18 @@ bool run_lock_dialog(tag layout, bool (*accept)(dialog *owner))
 
 } // namespace
 
-bool ask_new_lock_password()
+bool set_lock_password()
 {
-    return run_lock_dialog("nobp"_tag, [](dialog *owner) {
+    return run_lock_dialog("nobp"_tag, "innc"_tag, [](dialog *owner) {
         const typed_password password(owner, password_item), repeated(owner, repeated_password_item);
-        return !std::strcmp(password.text, repeated.text) && set_lock_password(password.text);
+        return !std::strcmp(password.text, repeated.text) && store_lock_password(password.text);
     });
 }
 
 bool ask_lock_password()
 {
     return run_lock_dialog(
-        "nobu"_tag, [](dialog *owner) { return lock_password_matches(typed_password(owner, password_item).text); });
+        "nobu"_tag, "innb"_tag, [](dialog *owner) { return lock_password_matches(typed_password(owner, password_item).text); });
 }
 
 } // namespace vask

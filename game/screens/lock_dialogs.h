@@ -3,7 +3,7 @@
 
 namespace vask {
 
-bool ask_new_lock_password();
+bool set_lock_password(); // a new one, typed twice
 bool ask_lock_password(); // true: it was the right one
 
 } // namespace vask

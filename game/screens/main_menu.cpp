@@ -9,6 +9,7 @@
 #include "input/action_queue.h"
 #include "networking/network_game.h"
 #include "screens/cutscenes.h"
+#include "screens/dialog_backgrounds.h"
 #include "screens/film_dialogs.h"
 #include "screens/map_lists.h"
 #include "screens/preferences_dialog.h"
@@ -199,6 +200,7 @@ void set_chosen_map(game_setup &setup, tag map, int16_t plugin)
 bool choose_map_in_dialog(game_setup &setup)
 {
     dialog *owner = new_question_dialog("nega"_tag, choice_accept_item, choice_cancel_item);
+    use_own_background(owner, "inng"_tag);
     list_control_set_double_click_item(owner, choice_maps_item, choice_accept_item);
     const bool only_first_map = map_list_fill(owner, choice_maps_item, map_is_single_player, first_map, true);
     uint16_t item = no_item;

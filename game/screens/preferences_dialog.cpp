@@ -6,15 +6,11 @@
 #include "bitmap_dialogs/value_controls.h"
 #include "cseries/bit_vectors.h"
 #include "definitions/string_definitions.h"
-#include "hardware/screen.h"
-#include "input/key_sets.h"
 #include "screens/gore_lock.h"
 #include "screens/keyboard_dialog.h"
 #include "screens/lock_dialogs.h"
 #include "simulation/match/game_preferences.h"
 #include "sound/sound_manager.h"
-
-#include <algorithm>
 
 namespace vask {
 
@@ -78,19 +74,17 @@ void initialize_game_pane(dialog *pane)
 void toggle_gore_lock(dialog *pane)
 {
     const bool is_on = game_preference_is_set(preference_reduced_gore);
-    const bool may_change = is_on ? !lock_has_password() || ask_lock_password() : ask_new_lock_password();
+    const bool may_change = is_on ? !lock_has_password() || ask_lock_password() : set_lock_password();
     if (may_change)
-        game_preferences->flags ^= preference_reduced_gore;
+        set_game_preference(preference_reduced_gore, !is_on);
     invalidate_dialog(pane);
     show_lock(pane);
 }
 
 void store_game_pane(dialog *pane)
 {
-    for (const auto &box : game_checkboxes) {
-        game_preferences->flags &= ~box.flag;
-        game_preferences->flags |= checkbox_get_state(pane, box.item) ? box.flag : 0;
-    }
+    for (const auto &box : game_checkboxes)
+        set_game_preference(box.flag, checkbox_get_state(pane, box.item));
     const int32_t difficulty = string_list_get_selected_value(pane, difficulty_item);
     if (difficulty != NONE)
         game_preferences->difficulty = static_cast<uint16_t>(difficulty);

@@ -1,8 +1,10 @@
-#include "hardware/hardware_renderer.h"
+// What the system has to say to the program: input, the focus, sockets, the wish to close the window.
+
 #include "input/application.h"
 
 #include "bitmap_dialogs/dialogs.h"
 #include "cseries/system_services.h"
+#include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
 #include "hardware/screen_windows.h"
 #include "interface/quit_dialog.h"

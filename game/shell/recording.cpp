@@ -8,6 +8,7 @@
 #include "simulation/match/commands.h"
 #include "simulation/match/recording_format.h"
 #include "simulation/units/monster_initializers.h"
+#include "simulation/units/unit_commands.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 
@@ -306,7 +307,7 @@ void stop_recording()
 
 void record_command(const command_header &command)
 {
-    if (recorder.state != recorder_records || command.type == 0 || command.size > maximum_block_size)
+    if (recorder.state != recorder_records || command.type == command_empty || command.size > maximum_block_size)
         return;
     if (recorder.block_size + command.size > maximum_block_size)
         flush_recording_block(false);

@@ -46,6 +46,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <string>
 #include <utility>
 
 namespace vask {
@@ -547,11 +548,8 @@ void set_next_game_state(int32_t state) { shell.pending_state = state; }
 
 void run_state_transitions()
 {
-    while (shell.pending_state != NONE) {
-        int32_t state = shell.pending_state;
-        shell.pending_state = NONE;
-        enter_game_state(state);
-    }
+    while (shell.pending_state != NONE)
+        enter_game_state(std::exchange(shell.pending_state, NONE));
 }
 
 game_setup *get_game_setup() { return &shell.setup; }

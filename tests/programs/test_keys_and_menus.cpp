@@ -1,13 +1,23 @@
 // What a player reaches with the function keys and from the main menu, on the starter game's data.
 
+#include "bitmap_dialogs/list_control.h"
+#include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "hardware/screen.h"
+#include "images/collections.h"
 #include "input/key_codes.h"
+#include "interface/command_modes.h"
+#include "interface/control_panel.h"
+#include "interface/quit_dialog.h"
+#include "interface/selected_units.h"
+#include "interface/selection_orders.h"
 #include "interface/status_bar.h"
+#include "render/auto_camera.h"
 #include "screens/lock_dialogs.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "simulation/match/game_preferences.h"
+#include "simulation/units/formations.h"
 #include "tag_files/tag_groups.h"
 #include "tests/support/network_players.h"
 
@@ -36,6 +46,18 @@ struct player_at_home : testing::Test, network_party {
         machine.ask([] { game_machine::errand = [] { start_single_player_map(first_map, true); }; });
         return comes_to([] { return is_in_battle() && game_data->game_time > 2; });
     }
+
+    void type(int16_t key)
+    {
+        machine.ask([=] { enqueue_input_sample({.mouse_x = 320, .mouse_y = 240, .typed_character = NONE, .typed_key = key}); });
+        run_for(70);
+    }
+
+    void leave_battle()
+    {
+        machine.ask([] { quit_game(); });
+        run_for(100);
+    }
 };
 
 } // namespace
@@ -55,31 +77,114 @@ TEST_F(player_at_home, function_keys_switch_there_and_back_while_the_battle_is_d
     machine.ask([] { set_drawing_enabled(true); });
     for (const auto &it : keys) {
         const auto get_setting = [get = it.get_setting] { return get(); };
-        const auto type = [&](int16_t key) {
-            machine.ask(
-                [=] { enqueue_input_sample({.mouse_x = 320, .mouse_y = 240, .typed_character = NONE, .typed_key = key}); });
-            run_for(70);
-            return machine.ask(get_setting);
-        };
         const int32_t before = machine.ask(get_setting);
-        EXPECT_NE(type(it.there), before) << it.there;
-        EXPECT_EQ(type(it.back), before) << it.back;
+        type(it.there);
+        EXPECT_NE(machine.ask(get_setting), before) << it.there;
+        type(it.back);
+        EXPECT_EQ(machine.ask(get_setting), before) << it.back;
     }
 }
 
-TEST_F(player_at_home, the_last_battle_is_kept_as_a_film_and_watched_from_the_menu)
+TEST_F(player_at_home, a_new_game_starts_on_the_first_map_until_there_is_a_choice)
 {
-    constexpr uint16_t films = 5, accept = 1, keep_last = 7;
+    constexpr uint16_t new_game = 2, accept = 1, cancel = 2, maps = 3;
+    const auto tells_story_of = [&](tag map) {
+        return machine.ask([=] { return get_state_under_dialogs() == game_state_before_map && get_game_setup()->map == map; });
+    };
+    ASSERT_TRUE(press(machine, new_game));
+    EXPECT_TRUE(tells_story_of(first_map));
+    type(key_escape);
+    ASSERT_TRUE(comes_to([] { return is_in_battle(); }));
+    leave_battle();
+
+    machine.ask([] { mark_level_reached("l2"_tag); });
+    ASSERT_TRUE(press(machine, new_game));
+    EXPECT_EQ(machine.ask([] { return list_control_get_row_count(get_front_dialog(), maps); }), 2) << "not the third";
+    ASSERT_TRUE(press(machine, cancel));
+    EXPECT_EQ(machine.ask([] { return game_data->state; }), game_state_main_menu);
+
+    ASSERT_TRUE(press(machine, new_game));
+    machine.ask([] { list_control_select_row(get_front_dialog(), maps, 1); });
+    ASSERT_TRUE(press(machine, accept));
+    EXPECT_TRUE(tells_story_of("l2"_tag));
+    EXPECT_FALSE(machine.ask([] { return get_game_setup()->options & option_series_goes_on; })) << "without veterans";
+}
+
+TEST_F(player_at_home, a_battle_is_saved_and_taken_up_again_from_the_quit_dialog)
+{
+    constexpr uint16_t restore = 3, save = 5, accept = 1, cancel = 2, menu_load = 4, delete_save = 6;
+    const auto get_time = [] { return game_data->game_time; };
+    ASSERT_TRUE(start_battle());
+    type(key_escape);
+    run_for(500);
+    const int32_t saved_at = machine.ask(get_time);
+    EXPECT_FALSE(machine.ask([] { return dialog_item_enabled(get_front_dialog(), restore); }));
+    ASSERT_TRUE(press(machine, save) && press(machine, accept));
+    EXPECT_EQ(machine.ask([] { return count_saved_games(); }), 1);
+
+    ASSERT_TRUE(comes_to([=] { return game_data->game_time > saved_at + 60; }));
+    type(key_escape);
+    ASSERT_TRUE(press(machine, restore));
+    EXPECT_NEAR(machine.ask(get_time), saved_at + 10, 10);
+    EXPECT_TRUE(machine.ask([] { return is_in_battle() && game_is_single_player() && !quit_dialog_is_open(); }));
+
+    leave_battle();
+    ASSERT_TRUE(press(machine, menu_load) && press(machine, delete_save) && press(machine, accept) && press(machine, cancel));
+    EXPECT_FALSE(machine.ask([] { return dialog_item_enabled(get_front_dialog(), menu_load); })) << "the only one is deleted";
+}
+
+TEST_F(player_at_home, each_screen_size_has_its_control_panel)
+{
+    constexpr uint16_t preferences = 8, accept = 1, modes = 19;
+    const struct {
+        int32_t mode, width;
+        uint16_t special_ability, vanguard;
+    } sizes[] = {{2, 640, 6, 12}, {1, 800, 6, 16}, {0, 1024, 9, 19}};
+    const auto click = [&](uint16_t item) {
+        machine.ask([=] { hit_dialog_item(get_control_panel_dialog(), nullptr, item); });
+        run_for(500);
+    };
+    for (const auto &it : sizes) {
+        SCOPED_TRACE(it.width);
+        ASSERT_TRUE(press(machine, preferences));
+        machine.ask([=] { string_list_select_value(get_front_dialog(), modes, it.mode); });
+        ASSERT_TRUE(press(machine, accept) && start_battle());
+        EXPECT_EQ(machine.ask([] { return screen.width; }), it.width);
+        machine.ask([] {
+            for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
+                if (monsters.get(unit) && monsters[unit].player == get_local_player_index())
+                    edit_selection(unit, selection_add);
+        });
+        click(it.vanguard);
+        EXPECT_EQ(machine.ask([] { return get_current_formation(); }), formation_vanguard);
+        click(it.special_ability);
+        EXPECT_EQ(machine.ask([] { return get_command_mode(); }), special_ability_mode);
+        leave_battle();
+    }
+}
+
+TEST_F(player_at_home, the_last_battle_is_kept_as_a_film_watched_renamed_and_deleted)
+{
+    constexpr uint16_t films = 5, accept = 1, keep_last = 7, delete_film = 8, rename = 13, name_field = 3;
     ASSERT_TRUE(start_battle());
     run_for(2000);
-    machine.ask([] { quit_game(); });
-    run_for(100);
+    leave_battle();
     const auto count_films = [] { return count_tags_of_group(film_group); };
     const auto before = machine.ask(count_films);
     ASSERT_TRUE(press(machine, films) && press(machine, keep_last) && press(machine, accept));
     EXPECT_EQ(machine.ask(count_films), before + 1);
     ASSERT_TRUE(press(machine, accept));
     EXPECT_TRUE(comes_to([] { return is_in_battle() && game_is_replay(); }));
+    type(key_f12);
+    EXPECT_TRUE(machine.ask([] { return get_camera_mode() & camera_is_automatic; }));
+
+    leave_battle(); // the films are listed again
+    ASSERT_TRUE(press(machine, rename));
+    machine.ask([] { edit_control_set_text(get_front_dialog(), name_field, "a rout"); });
+    ASSERT_TRUE(press(machine, accept));
+    EXPECT_TRUE(machine.ask([] { return find_tag_by_name(film_group, "a rout") != no_tag_identifier; }));
+    ASSERT_TRUE(press(machine, delete_film) && press(machine, accept));
+    EXPECT_EQ(machine.ask(count_films), before);
 }
 
 TEST_F(player_at_home, the_gore_lock_takes_a_password_typed_twice_and_opens_to_no_other)
@@ -91,12 +196,13 @@ TEST_F(player_at_home, the_gore_lock_takes_a_password_typed_twice_and_opens_to_n
         });
         return press(machine, 1) && !machine.ask([] { return modal_dialog_is_running(); });
     };
-    machine.ask([] { game_machine::errand = ask_new_lock_password; });
+    machine.ask([] { game_machine::errand = set_lock_password; });
     run_for(100);
     EXPECT_FALSE(enter("owl", "awl"));
     EXPECT_TRUE(enter("owl", "owl"));
     machine.ask([] { game_machine::errand = ask_lock_password; });
     run_for(100);
+    EXPECT_TRUE(machine.ask([] { return get_front_dialog()->background_collection == find_collection("innb"_tag); }));
     EXPECT_FALSE(enter("awl", ""));
     EXPECT_TRUE(enter("owl", ""));
 }

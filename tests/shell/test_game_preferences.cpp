@@ -8,7 +8,7 @@ using namespace vask;
 TEST_F(running_game, TheGoreLockKeepsNoPassword)
 {
     EXPECT_FALSE(lock_has_password());
-    ASSERT_TRUE(set_lock_password("open sesame"));
+    ASSERT_TRUE(store_lock_password("open sesame"));
     EXPECT_TRUE(lock_password_matches("open sesame"));
     EXPECT_FALSE(lock_password_matches("open sesam"));
     EXPECT_FALSE(lock_password_matches(""));

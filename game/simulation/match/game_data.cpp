@@ -45,12 +45,14 @@ constexpr new_game_parameters default_parameters = {
 // Ticks a tick of real time is worth, in 1/256.
 constexpr uint16_t speeds[] = {0, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096};
 
+constexpr int16_t halted_speed_index = 0, half_speed_index = 4;
+constexpr int16_t local_catch_up_limit = 4, network_catch_up_limit = 30; // ticks a pass
 constexpr int16_t initial_reserve_ticks = 5;
 constexpr int32_t synchronization_period = 170;
 constexpr int32_t game_over_countdown = 10 * ticks_per_second;
 constexpr int16_t speed_caption_ticks = 15;
 
-int16_t get_default_catch_up_limit() { return game_is_networked() ? 30 : 4; }
+int16_t get_default_catch_up_limit() { return game_is_networked() ? network_catch_up_limit : local_catch_up_limit; }
 
 void set_game_flag(uint32_t flag, bool is_set) { set_flags(game_data->flags, flag, is_set); }
 
@@ -152,12 +154,12 @@ void change_game_speed(bool faster, bool to_the_limit)
     if (const mesh_header *map = get_mesh_header(); map && map->flags & map_is_training_map)
         return;
 
-    int16_t lowest = game_is_replay() ? 0 : 4;
+    int16_t lowest = game_is_replay() ? halted_speed_index : half_speed_index;
     int16_t index = game_data->speed_index;
     if (faster)
         index = to_the_limit ? highest_speed_index : index + 1;
     else if (to_the_limit)
-        index = game_is_replay() ? 0 : normal_speed_index;
+        index = game_is_replay() ? halted_speed_index : normal_speed_index;
     else
         index -= 1;
     index = std::clamp(index, lowest, highest_speed_index);

@@ -23,6 +23,8 @@ const registered_byte_swap_definition saved_game_byte_order{"saved game header",
 
 constexpr uint32_t maximum_initializer_size = maximum_monster_initializers * sizeof(monster_initializer);
 
+constexpr uint16_t longest_snapshot_side = 4096;
+
 constexpr char unreadable[] = "it can't be read", later_version[] = "it is of a later version";
 
 const char *find_fault(const recording_header &header, uint64_t size)
@@ -141,7 +143,7 @@ game_snapshot read_saved_game_snapshot(tag_identifier saved_game)
 {
     saved_game_header header;
     if (saved_game == no_tag_identifier || !read_saved_game_header(saved_game, header) || !header.snapshot_width ||
-        !header.snapshot_height || header.snapshot_width > 4096 || header.snapshot_height > 4096)
+        !header.snapshot_height || std::max(header.snapshot_width, header.snapshot_height) > longest_snapshot_side)
         return {};
     game_snapshot snapshot{static_cast<int16_t>(header.snapshot_width), static_cast<int16_t>(header.snapshot_height),
         static_cast<int16_t>(header.pixel_format), {}};
