@@ -1,14 +1,16 @@
-// Ed25519 signatures: whether bytes come from the holder of a key.
+// Ed25519 signatures: whether a file comes from the holder of a key.
 #pragma once
 
 #include <cstddef>
+#include <string>
 #include <string_view>
 
 namespace platform {
 
 constexpr size_t signature_size = 64;
 
-// The key is 64 hexadecimal digits; under any other text nothing is signed.
-bool signature_is_good(std::string_view public_key, std::string_view message, std::string_view signature);
+// The file ends in the signature of a short heading and all that stands before it. However large it is, it takes no
+// memory of its own. The key is 64 hexadecimal digits; under any other text nothing is signed.
+bool file_is_signed(std::string_view public_key, std::string_view heading, const std::string &system_path);
 
 } // namespace platform

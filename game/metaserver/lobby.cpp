@@ -12,6 +12,8 @@
 #include "networking/synchronization.h"
 #include "simulation/match/game_result.h"
 
+#include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace vask {
@@ -22,16 +24,18 @@ namespace {
 
 constexpr struct lobby_ending {
     lobby_status status;
-    lobby_text alert;
+    std::optional<lobby_text> alert;
     login_result result = login_was_left;
 } endings[] = {
-    {lobby_refuses_password, lobby_text_bad_user_or_password, login_can_be_repeated},
+    {lobby_refuses_password, lobby_text_bad_user_or_password, login_has_bad_password},
     {lobby_refuses_version, lobby_text_wrong_version},
     {lobby_allows_no_games, lobby_text_games_not_allowed},
     {lobby_is_unreachable, lobby_text_unreachable},
     {lobby_has_no_room, lobby_text_no_room},
     {lobby_has_account_already, lobby_text_already_logged_in, login_can_be_repeated},
+    {lobby_is_left_for_web_page, std::nullopt, login_ends_program},
     {lobby_connection_is_lost, lobby_text_connection_lost},
+    {lobby_has_moved, std::nullopt, login_can_be_repeated},
     {lobby_account_is_locked, lobby_text_account_is_locked},
     {lobby_is_shut_down, lobby_text_service_is_shut_down},
 };
@@ -47,7 +51,8 @@ login_result log_out_and_tell_why()
     log_out_of_lobby();
     if (ending == std::end(endings))
         return login_was_left;
-    show_lobby_alert(ending->alert, lobby_text_ok);
+    if (ending->alert)
+        show_lobby_alert(*ending->alert, lobby_text_ok);
     return ending->result;
 }
 
@@ -145,7 +150,7 @@ bool run_lobby(
     lobby.local_player = &player;
     if (!is_first_visit)
         return_to_room(player);
-    save_lobby_preferences(no_room, nullptr);
+    save_lobby_preferences(no_room, nullptr, nullptr);
     player.lobby_player = static_cast<int32_t>(get_metaserver_player_id());
     player.order = get_login_value();
 

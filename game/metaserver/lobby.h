@@ -14,7 +14,9 @@ struct dialog;
 enum login_result : int16_t {
     login_was_left,
     login_succeeded,
-    login_can_be_repeated, // with another name or password
+    login_has_bad_password,
+    login_ends_program,    // the player has followed the server to a web page
+    login_can_be_repeated, // under another name, or at the host that the server has named
 };
 
 // A failure has been shown to the player. The server may change how he looks.

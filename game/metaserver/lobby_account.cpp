@@ -24,7 +24,9 @@ constexpr uint16_t default_options = plays_through_lobby | lobby_forgets_player_
 
 void default_lobby_preferences(lobby_preferences &stored)
 {
-    stored = {.options = default_options, .player_id = 0xFFFFFFFF, .search_words = {0xFFFF, 2, 2, 2, 2, 2}};
+    stored = {.options = default_options,
+        .player_id = no_lobby_id,
+        .search_words = {any_game_type, search_either, search_either, search_either, search_either, search_either}};
     set_default_metaserver_host(stored.host);
     get_name_from_system(stored.user_name, sizeof(stored.user_name));
 }
@@ -110,11 +112,13 @@ void set_default_metaserver_host(char (&host)[256])
     copy_text(host, has_texts ? get_lobby_text(lobby_text_default_host).c_str() : "");
 }
 
-void save_lobby_preferences(uint16_t room, const game_search_query *query)
+void save_lobby_preferences(uint16_t room, const char *host, const game_search_query *query)
 {
     lobby_preferences &stored = load_lobby_preferences();
     if (room != no_room)
         stored.room = room;
+    if (host)
+        copy_text(stored.host, host);
     if (!(stored.options & lobby_forgets_player_id))
         stored.player_id = get_metaserver_player_id();
     if (query) {

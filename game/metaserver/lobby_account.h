@@ -38,7 +38,8 @@ lobby_preferences &load_lobby_preferences(); // what can't be is put right
 
 void set_default_metaserver_host(char (&host)[256]);
 
-void save_lobby_preferences(uint16_t room, const game_search_query *query); // no_room, null: kept. And the player's id
+// With the player's id. no_room, null: what is stored stays.
+void save_lobby_preferences(uint16_t room, const char *host, const game_search_query *query);
 game_search_query load_stored_game_search();
 
 struct login_record { // what it points at is needed only while the login is begun

@@ -7,14 +7,21 @@
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
+#include "cseries/exit_procedures.h"
+#include "cseries/system_services.h"
 #include "images/collections.h"
 #include "images/fonts.h"
 #include "metaserver/lobby.h"
 #include "metaserver/lobby_state.h"
 #include "networking/network_messages.h"
+#include "platform/system.h"
 #include "screens/map_lists.h"
+#include "screens/room_controls.h"
 #include "simulation/world/mesh_file.h"
 
+#include <algorithm>
+#include <cstring>
+#include <optional>
 #include <utility>
 
 namespace vask {
@@ -233,6 +240,17 @@ game_search_query read_game_search(dialog *owner)
     return query;
 }
 
+// A page that the server recommends.
+
+std::optional<std::string> accepted_page; // the last one
+
+// The address is the server's: it may lead to a web page, but never to a file or a program.
+void open_accepted_page()
+{
+    if (!platform::open_web_address(accepted_page->c_str()))
+        debug_break("Err: %d on launch of %.200s!", NONE, accepted_page->c_str());
+}
+
 } // namespace
 
 dialog *new_lobby_dialog(tag layout, tag background, uint16_t default_item, uint16_t cancel_item, uint16_t flags)
@@ -353,7 +371,47 @@ void run_game_search(tag map_to_search)
         return;
     const game_search_query query = read_game_search(search.owner);
     set_game_search_query(query);
-    save_lobby_preferences(no_room, &query);
+    save_lobby_preferences(no_room, nullptr, &query);
+}
+
+uint16_t run_room_choice()
+{
+    enum : uint16_t { accept_item = 1, cancel_item, rooms_item };
+    dialog *owner = new_lobby_dialog("room"_tag, "innb"_tag, accept_item, cancel_item);
+    list_control_set_double_click_item(owner, rooms_item, accept_item);
+    room_list_select_room(owner, rooms_item, lobby.current_room);
+    set_dialog_focus(owner, rooms_item);
+    uint16_t item;
+    do
+        item = run_lobby_dialog(owner);
+    while (item != accept_item && item != cancel_item);
+    const uint16_t room = item == accept_item ? room_list_get_selected_room(owner, rooms_item) : no_room;
+    dispose_dialog(owner);
+    return room;
+}
+
+bool offer_web_page(const std::string &text, const std::string &address)
+{
+    enum : uint16_t { text_item = 1, refusal_item, accept_item };
+    dialog *question = new_question_dialog("meud"_tag, accept_item, refusal_item);
+    set_dialog_background(question, "innb"_tag, 0);
+    static_text_set_text(question, text_item, text.c_str());
+    if (!ask_question(question))
+        return false;
+    if (!std::exchange(accepted_page, address))
+        register_atexit_function(__FILE__, __LINE__, open_accepted_page);
+    return true;
+}
+
+bool ask_question(dialog *question)
+{
+    const uint16_t accept_item = question->default_item, refusal_item = question->cancel_item;
+    uint16_t item;
+    do
+        item = wait_for_dialog_item(question);
+    while (item != accept_item && item != refusal_item);
+    dispose_dialog(question);
+    return item == accept_item;
 }
 
 } // namespace vask

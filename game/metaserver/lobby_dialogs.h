@@ -11,10 +11,16 @@ namespace vask {
 dialog *new_lobby_dialog(tag layout, tag background, uint16_t default_item, uint16_t cancel_item, uint16_t flags = 0);
 uint16_t run_lobby_dialog(dialog *owner);
 
+bool ask_question(dialog *question); // and disposes it; the connection waits. True: its default item was hit
+
 void show_join_failed(lobby_text reason);
 uint16_t run_player_search(); // the room of the player that was chosen; no_room
 void run_player_info(const player_list_row &player);
 void run_game_search(tag map_to_search);
+uint16_t run_room_choice(); // from a plain list of all rooms; no_room
+
+// A question, also during the login. True: the page will be opened when the program ends.
+bool offer_web_page(const std::string &text, const std::string &address);
 
 // The server's answers. They do nothing unless their dialog waits for them.
 void add_player_search_result(const char *name, uint32_t room, int32_t value);

@@ -235,6 +235,28 @@ void handle_update_offer(packet_bytes packet)
         lobby.offer = read_record<update_offer>(get_packet_body(packet));
 }
 
+// Sending the player elsewhere.
+
+bool player_follows_message(packet_bytes packet)
+{
+    return offer_web_page(get_metaserver_message_text(packet), get_metaserver_message_second_text(packet));
+}
+
+void handle_page_instead_of_lobby(packet_bytes packet)
+{
+    end_lobby_with(player_follows_message(packet) ? lobby_is_left_for_web_page : lobby_login_was_cancelled);
+}
+
+// No dialog edits the host: what can't be one must not take the place of the one that works.
+void handle_new_host(packet_bytes packet)
+{
+    const std::string host = get_metaserver_message_text(packet);
+    if (host.empty() || host.size() >= sizeof(lobby_preferences::host))
+        return;
+    save_lobby_preferences(no_room, host.c_str(), nullptr);
+    end_lobby_with(lobby_has_moved);
+}
+
 template <lobby_status reason> void end_lobby(packet_bytes) { end_lobby_with(reason); }
 
 constexpr bool on_screen = true;
@@ -251,7 +273,11 @@ constexpr struct event_handler {
     {lobby_event_room_is_full, leave_refusing_room},
     {lobby_event_account_is_locked, end_lobby<lobby_account_is_locked>},
     {lobby_event_service_is_shut_down, handle_shut_down},
+    {lobby_event_page_instead_of_lobby, handle_page_instead_of_lobby},
+    {lobby_event_first_page_offer, [](packet_bytes packet) { player_follows_message(packet); }},
+    {lobby_event_second_page_offer, [](packet_bytes packet) { player_follows_message(packet); }},
     {lobby_event_data_chunk, [](packet_bytes) {}},
+    {lobby_event_new_host, handle_new_host},
     {lobby_event_connection_lost, end_lobby<lobby_connection_is_lost>},
     {lobby_event_room_data, handle_chat, on_screen},
     {lobby_event_directed_data, handle_chat, on_screen},

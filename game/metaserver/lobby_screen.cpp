@@ -271,7 +271,7 @@ lobby_choice run_lobby_screen(tag map_to_search, game_description &description)
         else if (dialog_item_enabled(screen, item)) // a hit is reported a moment after the click
             choice = handle_item(screen, item, map_to_search, description);
     }
-    save_lobby_preferences(lobby.current_room, nullptr);
+    save_lobby_preferences(lobby.current_room, nullptr, nullptr);
     dispose_dialog(std::exchange(lobby.screen, nullptr));
     return *choice;
 }

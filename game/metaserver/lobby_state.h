@@ -21,8 +21,10 @@ enum lobby_status : uint16_t {
     lobby_is_unreachable,
     lobby_has_no_room,
     lobby_has_account_already,
-    lobby_connection_is_lost = 11,
-    lobby_offers_update = 13,
+    lobby_is_left_for_web_page,
+    lobby_connection_is_lost,
+    lobby_has_moved,
+    lobby_offers_update,
     lobby_account_is_locked,
     lobby_is_shut_down,
 };

@@ -22,8 +22,13 @@ enum metaserver_event : uint16_t {
     lobby_event_service_is_shut_down,
     lobby_event_data_chunk = 11,
     lobby_event_connection_lost = 13,
+    // With a message packet. The lobby knows these four, but no packet stands for them.
+    lobby_event_page_instead_of_lobby = 8, // these three: a text, and a web address
+    lobby_event_first_page_offer,
+    lobby_event_second_page_offer,
+    lobby_event_new_host = 12, // its name
     // With what another player sent.
-    lobby_event_room_data,
+    lobby_event_room_data = 14,
     lobby_event_directed_data,
     // With the whole packet.
     lobby_event_player_list,

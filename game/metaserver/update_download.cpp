@@ -10,6 +10,7 @@
 #include "images/fonts.h"
 #include "input/application.h"
 #include "input/window_services.h"
+#include "metaserver/lobby_dialogs.h"
 #include "metaserver/lobby_texts.h"
 #include "metaserver/metaserver_client.h"
 #include "metaserver/update_files.h"
@@ -56,9 +57,11 @@ constexpr const char *nothing_has_changed = " Nothing was changed.";
 constexpr const char *lacks_key = "There is a new version of the game. It was not fetched: without the setting "
                                   "update_public_key nobody can tell who made it.";
 constexpr const char *cannot_start = "The update was fetched, but its program could not be started.";
+constexpr const char *cannot_load = "The update was fetched, but the game can't load all of its plug-ins. The log says why.";
 constexpr const char *fault_texts[] = {"", "The update can't be written. Is the disk full, or the game folder protected?",
     "A file of the update came damaged or incomplete.", "The update does not bear its publisher's signature.",
-    "A plug-in of the update is not the one that was asked for."};
+    "A plug-in of the update is not the one that was asked for.",
+    "The update could be neither finished nor taken back. Log in again to fetch it anew."};
 
 struct offered_versions {
     uint32_t kind, newest_number, highest_load_order;
@@ -134,8 +137,10 @@ void receive_control_packets(download &it)
     uint8_t piece[sizeof(update_packet)];
     uint32_t length = sizeof(piece);
     if (const int32_t error = ProtocolReceive(it.control, piece, length)) {
-        if (error != protocol_no_data)
+        if (error != protocol_no_data) {
+            debug_break("err = %d on receive control packet", error);
             fail(it, connection_is_lost);
+        }
         return;
     }
     enqueue_network_queue_data(piece, static_cast<int32_t>(length), it.control_queue);
@@ -191,6 +196,7 @@ void receive_update_data(download &it)
         enqueue_circular_queue_data(*it.receive_queue, bytes, static_cast<int32_t>(length));
         it.last_news = machine_tick_count();
     } else if (error != protocol_no_data) {
+        debug_break("%s:%d - error occurred in receive: %d", __FILE__, __LINE__, error);
         fail(it, connection_is_lost);
     }
 }
@@ -225,10 +231,10 @@ void update_listener_event(protocol_endpoint listener, void *context, protocol_e
 {
     if (event != event_connection_waiting)
         return;
-    if (static_cast<download *>(context)->transfer.is_expected)
-        ProtocolAcceptConnection(listener, update_data_event, context);
-    else
+    if (!static_cast<download *>(context)->transfer.is_expected)
         ProtocolRejectConnection(listener);
+    else if (ProtocolAcceptConnection(listener, update_data_event, context))
+        debug_break("error on accept connection");
 }
 
 bool open_update_listener(download &it)
@@ -307,12 +313,7 @@ bool player_wants_update()
     enum : uint16_t { yes_item = 1, refusal_item };
     dialog *question = new_question_dialog("woyl"_tag, yes_item, refusal_item);
     set_dialog_background(question, "innb"_tag, 0);
-    uint16_t item;
-    do
-        item = wait_for_dialog_item(question);
-    while (item != yes_item && item != refusal_item);
-    dispose_dialog(question);
-    return item == yes_item;
+    return ask_question(question);
 }
 
 bool fetch_program_and_installer(download &it)
@@ -328,11 +329,11 @@ bool fetch_program_and_installer(download &it)
         return fetch_file(it, build_update_pair_packet(kind, 1, static_cast<uint16_t>(get_language_code())),
             get_lobby_text(lobby_text_downloading));
     };
-    if (needs_program && !(fetch(update_program_request) && succeeds(it, it.files.add_program(number))))
+    if (needs_program && !(fetch(update_program_request) && succeeds(it, it.files.install_update_program(number))))
         return false;
     it.starts_program = has_installer;
     return !has_installer ||
-        (fetch(update_installer_request) && succeeds(it, it.files.add_installer(number, it.transfer.listed_name)));
+        (fetch(update_installer_request) && succeeds(it, it.files.install_update_file(number, it.transfer.listed_name)));
 }
 
 bool fetch_plugins(download &it)
@@ -342,7 +343,7 @@ bool fetch_plugins(download &it)
         if (!fetch_file(it,
                 build_update_plugin_request(static_cast<uint32_t>(order), static_cast<uint16_t>(get_language_code())),
                 get_lobby_text(lobby_text_downloading_plugin, {order})) ||
-            !succeeds(it, it.files.add_plugin(order, it.transfer.listed_name)))
+            !succeeds(it, it.files.install_update_plugin(order, it.transfer.listed_name)))
             return false;
     return true;
 }
@@ -360,10 +361,12 @@ download_result download_and_install(uint32_t server_address, uint16_t port)
         open_update_control_connection(it, port) && ask_for_versions(it) &&
         (it.versions->highest_load_order <= highest_loadable_order || fail(it, has_too_many_plugins)) &&
         fetch_program_and_installer(it) && fetch_plugins(it);
-    if (!is_there)
-        return {it.failure == was_aborted ? it.failure : it.failure + nothing_has_changed};
-    succeeds(it, it.files.install());
-    return {it.failure, it.starts_program ? get_update_program_name(it.versions->newest_number) : "", it.leaves_out_program};
+    const update_fault fault = is_there ? it.files.commit() : update_fault::none;
+    if (!succeeds(it, fault) || !is_there) {
+        const bool says_enough = it.failure == was_aborted || fault == update_fault::is_half_installed;
+        return {says_enough ? it.failure : it.failure + nothing_has_changed};
+    }
+    return {"", it.starts_program ? get_update_program_name(it.versions->newest_number) : "", it.leaves_out_program};
 }
 
 void abort_update_download(const std::string &reason)
@@ -397,7 +400,8 @@ void run_update_download(uint32_t total_size, uint32_t server_address, uint16_t 
         platform::start_other_program(platform::get_system_path(result.program.c_str()), platform::get_game_folder()))
         exit_program(0);
     rescan_plugins();
-    open_tag_files();
+    if (!open_tag_files())
+        show_network_alert(cannot_load);
     if (!result.program.empty() || result.leaves_out_program)
         show_network_alert(result.leaves_out_program ? lacks_key : cannot_start);
 }

@@ -2,6 +2,7 @@
 
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
+#include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "metaserver/lobby_texts.h"
 #include "platform/files.h"
@@ -60,6 +61,8 @@ std::vector<std::string> list_update_programs()
 
 std::string get_plugin_name(int32_t load_order) { return get_lobby_text(lobby_text_update_plugin_name, {load_order}); }
 
+std::string get_temporary_name(size_t number) { return update_download_file + ('.' + std::to_string(number)); }
+
 bool is_temporary_name(std::string_view name) // "xo94", "xo94.12"
 {
     const std::string start = update_download_file + std::string(".");
@@ -84,20 +87,40 @@ void delete_temporary_files()
             platform::delete_file(entry.name.c_str());
 }
 
+struct renamings {
+    std::vector<std::pair<std::string, std::string>> names; // old and new
+
+    bool rename(const std::string &name, const std::string &new_name)
+    {
+        if (platform::rename_file(name.c_str(), new_name.c_str()))
+            return false;
+        names.emplace_back(name, new_name);
+        return true;
+    }
+
+    bool undo()
+    {
+        bool is_undone = true;
+        for (; !names.empty(); names.pop_back())
+            is_undone &= !platform::rename_file(names.back().second.c_str(), names.back().first.c_str());
+        return is_undone;
+    }
+};
+
 // Contents.
 
 // Leaves the stream alone in the file: a signature might look like the start of another.
 update_fault take_signature(const char *role, uint32_t number)
 {
-    std::string content;
-    if (!platform::read_whole_file(update_download_file, content) || content.size() < platform::signature_size)
+    const std::string heading = role + (' ' + std::to_string(number)) + '\n';
+    if (!platform::file_is_signed(platform::get_setting(key_setting), heading, platform::get_system_path(update_download_file)))
         return update_fault::is_not_signed;
-    const std::string_view stream(content.data(), content.size() - platform::signature_size);
-    const std::string message = (role + (' ' + std::to_string(number)) + '\n').append(stream);
-    if (!platform::signature_is_good(platform::get_setting(key_setting), message, content.substr(stream.size())))
-        return update_fault::is_not_signed;
-    return platform::write_whole_file(update_download_file, stream.data(), stream.size()) ? update_fault::cannot_write
-                                                                                          : update_fault::none;
+    platform::file_handle file;
+    if (platform::open_file(update_download_file, platform::write_access, file))
+        return update_fault::cannot_write;
+    const bool is_cut = !platform::set_file_length(file, platform::get_file_length(file) - int64_t{platform::signature_size});
+    platform::close_file(file);
+    return is_cut ? update_fault::none : update_fault::cannot_write;
 }
 
 update_fault copy_stream(gzFile packed, const open_file &output)
@@ -118,11 +141,15 @@ update_fault copy_stream(gzFile packed, const open_file &output)
 update_fault decompress_update_file(const std::string &name)
 {
     open_file output;
-    if (platform::create_new_file(name.c_str()) || !output.open(name, platform::write_access))
+    if (platform::create_new_file(name.c_str()) || !output.open(name, platform::write_access)) {
+        debug_break("%s:%d - could not open output file for compression", __FILE__, __LINE__);
         return update_fault::cannot_write;
+    }
     const gzFile packed = gzopen(platform::get_system_path(update_download_file).c_str(), "rbe");
-    if (!packed)
+    if (!packed) {
+        debug_break("%s:%d - could not open written file for decompression", __FILE__, __LINE__);
         return update_fault::is_damaged;
+    }
     const update_fault fault = copy_stream(packed, output);
     const bool is_whole = gzclose(packed) == Z_OK; // nothing else tells of a stream that is cut
     return fault == update_fault::none && !is_whole ? update_fault::is_damaged : fault;
@@ -183,7 +210,7 @@ pending_update::~pending_update() { delete_temporary_files(); }
 
 std::string pending_update::add_file(const std::string &name)
 {
-    files.push_back({update_download_file + ('.' + std::to_string(files.size())), name});
+    files.push_back({get_temporary_name(files.size()), name});
     return files.back().temporary_name;
 }
 
@@ -194,7 +221,7 @@ update_fault pending_update::add_signed_file(const char *role, uint32_t number, 
 }
 
 // This is the one place where a file is made a program.
-update_fault pending_update::add_program(uint32_t number)
+update_fault pending_update::install_update_program(uint32_t number)
 {
     program_name = get_update_program_name(number);
     if (const update_fault fault = add_signed_file("program", number, program_name); fault != update_fault::none)
@@ -203,13 +230,13 @@ update_fault pending_update::add_program(uint32_t number)
                                                                                                   : update_fault::cannot_write;
 }
 
-update_fault pending_update::add_installer(uint32_t number, const std::string &listed_name)
+update_fault pending_update::install_update_file(uint32_t number, const std::string &listed_name)
 {
     list += listed_name + '\n';
     return add_signed_file("installer", number, get_lobby_text(lobby_text_update_installer_name));
 }
 
-update_fault pending_update::add_plugin(int32_t load_order, const std::string &listed_name)
+update_fault pending_update::install_update_plugin(int32_t load_order, const std::string &listed_name)
 {
     list += listed_name + '\n';
     const std::string temporary_name = add_file(plugins_folder + ('\\' + get_plugin_name(load_order)));
@@ -218,8 +245,8 @@ update_fault pending_update::add_plugin(int32_t load_order, const std::string &l
 }
 
 // Until the lowest plug-in is there the others are not loaded, and until the program is there the lobby offers the
-// update again: so the files move last to first. The plug-ins lead, whose folder is the one not yet written to.
-update_fault pending_update::install()
+// update again: so the files move last to first, should the game die meanwhile. What they replace is only put aside.
+update_fault pending_update::commit()
 {
     const std::string temporary_list = add_file(get_lobby_text(lobby_text_update_list_name));
     const auto is_blocked = [](const file &it) {
@@ -228,9 +255,14 @@ update_fault pending_update::install()
     if (platform::write_whole_file(temporary_list.c_str(), list.data(), list.size()) || std::ranges::any_of(files, is_blocked))
         return update_fault::cannot_write;
     std::rotate(files.begin() + !program_name.empty(), files.end() - 1, files.end());
-    for (; !files.empty(); files.pop_back())
-        if (platform::replace_file(files.back().temporary_name.c_str(), files.back().name.c_str()))
-            return update_fault::cannot_write;
+    renamings done;
+    for (size_t i = files.size(); i-- > 0;) {
+        const file &it = files[i];
+        const bool has_old_one = platform::find_entry(it.name.c_str()) == platform::entry_kind::file;
+        if ((has_old_one && !done.rename(it.name, get_temporary_name(files.size() + i))) ||
+            !done.rename(it.temporary_name, it.name))
+            return done.undo() ? update_fault::cannot_write : update_fault::is_half_installed;
+    }
     for (const std::string &name : list_update_programs())
         if (!program_name.empty() && !is_same_name(name, program_name))
             platform::delete_file(name.c_str());

@@ -23,19 +23,19 @@ bool updates_can_be_checked(); // the setting update_public_key is there
 // The names come from texts that any plug-in can replace. False: they would lead to other files than the update's.
 bool update_names_are_safe();
 
-enum class update_fault { none, cannot_write, is_damaged, is_not_signed, is_no_plugin };
+enum class update_fault { none, cannot_write, is_damaged, is_not_signed, is_no_plugin, is_half_installed };
 
-// Takes the downloaded file each time. What is not installed is deleted with it.
+// Takes the downloaded file each time. What is not committed is deleted with it.
 class pending_update {
 public:
     pending_update();
     pending_update(const pending_update &) = delete;
     ~pending_update();
 
-    update_fault add_program(uint32_t number);
-    update_fault add_installer(uint32_t number, const std::string &listed_name);
-    update_fault add_plugin(int32_t load_order, const std::string &listed_name);
-    update_fault install(); // with the list of the files, for the update program
+    update_fault install_update_program(uint32_t number);
+    update_fault install_update_file(uint32_t number, const std::string &listed_name); // the installer file
+    update_fault install_update_plugin(int32_t load_order, const std::string &listed_name);
+    update_fault commit(); // all files get their names, or none; with their list, for the update program
 
 private:
     struct file {

@@ -235,7 +235,9 @@ std::optional<network_setup_result> play_through_lobby(game_setup &setup, rememb
     case login_succeeded:
         game.save(setup);
         return play_from_lobby(setup, game, true) ? network_game_is_ready : network_setup_was_left;
+    case login_has_bad_password:
     case login_can_be_repeated: return std::nullopt;
+    case login_ends_program: return network_setup_ends_program;
     default: return network_setup_was_left;
     }
 }

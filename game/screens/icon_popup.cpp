@@ -231,6 +231,12 @@ int16_t icon_popup_get_selection(dialog *owner, uint16_t item)
     return data && data->get_count() > 0 ? data->get_frame(0) : int16_t{NONE};
 }
 
+bool icon_popup_is_hovered(dialog *owner, uint16_t item)
+{
+    const auto *data = get_control_data<icon_popup_data>(owner, item);
+    return data && data->hovered_position != NONE;
+}
+
 void icon_popup_select_value(dialog *owner, uint16_t item, uint16_t frame)
 {
     change_popup(owner, item, [=](icon_popup_data &data) { data.select(frame); });

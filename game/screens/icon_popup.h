@@ -35,6 +35,7 @@ void icon_popup_set_enabled_proc(dialog *owner, uint16_t item, icon_enabled_proc
 
 int32_t icon_popup_get_count(dialog *owner, uint16_t item);                 // of the sequence's frames
 int16_t icon_popup_get_selection(dialog *owner, uint16_t item);             // NONE: no entry is shown
+bool icon_popup_is_hovered(dialog *owner, uint16_t item);                   // a release would choose an entry
 void icon_popup_select_value(dialog *owner, uint16_t item, uint16_t frame); // one that is shown
 void icon_popup_show_entry(dialog *owner, uint16_t item, uint16_t frame, bool is_shown);
 

@@ -103,6 +103,22 @@ void set_up_popup(dialog *owner, uint16_t item)
     offer_existing_rooms(owner, item);
 }
 
+// In a room without a sign the popup's selection is some other room: choosing that one is a change too.
+bool track_popup_click(const control_event &event)
+{
+    dialog *owner = event.owner;
+    const uint16_t item = event.item->id;
+    if (test_action_flag(*event.sample, action_left_button_pressed))
+        offer_existing_rooms(owner, item);
+    const bool chooses = !test_action_flag(*event.sample, action_left_button) && icon_popup_is_hovered(owner, item);
+    icon_popup_handler(event);
+    const uint16_t room = room_control_get_room(owner, item);
+    if (!chooses || room == popup.current.room)
+        return false;
+    room_control_set_room(owner, item, connect_to_room(owner, room, 1));
+    return true;
+}
+
 // The list.
 
 struct room_list_row {
@@ -156,12 +172,7 @@ int32_t room_control_handler(const control_event &event)
         set_up_popup(owner, item);
     if (event.message == control_dispose)
         unload_collection(popup.pictures);
-    if (event.message == control_track_click && test_action_flag(*event.sample, action_left_button_pressed))
-        offer_existing_rooms(owner, item);
-    const int32_t result = icon_popup_handler(event);
-    if (event.message == control_track_click && result)
-        room_control_set_room(owner, item, connect_to_room(owner, room_control_get_room(owner, item), 1));
-    return result;
+    return event.message == control_track_click ? track_popup_click(event) : icon_popup_handler(event);
 }
 
 void room_control_set_room(dialog *owner, uint16_t item, uint16_t room)
@@ -195,7 +206,8 @@ int32_t room_list_handler(const control_event &event)
         list_control_set_flags(
             owner, item, list_keeps_selection | list_has_dark_background | list_has_scroll_bar_background, true);
     }
-    if (event.message == control_idle && (room_list_changed() || count_rooms() != list_control_get_row_count(owner, item)))
+    if ((event.message == control_initialize || event.message == control_idle) &&
+        (room_list_changed() || count_rooms() != list_control_get_row_count(owner, item)))
         for (uint16_t room = 0; room < room_table_size; ++room)
             update_room_row(owner, item, room);
     return event.message == control_wants_idle || list_control_handler(event);

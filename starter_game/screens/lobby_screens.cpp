@@ -147,6 +147,21 @@ dialog make_update_question()
                 56)}};
 }
 
+dialog make_page_question()
+{
+    return {"meud"_tag, "web page", 120, 150, 400, 170,
+        {label(1, 20, 16, 360, "", 80), button(3, 304, 136, normal, "Yes"), button(2, 214, 136, normal, "No"),
+            label(first_label, 20, 106, 360, "Shall the lobby's web page open when the game quits?")}};
+}
+
+dialog make_room_choice()
+{
+    return {"room"_tag, "room choice", 180, 90, 280, 300,
+        {button(1, 182, 264, normal, "OK"), button(2, 92, 264, normal, "Cancel"),
+            label(first_label, 18, 16, 244, "|bChoose a Room"),
+            label(first_label + 1, 18, 38, 244, "Each with its players and its games."), {"rlst", 3, 18, 60, 244, 186}}};
+}
+
 // Pictures.
 
 canvas enlarge(const canvas &small_one, int32_t factor)
@@ -224,7 +239,7 @@ canvas draw_room_sign(int32_t room)
     for (int32_t y = 4; y < 29; ++y)
         for (int32_t x = 0; x < 19; ++x)
             if (const int32_t across = std::abs(x - 9); y < 22 + across * 7 / 9) {
-                const bool is_striped[] = {across<3, y / 6 == 2, std::abs(y - 8 - across) < 3, x> 9};
+                const bool is_striped[] = {(across < 3), y / 6 == 2, std::abs(y - 8 - across) < 3, (x > 9)};
                 sign.set(x + 6, y, get_color(is_striped[room % 4] ? stripe : field, 11 - x / 5));
             }
     sign.fill({3, 2, 28, 4}, gold, 12);
@@ -294,7 +309,8 @@ bool write_lobby_picture(const panoramas &valley)
 bool write_lobby_screens(const panoramas &valley)
 {
     return write_lobby_texts() &&
-        write_dialogs({make_lobby(), make_player_info(), make_game_search(), make_player_search(), make_update_question()}) &&
+        write_dialogs({make_lobby(), make_player_info(), make_game_search(), make_player_search(), make_update_question(),
+            make_page_question(), make_room_choice()}) &&
         write_game_art() && write_room_art() && write_lobby_picture(valley) &&
         write_background("inst"_tag, "about a player", {draw_info_board()}) &&
         write_background("ings"_tag, "game search", make_box(4)) && write_background("infp"_tag, "player search", make_box(4));

@@ -1,9 +1,19 @@
+#include "bitmap_dialogs/value_controls.h"
 #include "metaserver/lobby.h"
+#include "metaserver/lobby_dialogs.h"
+#include "metaserver/order_icons.h"
+#include "networking/modules/ping.h"
+#include "platform/display.h"
+#include "platform/files.h"
 #include "screens/game_lists.h"
 #include "screens/room_controls.h"
+#include "tag_files/local_tags.h"
 #include "tests/metaserver/lobby_test.h"
 
+#include <array>
+#include <filesystem>
 #include <fstream>
+#include <set>
 
 using namespace vask;
 using namespace lobby_wire;
@@ -103,8 +113,15 @@ TEST_F(lobby_test, rooms_are_chosen_remembered_and_passed_over_when_they_refuse)
     EXPECT_TRUE(sees(ann, "lobby"));
     EXPECT_EQ(get_room(ann), 30);
     EXPECT_EQ(list_players(ann), "Ann");
+    choose_room_cell(ann, 0); // his own room has no sign, so another has its cell
+    EXPECT_EQ(get_room(ann), 0);
+    server.heard.clear();
+    choose_room_cell(ann, 0);
+    EXPECT_TRUE(server.get_heard(101).empty());
 
     send(1, message(13));
+    EXPECT_EQ(get_room(ann), 30);
+    send(1, server.get_room_list() + message(13));
     EXPECT_EQ(get_room(ann), 0);
     send(1, server.get_room_list());
     for (auto &[number, room] : server.rooms)
@@ -114,27 +131,170 @@ TEST_F(lobby_test, rooms_are_chosen_remembered_and_passed_over_when_they_refuse)
     EXPECT_TRUE(sees(ann, "menu"));
 }
 
-TEST_F(lobby_test, the_popup_offers_no_full_room_and_the_list_follows_the_table)
+TEST_F(lobby_test, the_popup_offers_no_full_room)
 {
     server.rooms[1].other_players = 20;
     game_machine &ann = log_in("Ann");
     send(1, packet(9, u32(1) + u16(20) + u16(0)));
     choose_room_cell(ann, 1);
     EXPECT_EQ(get_room(ann), 0);
+}
 
-    ann.ask([] { add_dialog_control(get_front_dialog(), "rlst"_tag, 99, {0, 0, 100, 100}, ""); });
-    const auto select_room = [&](uint16_t room) {
-        return ann.ask([=] {
-            idle_dialogs();
-            list_control_deselect_all(get_front_dialog(), 99);
-            room_list_select_room(get_front_dialog(), 99, room);
-            return room_list_get_selected_room(get_front_dialog(), 99);
-        });
+TEST_F(lobby_test, the_room_choice_follows_the_table_and_gives_the_selected_room)
+{
+    static uint16_t chosen; // in the machine
+    game_machine &ann = log_in("Ann");
+    choose_room_cell(ann, 1);
+    const auto choose = [&](uint16_t room, uint16_t button) {
+        ann.ask([] { game_machine::on_waking = [] { chosen = run_room_choice(); }; });
+        run_for(200);
+        send(1, server.get_room_list());
+        ann.ask([] { idle_dialogs(); });
+        if (room != no_room)
+            ann.ask([=] { room_list_select_room(get_front_dialog(), 3, room); });
+        press(ann, button);
+        return ann.ask([] { return chosen; });
     };
-    EXPECT_EQ(select_room(30), 30);
+    EXPECT_EQ(choose(no_room, 1), 1);
+    EXPECT_EQ(choose(30, 1), 30);
+    EXPECT_EQ(choose(30, 2), no_room);
     server.rooms.erase(30);
-    send(1, server.get_room_list());
-    EXPECT_EQ(select_room(30), no_room);
+    EXPECT_EQ(choose(30, 1), no_room);
+}
+
+TEST_F(lobby_test, a_game_in_a_ranked_room_needs_four_players_and_six_minutes)
+{
+    server.rooms[0].kind = ranked_room;
+    game_machine &ann = log_in("Ann");
+    press(ann, lobby_host_item);
+    EXPECT_FALSE(ann.ask([] { return dialog_item_visible(get_front_dialog(), 22); })); // co-operative
+    ann.ask([] { number_field_set(get_front_dialog(), 11, NONE, NONE, 1800); });
+    press(ann, 1);
+    ASSERT_TRUE(sees(ann, "gathering"));
+    EXPECT_EQ(ann.ask([] { return get_hosted_game_description().parameters.time_limit; }), 10800);
+    for (const char *name : {"Bob", "Cid", "Dan"}) {
+        EXPECT_FALSE(ann.ask([] { return dialog_item_enabled(get_front_dialog(), start_button); })) << name;
+        game_machine &guest = log_in(name);
+        select(guest, lobby_games_item, 0);
+        press(guest, lobby_join_item);
+        ASSERT_TRUE(sees(guest, "gathering"));
+        press(guest, ready_button);
+    }
+    ASSERT_TRUE(press(ann, start_button));
+    EXPECT_TRUE(sees(machines.back(), "battle"));
+
+    game_machine &eve = log_in("Eve");
+    const auto is_ranked = [&] { return eve.ask([] { return get_current_room_kind_1(); }); };
+    choose_room_cell(eve, 1);
+    EXPECT_FALSE(is_ranked());
+    choose_room_cell(eve, 1);
+    EXPECT_TRUE(is_ranked());
+    press(eve, lobby_leave_item);
+    EXPECT_FALSE(is_ranked()); // or her direct games would need four too
+}
+
+// No packet stands for these events.
+struct lobby_messages : lobby_test {
+    game_machine &ann = add_machine();
+
+    lobby_messages()
+    {
+        const std::string opener = ann.folder.path + "/xdg-open";
+        std::ofstream(opener) << "#!/bin/sh\necho \"$1\" >> " << get_record_path() << '\n';
+        std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
+        ann.ask([] { setenv("PATH", platform::get_game_folder().c_str(), 1); });
+    }
+
+    std::string get_record_path() const { return ann.folder.path + "/opened"; }
+    std::string quit_and_get_opened_pages()
+    {
+        EXPECT_THROW(ann.ask([] { quit_program(); }), std::runtime_error); // the machine is gone
+        std::string pages;
+        for (int waited = 0; waited < 6000 && !std::getline(std::ifstream(get_record_path()), pages, '\0'); ++waited)
+            usleep(10000);
+        return pages;
+    }
+
+    void begin_unanswered_login()
+    {
+        server.intercept = [](visitor &, uint16_t, const std::string &) { return true; };
+        begin_login(ann, "Ann");
+    }
+    void raise(metaserver_event event, const std::string &first, const std::string &second = "")
+    {
+        ann.ask([=, one = short_text(first), other = short_text(second)] {
+            game_machine::on_waking = [=] {
+                const std::string bytes = packet(4, u32(0) + text(one.text) + text(other.text));
+                handle_lobby_event(event, metaserver_packet(bytes.begin(), bytes.end()));
+            };
+        });
+        run_for(200);
+    }
+};
+
+TEST_F(lobby_messages, a_page_instead_of_the_lobby_ends_the_login_or_the_program)
+{
+    begin_unanswered_login();
+    raise(lobby_event_page_instead_of_lobby, "We are 100%s closed.", "http://127.0.0.1/refused");
+    EXPECT_TRUE(sees(ann, "We are 100%s closed."));
+    press(ann, 2);
+    EXPECT_TRUE(sees(ann, "menu"));
+
+    begin_unanswered_login();
+    raise(lobby_event_page_instead_of_lobby, "Come and see.", "http://127.0.0.1/taken");
+    press(ann, 3);
+    EXPECT_TRUE(run_until([&] { return ann.ask([] { return game_data->state == game_state_leave_main_loop; }); }));
+    EXPECT_EQ(quit_and_get_opened_pages(), "http://127.0.0.1/taken\n");
+}
+
+TEST_F(lobby_messages, of_the_pages_offered_the_last_accepted_is_opened_at_the_end)
+{
+    begin_login(ann, "Ann");
+    const struct {
+        metaserver_event event;
+        const char *address;
+        uint16_t button;
+    } offers[] = {
+        {lobby_event_first_page_offer, "http://127.0.0.1/1", 3},
+        {lobby_event_second_page_offer, "http://127.0.0.1/2", 3},
+        {lobby_event_first_page_offer, "http://127.0.0.1/3", 2},
+    };
+    for (const auto &[event, address, button] : offers) {
+        raise(event, "News!", address);
+        press(ann, button);
+        EXPECT_TRUE(sees(ann, "lobby"));
+    }
+    EXPECT_FALSE(std::filesystem::exists(get_record_path()));
+    EXPECT_EQ(quit_and_get_opened_pages(), "http://127.0.0.1/2\n");
+}
+
+TEST_F(lobby_messages, the_next_login_goes_to_the_host_that_the_server_names)
+{
+    lobby_server other;
+    each_millisecond = [&] { server.poll(), other.poll(); };
+    begin_unanswered_login();
+    raise(lobby_event_new_host, "");
+    EXPECT_TRUE(sees(ann, get_text(ann, lobby_text_connecting)));
+    raise(lobby_event_new_host, other.get_address());
+    EXPECT_TRUE(sees(ann, "set-up"));
+
+    ann.ask([] { unsetenv("VASK_LOBBY_SERVER"); });
+    begin_login(ann, "Ann");
+    EXPECT_TRUE(sees(ann, "lobby"));
+    EXPECT_TRUE(other.find(1));
+}
+
+TEST_F(lobby_test, order_icons_are_numbered_through_their_collections_by_name)
+{
+    const auto icons = add_machine().ask([] {
+        const order_icon without_any = get_order_icon(build_order_icon_table(), 0);
+        create_local_tag_with_subgroup(".256"_tag, "ord1"_tag, "internal order icons b", 1);
+        create_local_tag_with_subgroup(".256"_tag, "ord2"_tag, "internal order icons a", 1);
+        create_local_tag_with_subgroup(".256"_tag, "ord3"_tag, "old internal order icons", 1);
+        const order_icon_table table = build_order_icon_table();
+        return std::array{without_any, get_order_icon(table, 63), get_order_icon(table, 65), get_order_icon(table, 130)};
+    });
+    EXPECT_EQ(icons, (std::array<order_icon, 4>{{{no_tag, 0}, {"ord2"_tag, 63}, {"ord1"_tag, 1}, {"ord2"_tag, 0}}}));
 }
 
 TEST_F(lobby_test, time_counts_games_down_repeats_questions_and_keeps_the_connection)
@@ -297,6 +457,72 @@ TEST_F(lobby_test, games_are_listed_by_their_chances_and_a_refused_join_leaves_n
     press(ann, 2);
     EXPECT_TRUE(sees(ann, "lobby"));
     EXPECT_EQ(list_players(ann), "Ann");
+}
+
+TEST_F(lobby_test, the_nearest_host_comes_first_and_one_that_is_silent_last)
+{
+    game_machine &ann = log_in("Ann");
+    const uint32_t checksum = get_checksum(ann);
+    ann.ask([] { stop_ping_service(); }); // the hosts' answers are made up
+    send(1, list_game(0, 1, {"Silent", checksum}) + list_game(0, 2, {"Far", checksum}) + list_game(0, 3, {"Near", checksum}));
+    for (const uint32_t far_time : {500, 300, 400}) {
+        ann.ask([=] {
+            idle_dialogs();
+            game_list_ping_reply(nullptr, 0x7F000003, 0, far_time);
+            game_list_ping_reply(nullptr, 0x7F000004, 0, 30);
+            game_list_ping_reply(nullptr, 0x7F000004, 0, 5000); // more than were asked for
+        });
+        run_for(2100);
+    }
+    ann.ask([] { idle_dialogs(); });
+    EXPECT_EQ(list<game_description>(ann, lobby_games_item, [](const auto &it) { return it.name + std::to_string(it.ping); }),
+        "Near30 Far400 Silent0");
+}
+
+TEST_F(lobby_test, all_that_is_known_of_a_game_or_a_room_shows)
+{
+    game_machine &ann = log_in("Ann");
+    ann.ask([] { stop_ping_service(), set_drawing_enabled(true); });
+    const auto get_picture = [&](uint16_t item) {
+        run_for(100);
+        return ann.ask([=] {
+            const platform::surface image = platform::get_screen_image();
+            rectangle area = get_dialog_item_bounds(lobby.screen, item);
+            offset_rect(area, lobby.screen->bounds.left, lobby.screen->bounds.top);
+            size_t sum = 0;
+            for (int32_t y = area.top; y < area.bottom; ++y)
+                for (int32_t x = area.left; x < area.right; ++x)
+                    sum = sum * 31 + image.pixels[y * image.bytes_per_row / 2 + x];
+            return sum;
+        });
+    };
+    std::set<size_t> pictures;
+    const auto looks_new = [&](uint16_t item) { return pictures.insert(get_picture(item)).second; };
+
+    const uint32_t own = get_checksum(ann);
+    const game games[] = {{"A", own}, {"B", own}, {"A", own + 1}, {"A", own, 0, game_is_in_progress},
+        {"A", own, 0, game_has_password}, {"A", own, 0, game_is_closed}, {.name = "A", .checksum = own, .type = 1},
+        {.name = "A", .checksum = own, .players = 2}, {.name = "A", .checksum = own, .options = option_players_form_teams}};
+    for (const game &it : games) {
+        send(1, list_game(0, 1, it));
+        EXPECT_TRUE(looks_new(lobby_games_item)) << &it - games;
+    }
+
+    choose_tab(ann, lobby_game_tabs_item, 1);
+    const size_t closed = get_picture(lobby_games_item);
+    for (const uint16_t kind : {plain_room, ranked_room, tournament_room}) {
+        server.rooms[1].kind = kind;
+        send(1, server.get_room_list());
+        ann.ask([] { use_mouse(lobby_room_item, -9, -9, true); });
+        EXPECT_TRUE(looks_new(lobby_room_item)) << kind;
+        ann.ask([] { use_mouse(lobby_room_item, -9, -9, false); });
+        EXPECT_EQ(get_picture(lobby_games_item), closed); // the popup lay over it
+    }
+    server.rooms[1].kind = ranked_room;
+    for (const uint16_t room : {0, 1}) {
+        send(1, server.get_room_list() + packet(13, list_game(0, 1, {"A", own, room}).substr(8)));
+        EXPECT_TRUE(looks_new(lobby_found_games_item)) << room;
+    }
 }
 
 TEST_F(lobby_test, a_connection_that_is_lost_under_a_dialog_is_told_once)

@@ -5,8 +5,10 @@
 #include "definitions/string_definitions.h"
 #include "metaserver/lobby_texts.h"
 #include "metaserver/update_download.h"
+#include "metaserver/update_files.h"
 #include "shell/main_loop.h"
 #include "tag_files/data_file_builds.h"
+#include "tag_files/data_files.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/plugins.h"
 #include "tests/support/network_players.h"
@@ -373,6 +375,46 @@ TEST_F(updates, a_download_that_fails_changes_nothing)
 
     const platform::socket_handle squatter = platform::open_listening_socket({platform::any_address, server.data_port});
     expect_no_change("update_data_port");
+}
+
+TEST_F(updates, a_file_that_cannot_get_its_name_takes_the_others_back)
+{
+    write_file(folder + "new version", "of the last update");
+    write_file(folder + "plugins/Patch 3", "the player's own");
+    const std::string before = describe_folder();
+    server.data_delay = 200;
+    begin();
+    ASSERT_TRUE(run_until([&] { return server.requests.ends_with("plug-in 3;"); }));
+    ASSERT_TRUE(fs::remove(folder + "xo94.0")); // the program, which moves last
+    EXPECT_NE(finish().find("Nothing was changed"), std::string::npos);
+    EXPECT_EQ(describe_folder(), before);
+}
+
+TEST_F(updates, a_huge_unsigned_file_is_refused_without_being_held_in_memory)
+{
+    const update_fault fault = machine.ask([] {
+        pending_update files;
+        const std::string signature(64, '\xFF');
+        platform::create_new_file(update_download_file);
+        if (open_file file;
+            !file.open(update_download_file, platform::write_access) || !file.write(1 << 30, 64, signature.data()))
+            return update_fault::cannot_write;
+        const std::string status = read_file("/proc/self/status");
+        const rlimit little_memory = {(std::stoull(status.substr(status.find("VmData:") + 7)) + 200000) * 1024, RLIM_INFINITY};
+        setrlimit(RLIMIT_DATA, &little_memory);
+        return files.install_update_program(12);
+    });
+    EXPECT_EQ(fault, update_fault::is_not_signed);
+}
+
+TEST_F(updates, plugins_that_cannot_be_loaded_are_told)
+{
+    const std::string second = make_plugin(2);
+    for (int32_t copy = 0; copy < maximum_open_data_files; ++copy)
+        write_file(folder + "plugins/Copy " + std::to_string(copy), second);
+    server.kind = 2;
+    begin();
+    EXPECT_NE(finish().find("can't load"), std::string::npos);
 }
 
 TEST_F(updates, a_player_who_quits_meanwhile_is_left_no_temporary_file)
