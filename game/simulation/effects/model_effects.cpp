@@ -5,7 +5,6 @@
 #include "simulation/map_actions/scheduler.h"
 #include "simulation/world/model_definitions.h"
 #include "simulation/world/models.h"
-#include "tag_files/tag_files.h"
 
 #include <algorithm>
 #include <vector>
@@ -24,28 +23,26 @@ int32_t get_value_between(int32_t from, int32_t to, const model_effect &it)
     return from + static_cast<int32_t>(int64_t{to - from} * it.elapsed_ticks / it.duration);
 }
 
-std::vector<geometry_surface> *get_surfaces_of(int16_t model_index)
+std::vector<geometry_surface> &get_surfaces_of(int16_t model_index)
 {
-    geometry_data *geometry =
-        geometry_definitions.get_run_time(model_definitions.get(models[model_index].definition)->geometry);
-    return geometry ? &geometry->surfaces : nullptr;
+    return geometry_definitions.get_run_time(model_definitions.get(models[model_index].definition)->geometry)->surfaces;
 }
 
 uint16_t get_material_opacity(int16_t model_index, int16_t material)
 {
-    const std::vector<geometry_surface> *surfaces = get_surfaces_of(model_index);
-    for (size_t i = 0; surfaces && i < surfaces->size(); ++i)
-        if ((*surfaces)[i].material == material)
-            return static_cast<uint16_t>(65535 - (*surfaces)[i].transparency);
+    for (const geometry_surface &surface : get_surfaces_of(model_index))
+        if (surface.material == material)
+            return static_cast<uint16_t>(65535 - surface.transparency);
     return 65535;
 }
 
 void set_material_opacity(int16_t model_index, int16_t material, int32_t opacity)
 {
-    std::vector<geometry_surface> *surfaces = material == NONE ? nullptr : get_surfaces_of(model_index);
-    for (size_t i = 0; surfaces && i < surfaces->size(); ++i)
-        if ((*surfaces)[i].material == material)
-            (*surfaces)[i].transparency = static_cast<uint16_t>(65535 - opacity);
+    if (material == NONE)
+        return;
+    for (geometry_surface &surface : get_surfaces_of(model_index))
+        if (surface.material == material)
+            surface.transparency = static_cast<uint16_t>(65535 - opacity);
 }
 
 void set_model_scale(int16_t model_index, int32_t scale)
@@ -108,10 +105,8 @@ bool fire_projectile(const model_effect_parameters &parameters)
     return true;
 }
 
-void finish_effect(int16_t index)
+void finish_change(const model_effect &it)
 {
-    const model_effect it = model_effects[index];
-    delete_datum(model_effects, index);
     model &changed = models[it.model];
     set_model_transparency(changed, it.flags, 65535);
     changed.progress = 0;
@@ -121,23 +116,11 @@ void finish_effect(int16_t index)
         set_model_scale(it.model, it.final_scale);
     if (it.flags & model_effect_deletes_model)
         delete_model(it.model);
-    if (it.map_action != NONE)
-        map_action_succeeded(find_map_action(static_cast<int16_t>(it.map_action)));
 }
 
-void advance_effect(int16_t index)
+void continue_change(const model_effect &it)
 {
-    model_effect &it = model_effects[index];
-    if (!models.get(it.model, it.model_identifier)) { // another effect deleted it
-        delete_datum(model_effects, index);
-        return;
-    }
     model &changed = models[it.model];
-    ++it.elapsed_ticks;
-    if (it.duration != NONE && it.elapsed_ticks >= it.duration) {
-        finish_effect(index);
-        return;
-    }
     if (it.yaw_step || it.pitch_step)
         set_model_angles(
             it.model, static_cast<angle>(changed.facing + it.yaw_step), static_cast<angle>(changed.elevation + it.pitch_step));
@@ -149,6 +132,26 @@ void advance_effect(int16_t index)
     set_material_opacity(it.model, it.material, get_value_between(it.starting_opacity, it.final_opacity, it));
     if (it.flags & model_effect_scales)
         set_model_scale(it.model, get_value_between(it.starting_scale, it.final_scale, it));
+}
+
+// Its model may be gone, by another effect or an animation's next frame. The script still waits for the end.
+void advance_effect(int16_t index)
+{
+    ++model_effects[index].elapsed_ticks;
+    const model_effect it = model_effects[index];
+    const bool has_model = models.get(it.model, it.model_identifier);
+    if (it.duration == NONE || it.elapsed_ticks < it.duration) {
+        if (has_model)
+            continue_change(it);
+        else if (it.duration == NONE)
+            delete_datum(model_effects, index);
+        return;
+    }
+    delete_datum(model_effects, index);
+    if (has_model)
+        finish_change(it);
+    if (it.map_action != NONE)
+        map_action_succeeded(find_map_action(static_cast<int16_t>(it.map_action)));
 }
 
 } // namespace
