@@ -60,21 +60,9 @@ bool postprocess_scenery_definition(int16_t, scenery_definition &definition)
     if (definition.object_definition == NONE || definition.collection_reference == NONE)
         return false;
 
-    const struct {
-        tag subgroup;
-        int16_t *index;
-        int16_t (*load)(tag);
-    } references[] = {
-        {definition.projectile_tag, &definition.projectile, load_projectile_definition},
-        {definition.damaged_group_tag, &definition.damaged_group, load_projectile_group_definition},
-        {definition.destroyed_group_tag, &definition.destroyed_group, load_projectile_group_definition},
-    };
-    bool all_loaded = true;
-    for (const auto &reference : references)
-        if (reference.subgroup != no_tag) {
-            *reference.index = reference.load(reference.subgroup);
-            all_loaded &= *reference.index != NONE;
-        }
+    bool all_loaded = resolve_reference(definition.projectile_tag, load_projectile_definition, definition.projectile);
+    all_loaded &= resolve_reference(definition.damaged_group_tag, load_projectile_group_definition, definition.damaged_group);
+    all_loaded &= resolve_reference(definition.destroyed_group_tag, load_projectile_group_definition, definition.destroyed_group);
     const int16_t collection = collection_reference_definitions.get(definition.collection_reference)->collection;
     return check_collection_sequence(collection, definition.undamaged_sequence) &&
         check_collection_sequence(collection, definition.ruined_sequence) && all_loaded;
@@ -347,8 +335,10 @@ bool ruin_scenery(int16_t index, const scenery_definition &definition, const dam
 
     if (definition.flags & scenery_adjusts_model_permutation)
         change_permutation_under(it, definition.model_permutation_delta);
-    if (definition.ruined_sequence == NONE)
+    if (definition.ruined_sequence == NONE) {
+        it.owner = NONE; // it stands until it has burst, and its own blast must not destroy it once more
         return false;
+    }
     set_object_sequence(index, definition.ruined_sequence, 256, 0, 0, sequence_all_random);
     it.owner_kind = owner_none;
     it.flags &= ~object_is_solid;

@@ -1,8 +1,7 @@
 #include "tests/simulation/effects/effect_map.h"
 
-#include "render/effects/particles.h"
-
-#include <numeric>
+#include "simulation/combat/projectiles.h"
+#include "simulation/world/visible_cells.h"
 
 using namespace vask;
 
@@ -167,6 +166,60 @@ TEST_F(effects, two_posts_that_fall_at_once_change_their_building_one_step)
     EXPECT_EQ(models[house].permutation, 1);
 }
 
+TEST_F(effects, a_barrel_bursts_once_although_it_stands_in_its_own_blast)
+{
+    initialize_projectiles();
+    initialize_projectiles_for_new_map();
+    add_scenery_definition("barl"_tag, 0);
+    projectile_definition blast = get_default_projectile_definition();
+    blast.flags = projectile_detonates_immediately;
+    blast.collection_tag = "post"_tag;
+    blast.flight_sequence = 0;
+    blast.object_tag = "barl"_tag;
+    blast.damage = {damage_explosion, damage_is_instantaneous, 10, 0, 2000, 0, 0, 0};
+    make_definition_tag(projectile_definitions, "blst"_tag, blast);
+    projectile_group_definition burst = get_default_projectile_group_definition();
+    burst.element_count = 1;
+    burst.elements[0] = get_default_projectile_group_element();
+    burst.elements[0].projectile_tag = "blst"_tag;
+    burst.elements[0].count = {1, 0};
+    make_definition_tag(projectile_group_definitions, "brst"_tag, burst);
+    ASSERT_TRUE(start_map());
+    const int16_t definition = load_definition(scenery_definitions, "barl"_tag);
+    scenery_definitions.get_for_change(definition)->destroyed_group = load_projectile_group_definition("brst"_tag);
+    const int16_t barrel = new_scenery_object(definition, {middle}), witness = new_scenery_object(definition, {middle});
+
+    damage_context context;
+    context.amount = 5000;
+    damage_scenery({.type = damage_explosion}, context, barrel);
+    EXPECT_EQ(objects.get(barrel), nullptr);
+    EXPECT_EQ(objects.active_count, 1);
+    EXPECT_NEAR(objects[witness].vitality, 256 - 10, 1);
+    dispose_projectiles();
+}
+
+TEST_F(effects, bubbles_rise_from_the_water_in_sight_in_rounds)
+{
+    make_definition_tag(local_projectile_group_definitions, "bubl"_tag, make_cloud(0, 0));
+    media_definition swamp = get_default_media_definition();
+    swamp.collection_reference_tag = "post"_tag;
+    swamp.effect_tag = "bubl"_tag;
+    swamp.effect_density = 65535;
+    swamp.effects_per_cell = 3;
+    make_definition_tag(media_definitions, "swmp"_tag, swamp);
+    mesh.header.media_tag = "swmp"_tag;
+    ASSERT_TRUE(start_map());
+    get_mesh_cell(10, 10)->flags |= cell_has_media_mask;
+    get_mesh_cell(11, 10)->flags |= cell_first_triangle_has_media;
+    get_mesh_cell(12, 10)->flags |= cell_has_media_mask;
+    cell_span seen = {0, 12};
+    const visible_cell_rows rows = {.first_row = 10, .end_row = 11, .spans = &seen};
+    for (const auto &[ticks, bubbles] : {std::pair<int16_t, int>{0, 3}, {30, 3}, {1, 6}}) {
+        update_media_surface_effects(ticks, rows);
+        EXPECT_EQ(local_projectiles.active_count, bubbles) << ticks;
+    }
+}
+
 TEST_F(effects, weather_changes_smoothly_and_thins_out_toward_the_edges)
 {
     particle_system_definition rain = get_default_particle_system_definition();
@@ -232,6 +285,24 @@ TEST_F(effects, a_building_changes_and_changes_back_in_as_long_a_time)
     run(101);
     EXPECT_EQ(models.active_count, 0);
     EXPECT_EQ(model_effects.active_count, 0);
+}
+
+// A script waits for it, and an animation replaces its model with every frame.
+TEST_F(effects, a_change_reports_its_end_even_when_its_building_is_gone)
+{
+    ASSERT_TRUE(start_map());
+    const model_placement place = {.definition = load_model_definition("hous"_tag), .location = middle};
+    const int16_t house = new_model(place), action = new_map_action(NONE);
+    ASSERT_TRUE(new_model_effect(house, map_actions[action].identifier, {.flags = model_effect_deletes_model, .duration = 10}));
+    delete_model(house);
+    ASSERT_EQ(new_model(place), house);
+    for (int32_t tick = 0; tick < 10; ++tick) {
+        EXPECT_FALSE(map_actions[action].flags & map_action_has_succeeded);
+        update_model_effects();
+    }
+    EXPECT_TRUE(map_actions[action].flags & map_action_has_succeeded);
+    EXPECT_EQ(model_effects.active_count, 0);
+    EXPECT_EQ(models.active_count, 1) << "the one that took its place is left alone";
 }
 
 // What strangers put into their tags: nothing, ones, and noise.
