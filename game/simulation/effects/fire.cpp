@@ -14,6 +14,7 @@
 #include "tag_files/tag_files.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace vask {
 
@@ -26,6 +27,7 @@ constexpr int32_t smoke_height = 640;
 constexpr uint16_t fade_ticks = 150;
 constexpr uint16_t full_strength = 65535, strength_lost_by_spreading = 21845;
 constexpr int32_t maximum_candidates = 128;
+constexpr world_point2d neighbours[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
 
 constexpr damage_definition fire_damage = {.type = damage_fire,
     .flags = damage_is_instantaneous | damage_causes_no_flinch,
@@ -42,8 +44,8 @@ constexpr uint16_t lit_by_neighbour[number_of_terrain_types] = {
 
 struct {
     int32_t ticks_to_spreading;
-    int16_t flame_groups[flame_group_count],
-        smoke_groups[smoke_group_count]; // local projectile groups that the mirror groups show
+    // Local projectile groups that the mirror groups show.
+    int16_t flame_groups[flame_group_count], smoke_groups[smoke_group_count];
 } fire;
 
 struct fire_candidate {
@@ -61,8 +63,8 @@ bool map_can_burn() { return get_mesh_header() && get_mesh_header()->flags & map
 
 bool catches_fire(int32_t x, int32_t y, const uint16_t (&chances)[number_of_terrain_types])
 {
-    const uint16_t flags = get_mesh_cell(x, y)->flags;
-    const int32_t chance = (chances[flags & 15] + chances[flags >> 4 & 15]) >> 1;
+    const mesh_cell &cell = *get_mesh_cell(x, y);
+    const int32_t chance = (chances[get_first_terrain_type(cell)] + chances[get_second_terrain_type(cell)]) >> 1;
     return game_random() <= chance;
 }
 
@@ -117,6 +119,14 @@ int16_t new_fire_cell(int16_t x, int16_t y, uint16_t strength)
     fire_cells[index].y = y;
     fire_cells[index].spread_strength = strength;
     return index;
+}
+
+int16_t find_fire_cell(int16_t x, int16_t y)
+{
+    for (int16_t index = 0; index < fire_cells.high_water_count; ++index)
+        if (const fire_cell *it = fire_cells.get(index); it && it->x == x && it->y == y)
+            return index;
+    return NONE;
 }
 
 void ignite_cell(const fire_candidate &lit)
@@ -229,11 +239,8 @@ void update_fire()
             continue;
         if ((index & 7) == (game_data->game_time & 7))
             burn(*it);
-        constexpr struct {
-            int32_t x, y;
-        } neighbours[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
         if (spreads)
-            for (const auto &neighbour : neighbours)
+            for (const world_point2d &neighbour : neighbours)
                 offer_candidate(candidates, it->x + neighbour.x, it->y + neighbour.y, *it);
     }
     for (int32_t i = 0; i < candidates.count; ++i)
@@ -249,20 +256,13 @@ void try_ignite_cell(int16_t owner_unit_type, int16_t owner, uint16_t owner_iden
 
 void extinguish_fire_cell(int16_t x, int16_t y)
 {
-    for (int16_t index = 0; index < fire_cells.high_water_count; ++index)
-        if (const fire_cell *it = fire_cells.get(index); it && it->x == x && it->y == y) {
-            notify_units_near_fire(x, y, false);
-            delete_datum(fire_cells, index);
-            return;
-        }
+    const int16_t index = find_fire_cell(x, y);
+    if (index == NONE)
+        return;
+    notify_units_near_fire(x, y, false);
+    delete_datum(fire_cells, index);
 }
 
-bool fire_at_cell(int16_t x, int16_t y)
-{
-    for (int16_t index = 0; index < fire_cells.high_water_count; ++index)
-        if (const fire_cell *it = fire_cells.get(index); it && it->x == x && it->y == y)
-            return true;
-    return false;
-}
+bool fire_at_cell(int16_t x, int16_t y) { return find_fire_cell(x, y) != NONE; }
 
 } // namespace vask

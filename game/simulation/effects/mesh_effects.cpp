@@ -26,9 +26,7 @@ void list_dependencies(const mesh_effect_definition &definition, dependency_repo
 
 bool postprocess_definition(int16_t, mesh_effect_definition &it)
 {
-    if (!load_pictures(it))
-        return false;
-    return check_collection_sequence(it.collection, it.sequence);
+    return load_pictures(it) && check_collection_sequence(it.collection, it.sequence);
 }
 
 const mesh_effect_definition &get_definition_of(const mesh_effect &it) { return *mesh_effect_definitions.get(it.definition); }

@@ -17,7 +17,7 @@ constexpr int16_t definition_codes[] = {_begin_bs_array, 1, _begin_bs_array, 5, 
     _2byte, _end_bs_array, _begin_bs_array, 6, _4byte, _end_bs_array, _begin_bs_array, 16, _2byte, _end_bs_array, _4byte,
     _4byte, _begin_bs_array, 6, _2byte, _end_bs_array, 24, _end_bs_array};
 
-struct {
+struct particle_system_state {
     const particle_system_definition *definition; // null: no weather
     int32_t state;
     bool is_switching;

@@ -86,8 +86,6 @@ int16_t get_geometry_definition_count();
 // Tag data of group 'geom'. Of the definition only flags, collection reference and origin count.
 std::vector<uint8_t> encode_geometry(geometry_definition definition, geometry_data geometry);
 
-// The part of a tag behind its definition. False when it isn't there.
-
 void get_geometry_extent_in_cells(const geometry_definition &geometry, int16_t *x, int16_t *y);
 
 struct model_matrix {

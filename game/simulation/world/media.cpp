@@ -40,14 +40,8 @@ bool postprocess_media_definition(int16_t, media_definition &definition)
 
     bool succeeded = true;
     for (int splash = 0; splash < maximum_media_splashes; ++splash)
-        if (definition.splash_tags[splash] != no_tag) {
-            definition.splash_groups[splash] = load_projectile_group_definition(definition.splash_tags[splash]);
-            succeeded &= definition.splash_groups[splash] != NONE;
-        }
-    if (definition.effect_tag != no_tag && definition.effect_tag != 0) {
-        definition.effect_definition = load_local_projectile_group_definition(definition.effect_tag);
-        succeeded &= definition.effect_definition != NONE;
-    }
+        succeeded &= resolve_reference(definition.splash_tags[splash], load_projectile_group_definition, definition.splash_groups[splash]);
+    succeeded &= resolve_late_reference(definition.effect_tag, load_local_projectile_group_definition, definition.effect_definition);
     return succeeded;
 }
 

@@ -83,6 +83,14 @@ int16_t calculate_triangle_normal(int32_t x, int32_t y, triangle_kind kind)
         static_cast<int32_t>(nx * scale), static_cast<int32_t>(ny * scale), static_cast<int32_t>(nz * scale));
 }
 
+void calculate_cell_normals(mesh_cell &cell, int32_t x, int32_t y)
+{
+    const bool is_odd = (x ^ y) & 1;
+    const int32_t first = calculate_triangle_normal(x, y, is_odd ? triangle_odd_first : triangle_even_first);
+    const int32_t second = calculate_triangle_normal(x, y, is_odd ? triangle_odd_second : triangle_even_second);
+    cell.normals = static_cast<uint16_t>(first << 8 | second);
+}
+
 } // namespace
 
 void get_triangle_vertices(const world_point2d &point, world_point2d vertices[3])
@@ -143,12 +151,7 @@ void update_vertex_flags(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 
 void recalculate_mesh_normals(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 {
-    for_each_cell({x0, y0, x1, y1}, [](mesh_cell &cell, int32_t x, int32_t y) {
-        const int kind = (x ^ y) & 1 ? triangle_odd_first : triangle_even_first;
-        const int32_t first = calculate_triangle_normal(x, y, static_cast<triangle_kind>(kind));
-        const int32_t second = calculate_triangle_normal(x, y, static_cast<triangle_kind>(kind + 1));
-        cell.normals = static_cast<uint16_t>(first << 8 | second);
-    });
+    for_each_cell({x0, y0, x1, y1}, calculate_cell_normals);
 }
 
 void rebuild_mesh_cells(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
@@ -167,9 +170,9 @@ void reset_terrain_types(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
 
 namespace {
 
-struct block_range {
+struct block_range { // both ends belong to it
     int32_t x0, y0, x1, y1;
-}; // both ends belong to it
+};
 
 block_range get_block_range(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t border)
 {

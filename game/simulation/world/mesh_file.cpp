@@ -66,6 +66,21 @@ int32_t count_mesh_cells(const mesh_header &header)
     return header.submesh_width * header.submesh_height * submesh_cells * submesh_cells;
 }
 
+void end_movie_names(mesh_header &header)
+{
+    for (char *movie : {header.pre_game_movie, header.success_movie, header.failure_movie})
+        movie[sizeof(header.pre_game_movie) - 1] = 0;
+}
+
+void set_default_lighting(mesh_header &header)
+{
+    header.dark_fraction = 230;
+    header.light_fraction = 25;
+    header.dark_color = {0, 0, 3932, 0};
+    header.light_color = {65535, 41287, 0, 0};
+    header.transition_point = 0xF333;
+}
+
 bool media_coverage_is_valid(std::span<const uint16_t> region, int32_t columns, int32_t rows)
 {
     if (region.empty())
@@ -74,6 +89,9 @@ bool media_coverage_is_valid(std::span<const uint16_t> region, int32_t columns, 
         std::count_if(region.begin(), region.end(), [&](uint16_t x) { return static_cast<int16_t>(x) >= columns * 8; });
     return ends >= rows * 8;
 }
+
+// Along a side: a frame looks at 64 x 64 cells, and texels are counted in 16 bits.
+constexpr int16_t fewest_submeshes = 2, most_submeshes = 127;
 
 // Beyond the largest map. What lies farther away would overflow the simulation's arithmetic.
 constexpr int32_t farthest_coordinate = 1 << 22;
@@ -121,11 +139,10 @@ const char *check_blocks(const mesh_file &mesh)
 const char *decode_blocks(std::span<const uint8_t> tag_data, mesh_file &mesh)
 {
     mesh_header &header = mesh.header;
-    auto is_valid_size = [](int16_t submeshes) { return submeshes >= 2 && submeshes <= 127; };
+    auto is_valid_size = [](int16_t submeshes) { return submeshes >= fewest_submeshes && submeshes <= most_submeshes; };
     if (!is_valid_size(header.submesh_width) || !is_valid_size(header.submesh_height))
         return "size of the map";
-    for (char *movie : {header.pre_game_movie, header.success_movie, header.failure_movie})
-        movie[63] = 0;
+    end_movie_names(header);
 
     data_block_reader whole{tag_data};
     data_block_reader reader{whole.find(header.data_offset, header.data_size, "data block")};
@@ -257,11 +274,7 @@ void build_new_mesh(mesh_file &mesh, tag mesh_subgroup, tag media_tag, int16_t s
     header.submesh_height = submesh_height;
     header.lighting_tag = "gras"_tag;
     header.connector_tag = header.particle_system_tag = header.ambient_sound_tag = no_tag;
-    header.dark_fraction = 230;
-    header.light_fraction = 25;
-    header.dark_color = {0, 0, 3932, 0};
-    header.light_color = {65535, 41287, 0, 0};
-    header.transition_point = 0xF333;
+    set_default_lighting(header);
     header.ceiling_height = 2048;
     header.description_tag = header.post_game_collection_tag = header.pre_game_collection_tag = no_tag;
     header.overhead_map_collection_tag = header.next_mesh_on_success_tag = header.next_mesh_on_failure_tag = no_tag;
@@ -380,23 +393,11 @@ bool postprocess_mesh_definition(int16_t, mesh_header &header)
     header.landscape_collection = landscape;
     header.media = media;
 
-    const struct {
-        tag subgroup;
-        int16_t *index;
-        int16_t (*load)(tag);
-    } references[] = {
-        {header.ambient_sound_tag, &header.ambient_sound, load_ambient_sound_definition},
-        {header.overhead_map_collection_tag, &header.overhead_map_collection, load_collection},
-        {header.description_tag, &header.description_list, load_map_texts},
-        {header.connector_tag, &header.connector_definition, load_connector_definition},
-        {header.hints_tag, &header.hints_list, load_map_texts},
-    };
-    bool all_loaded = true;
-    for (const auto &reference : references)
-        if (reference.subgroup != no_tag) {
-            *reference.index = reference.load(reference.subgroup);
-            all_loaded &= *reference.index != NONE;
-        }
+    bool all_loaded = resolve_reference(header.ambient_sound_tag, load_ambient_sound_definition, header.ambient_sound);
+    all_loaded &= resolve_reference(header.overhead_map_collection_tag, load_collection, header.overhead_map_collection);
+    all_loaded &= resolve_reference(header.description_tag, load_map_texts, header.description_list);
+    all_loaded &= resolve_reference(header.connector_tag, load_connector_definition, header.connector_definition);
+    all_loaded &= resolve_reference(header.hints_tag, load_map_texts, header.hints_list);
     return all_loaded;
 }
 
@@ -407,13 +408,8 @@ bool convert_mesh_definition(int16_t stored_version, mesh_header &header)
         return false;
     if (stored_version <= 5)
         header.particle_system_tag = no_tag;
-    if (stored_version <= 7) {
-        header.dark_fraction = 230;
-        header.dark_color = {0, 0, 3932, 0};
-        header.transition_point = 0xF333;
-        header.light_fraction = 25;
-        header.light_color = {65535, 41287, 0, 0};
-    }
+    if (stored_version <= 7)
+        set_default_lighting(header);
     if (stored_version <= 8)
         header.connector_tag = no_tag;
     if (stored_version <= 9) {
@@ -545,8 +541,7 @@ bool read_mesh_header(tag mesh_subgroup, mesh_header *header)
     if (mesh_tag == no_tag_identifier || !tag_file_read(mesh_tag, 0, sizeof(mesh_header), header))
         return false;
     byte_swap_data("mesh header", header, sizeof(mesh_header), 1, mesh_header_codes);
-    for (char *movie : {header->pre_game_movie, header->success_movie, header->failure_movie})
-        movie[63] = 0;
+    end_movie_names(*header);
     return true;
 }
 

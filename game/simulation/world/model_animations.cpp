@@ -2,6 +2,7 @@
 
 #include "cseries/errors.h"
 #include "simulation/presentation.h"
+#include "simulation/world/marker_instances.h"
 #include "simulation/world/markers.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/model_definitions.h"
@@ -13,7 +14,8 @@
 
 namespace vask {
 
-data_array_of<model_animation> model_animations{"model animation", 32};
+constexpr int16_t maximum_model_animations = 32;
+data_array_of<model_animation> model_animations{"model animation", maximum_model_animations};
 
 namespace {
 
@@ -26,7 +28,7 @@ const int16_t model_animation_codes[] = {
 // clang-format on
 
 // What the landscape's shadows were under each animation.
-std::vector<uint8_t> original_shadows[32];
+std::vector<uint8_t> original_shadows[maximum_model_animations];
 
 void list_model_animation_dependencies(const model_animation_definition &definition, dependency_report report)
 {
@@ -39,14 +41,6 @@ bool shadows_are_valid(const model_animation_definition &definition)
     const int64_t size = int64_t{definition.frame_count} * definition.shadow_height * definition.shadow_row_length;
     return definition.shadow_width >= 0 && definition.shadow_height >= 0 &&
         definition.shadow_row_length >= definition.shadow_width && definition.shadows_size == size;
-}
-
-bool load_sound_if_any(tag subgroup, int16_t *index)
-{
-    if (subgroup == no_tag)
-        return true;
-    *index = load_sound_definition(subgroup);
-    return *index != NONE;
 }
 
 bool postprocess_model_animation_definition(int16_t index, model_animation_definition &definition)
@@ -73,8 +67,8 @@ bool postprocess_model_animation_definition(int16_t index, model_animation_defin
         definition.frames[frame].model = load_model_definition(definition.frames[frame].model_tag);
         all_loaded &= definition.frames[frame].model != NONE;
     }
-    all_loaded &= load_sound_if_any(definition.first_frame_sound_tag, &definition.first_frame_sound);
-    all_loaded &= load_sound_if_any(definition.last_frame_sound_tag, &definition.last_frame_sound);
+    all_loaded &= resolve_reference(definition.first_frame_sound_tag, load_sound_definition, definition.first_frame_sound);
+    all_loaded &= resolve_reference(definition.last_frame_sound_tag, load_sound_definition, definition.last_frame_sound);
     return all_loaded;
 }
 
@@ -229,7 +223,7 @@ void set_model_animation_frame(int16_t index, int16_t frame)
     });
     if (const model *standing = models.get(it.model))
         refresh_mesh_lod_open_cells(
-            standing->lowest.x >> 9, standing->lowest.y >> 9, (standing->highest.x >> 9) + 2, (standing->highest.y >> 9) + 2);
+            standing->lowest.x >> world_one_bits, standing->lowest.y >> world_one_bits, (standing->highest.x >> world_one_bits) + 2, (standing->highest.y >> world_one_bits) + 2);
 }
 
 void advance_model_animation_frame(int16_t index)
@@ -287,21 +281,11 @@ void play_model_animation_sound(int16_t index, int16_t sound)
         play_sound(sound, NONE, &model_animations[index].location, 256);
 }
 
-int16_t find_model_animation(uint16_t identifier)
-{
-    for (int16_t index = 0; index < model_animations.high_water_count; ++index)
-        if (model_animations.get(index, identifier))
-            return index;
-    return NONE;
-}
+int16_t find_model_animation(uint16_t identifier) { return find_marker_instance(model_animations, identifier); }
 
 int16_t find_model_animations(const uint16_t *identifiers, int16_t *indices, int16_t count)
 {
-    int16_t found = 0;
-    for (int16_t i = 0; i < count; ++i)
-        if (const int16_t index = find_model_animation(identifiers[i]); index != NONE)
-            indices[found++] = index;
-    return found;
+    return find_marker_instances(model_animations, identifiers, indices, count);
 }
 
 int16_t find_model_animation_by_model(int16_t model)
@@ -323,13 +307,7 @@ int16_t new_model_animation_from_marker(marker_data *marker)
     if (!entry)
         return NONE;
     const int16_t index = new_model_animation({entry->definition, marker->location, marker->elevation});
-    if (index == NONE)
-        return NONE;
-    set_datum_identifier(model_animations, index, marker->identifier);
-    marker->instance = index;
-    marker->instance_identifier = model_animations[index].identifier;
-    ++entry->instance_count;
-    return index;
+    return bind_marker_instance(model_animations, index, *marker, *entry);
 }
 
 namespace {
@@ -341,14 +319,9 @@ bool shadows_are_visible(
     auto is_visible_row = [&](int32_t row) { return row >= rows.first_row && row < rows.end_row; };
     if (!is_visible_row(first_row) && !is_visible_row(last_row))
         return false;
-    for (int32_t row = first_row; row <= last_row; ++row) {
-        if (!is_visible_row(row))
-            continue;
-        const cell_span &span = rows.spans[row - rows.first_row];
-        auto is_visible_column = [&](int32_t column) { return column >= span.first && column < span.end; };
-        if (is_visible_column(first_column) || is_visible_column(last_column))
+    for (int32_t row = first_row; row <= last_row; ++row)
+        if (cell_in_visible_region(first_column, row, rows) || cell_in_visible_region(last_column, row, rows))
             return true;
-    }
     return false;
 }
 

@@ -1,6 +1,7 @@
 #include "simulation/world/models.h"
 
 #include "simulation/units/movement.h"
+#include "simulation/world/marker_instances.h"
 #include "simulation/world/markers.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/model_definitions.h"
@@ -13,7 +14,7 @@ data_array_of<model> models{"model", 128};
 
 namespace {
 
-constexpr int32_t solid_terrain_z = 16184; // a surface that is flatter than this holds what lands on it
+constexpr int32_t flat_normal_z = 16184; // a surface that is flatter than this holds what lands on it
 constexpr int32_t trajectory_piece = 2048;
 
 world_vector3d model_normals[number_of_model_normals];
@@ -258,7 +259,7 @@ void prepare_model_palette_entry(marker_palette_entry *entry)
 int16_t new_model_from_marker(marker_data *marker)
 {
     marker_palette_entry *entry = get_marker_palette_entry(marker_model, marker->palette_index);
-    if (!entry || entry->definition == NONE)
+    if (!entry)
         return NONE;
     const int16_t index = new_model({
         .definition = entry->definition,
@@ -267,30 +268,14 @@ int16_t new_model_from_marker(marker_data *marker)
         .facing = marker->facing,
         .elevation = marker->elevation,
     });
-    if (index == NONE)
-        return NONE;
-    set_datum_identifier(models, index, marker->identifier);
-    marker->instance = index;
-    marker->instance_identifier = models[index].identifier;
-    ++entry->instance_count;
-    return index;
+    return bind_marker_instance(models, index, *marker, *entry);
 }
 
-int16_t find_model(uint16_t identifier)
-{
-    for (int16_t index = 0; index < models.high_water_count; ++index)
-        if (models.get(index, identifier))
-            return index;
-    return NONE;
-}
+int16_t find_model(uint16_t identifier) { return find_marker_instance(models, identifier); }
 
 int16_t find_models(const uint16_t *identifiers, int16_t *indices, int16_t count)
 {
-    int16_t found = 0;
-    for (int16_t i = 0; i < count; ++i)
-        if (const int16_t index = find_model(identifiers[i]); index != NONE)
-            indices[found++] = index;
-    return found;
+    return find_marker_instances(models, identifiers, indices, count);
 }
 
 int16_t get_cell_model(int16_t cell_x, int16_t cell_y) { return get_mesh_cell(cell_x, cell_y)->model; }
@@ -308,13 +293,12 @@ bool clip_parameter(int32_t p, int32_t q, int32_t *t0, int32_t *t1)
 {
     if (p == 0)
         return q <= 0;
-    const bool leaves = p < 0;
     if (std::abs(q) > 32768) {
         p /= 256;
         q /= 256;
     }
     const int32_t t = p == 0 ? INT32_MAX : wrap_divide(wrap_multiply(q, fixed_one), p);
-    if (leaves && p != 0) {
+    if (p < 0) {
         if (t < *t0)
             return false;
         *t1 = std::min(*t1, t);
@@ -415,7 +399,7 @@ bool model_intersect_segment(int16_t index, const world_point3d &from, world_poi
 
     const world_vector3d &facing = hit.surface->normal;
     rotate_model_vector(normal, it.matrix, facing);
-    if (push && normal->k < solid_terrain_z) {
+    if (push && normal->k < flat_normal_z) {
         hit.point.x += push * facing.i >> 14;
         hit.point.y += push * facing.j >> 14;
         hit.point.z += push * facing.k >> 14;

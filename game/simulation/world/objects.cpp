@@ -391,8 +391,8 @@ void get_object_key_point(int16_t index, int16_t sequence, int16_t frame, angle 
     if (it.flags & object_is_mirrored)
         lateral = -lateral;
     const int32_t cosine = cosine_of(-facing), sine = sine_of(-facing);
-    point->x += (depth * cosine + lateral * sine) >> 14;
-    point->y += (lateral * cosine - depth * sine) >> 14;
+    point->x += wrap_add(wrap_multiply(depth, cosine), wrap_multiply(lateral, sine)) >> 14;
+    point->y += wrap_subtract(wrap_multiply(lateral, cosine), wrap_multiply(depth, sine)) >> 14;
     point->z += key->key_height * it.scale >> 8;
 }
 
@@ -717,10 +717,8 @@ bool damage_object(
         *result |= damage_result_confuses;
     if (damage.flags & damage_can_stun)
         *result |= damage_result_stuns;
-    if (damage.type == damage_charm) {
-        if (modifiers[confusion_modifier])
-            *result |= damage_result_charms;
-    }
+    if (damage.type == damage_charm && modifiers[confusion_modifier])
+        *result |= damage_result_charms;
 
     int32_t harm = damage.type == damage_charm ? 0 : weigh_damage(damage, amount, chance, modifiers);
     if (harm <= get_definition_of(it).minimum_damage) {

@@ -3,6 +3,7 @@
 #include "definitions/definition_groups.h"
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
+#include "simulation/world/marker_instances.h"
 #include "simulation/world/markers.h"
 
 #include <algorithm>
@@ -17,10 +18,7 @@ constexpr int16_t full_volume = 256;
 
 sound_source *find_sound_source(uint16_t identifier)
 {
-    for (int16_t index = 0; index < sound_sources.high_water_count; ++index)
-        if (sound_source *it = sound_sources.get(index, identifier))
-            return it;
-    return nullptr;
+    return sound_sources.get(find_marker_instance(sound_sources, identifier));
 }
 
 } // namespace
