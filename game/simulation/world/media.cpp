@@ -40,8 +40,10 @@ bool postprocess_media_definition(int16_t, media_definition &definition)
 
     bool succeeded = true;
     for (int splash = 0; splash < maximum_media_splashes; ++splash)
-        succeeded &= resolve_reference(definition.splash_tags[splash], load_projectile_group_definition, definition.splash_groups[splash]);
-    succeeded &= resolve_late_reference(definition.effect_tag, load_local_projectile_group_definition, definition.effect_definition);
+        succeeded &= resolve_reference(
+            definition.splash_tags[splash], load_projectile_group_definition, definition.splash_groups[splash]);
+    succeeded &=
+        resolve_late_reference(definition.effect_tag, load_local_projectile_group_definition, definition.effect_definition);
     return succeeded;
 }
 

@@ -222,8 +222,8 @@ void set_model_animation_frame(int16_t index, int16_t frame)
         .animation = index,
     });
     if (const model *standing = models.get(it.model))
-        refresh_mesh_lod_open_cells(
-            standing->lowest.x >> world_one_bits, standing->lowest.y >> world_one_bits, (standing->highest.x >> world_one_bits) + 2, (standing->highest.y >> world_one_bits) + 2);
+        refresh_mesh_lod_open_cells(standing->lowest.x >> world_one_bits, standing->lowest.y >> world_one_bits,
+            (standing->highest.x >> world_one_bits) + 2, (standing->highest.y >> world_one_bits) + 2);
 }
 
 void advance_model_animation_frame(int16_t index)

@@ -62,7 +62,8 @@ bool postprocess_scenery_definition(int16_t, scenery_definition &definition)
 
     bool all_loaded = resolve_reference(definition.projectile_tag, load_projectile_definition, definition.projectile);
     all_loaded &= resolve_reference(definition.damaged_group_tag, load_projectile_group_definition, definition.damaged_group);
-    all_loaded &= resolve_reference(definition.destroyed_group_tag, load_projectile_group_definition, definition.destroyed_group);
+    all_loaded &=
+        resolve_reference(definition.destroyed_group_tag, load_projectile_group_definition, definition.destroyed_group);
     const int16_t collection = collection_reference_definitions.get(definition.collection_reference)->collection;
     return check_collection_sequence(collection, definition.undamaged_sequence) &&
         check_collection_sequence(collection, definition.ruined_sequence) && all_loaded;

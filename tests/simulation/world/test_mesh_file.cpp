@@ -168,6 +168,15 @@ TEST_F(small_map, written_again_is_the_same)
     }
 }
 
+TEST_F(small_map, made_anew_loads_as_flat_grass)
+{
+    tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, "map "_tag, "map", mesh_version);
+    ASSERT_TRUE(new_mesh_tag(mesh_tag, "dry "_tag, 2, 2));
+    ASSERT_TRUE(initialize_mesh_for_new_map("map "_tag));
+    EXPECT_EQ(get_pending_error(), error_none);
+    EXPECT_EQ(get_terrain_type(64 * 512 - 1, 64 * 512 - 1), terrain_grass);
+}
+
 TEST_F(small_map, does_not_start_without_what_it_names)
 {
     // clang-format off

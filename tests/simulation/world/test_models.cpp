@@ -1,3 +1,5 @@
+#include "simulation/combat/damage.h"
+#include "simulation/world/visible_cells.h"
 #include "tests/simulation/world/small_map.h"
 
 #include <gtest/gtest.h>
@@ -121,6 +123,53 @@ TEST_F(map_with_houses, stop_what_meets_their_walls)
     }
 }
 
+// Products of such sizes pass 32 bits.
+TEST_F(map_with_houses, stop_it_however_large_the_wall_or_its_normal)
+{
+    const struct {
+        const char *what;
+        int16_t size, normal;
+        world_point3d from, to;
+    } cases[] = {
+        {"a large wall", 16000, 11585, {500, 500, 6000}, {-500, -500, 6000}},
+        {"a long way to a long normal", 500, 32767, {16000, 16000, 100}, {-26000, -26000, 100}},
+    };
+    ASSERT_TRUE(start_map());
+    const int16_t house = add_house_at(0, 0);
+    geometry_data &geometry = *geometry_definitions.get_run_time(0);
+    for (const auto &it : cases) {
+        // One upright triangle across the line x = y.
+        const auto back = static_cast<int16_t>(-it.size);
+        geometry.vertices = {{it.size, back, 0}, {0, 0, it.size}, {back, it.size, 0}};
+        geometry.surfaces = {{.normal = {it.normal, it.normal, 0}, .corners = {{.vertex = 0}, {.vertex = 1}, {.vertex = 2}}}};
+        models[house].lowest = {back, back, 0};
+        models[house].highest = {it.size, it.size, it.size};
+        world_point3d end = it.to;
+        world_vector3d normal;
+        EXPECT_TRUE(model_intersect_segment(house, it.from, &end, &normal, 0)) << it.what;
+        EXPECT_NEAR(end.x, 0, (it.from.x - it.to.x) / 512 + 1) << it.what;
+    }
+}
+
+TEST_F(map_with_houses, carry_what_keeps_its_height_over_their_roofs)
+{
+    ASSERT_TRUE(start_map());
+    add_house_at(10 * cell, 10 * cell);
+    object_definition hovering = get_default_object_definition();
+    hovering.flags = object_keeps_height | object_ignores_collisions;
+    add_definition(object_definitions, "bird"_tag, &hovering);
+    const int16_t bird = new_object({.location = {{9 * cell, 11 * cell, 100}, {32, 0, 0}}, .collection = 0});
+    std::vector<int32_t> heights;
+    for (int tick = 0; tick < 70; ++tick) {
+        move_object(bird);
+        heights.push_back(objects[bird].location.z);
+    }
+    EXPECT_EQ(heights[14], 100);
+    EXPECT_EQ(heights[16], 100 + 2 * 32) << "it climbs 32 a tick";
+    EXPECT_EQ(heights[40], 512 + 100);
+    EXPECT_EQ(heights.back(), 100);
+}
+
 TEST(model_transform, takes_points_to_the_world_and_back)
 {
     initialize_world_math();
@@ -205,6 +254,69 @@ TEST_F(map_with_houses, follow_one_another_in_an_animation)
     ASSERT_EQ(add_house_at(30 * cell, 30 * cell), model_animations[0].model) << "another house takes the free place";
     delete_model_animation(0);
     EXPECT_NE(get_cell_model(30, 30), NONE);
+}
+
+// An animation of four frames that stands still, with a shadow of 2 x 1 texels that darkens from frame to frame.
+// Its facing is always 0, so the house stands a quarter turn from upright, on the marker's low x side.
+struct map_with_a_gate : map_with_houses {
+    map_with_a_gate()
+    {
+        const uint8_t shadows[4][4] = {{200, 255}, {150, 255}, {100, 255}, {50, 255}};
+        model_animation_definition gate = get_default_model_animation_definition();
+        gate.frame_count = 4;
+        for (int16_t frame = 0; frame < 4; ++frame)
+            gate.frames[frame] = {.model_tag = "hous"_tag, .permutation = static_cast<int16_t>(frame % 3)};
+        gate.shadow_width = 2;
+        gate.shadow_height = 1;
+        gate.shadow_row_length = 4;
+        gate.shadow_offset_x = -64;
+        gate.shadows_offset = sizeof(gate);
+        gate.shadows_size = sizeof(shadows);
+        tag_identifier gate_tag = make_definition_tag(model_animation_definitions, "gate"_tag, gate);
+        tag_file_write(gate_tag, sizeof(gate), sizeof(shadows), shadows);
+        add_marker(marker_model_animation, add_palette_entry(marker_model_animation, "gate"_tag), 32 * cell, 10 * cell);
+    }
+};
+
+TEST_F(map_with_a_gate, stamps_the_shadow_of_its_frame_while_it_is_seen)
+{
+    ASSERT_TRUE(start_map());
+    ASSERT_EQ(get_pending_error(), error_none);
+    auto draw_frame = [](int16_t frame, cell_span seen) {
+        set_model_animation_frame(0, frame);
+        render_model_animation_shadows({.first_row = 10, .end_row = 11, .spans = &seen});
+        return get_landscape_shadow_texel(32 * 8 - 1, 10 * 8); // the last of its submesh
+    };
+    EXPECT_EQ(draw_frame(3, {0, 20}), 255);
+    EXPECT_EQ(draw_frame(3, {20, 40}), 50);
+    EXPECT_EQ(draw_frame(0, {20, 40}), 200) << "a darker frame leaves nothing behind";
+    EXPECT_EQ(get_landscape_shadow_texel(32 * 8, 10 * 8), 255);
+}
+
+TEST_F(map_with_a_gate, shows_the_damage_of_the_scenery_on_it)
+{
+    add_scenery_definition("lock"_tag, scenery_affects_model_animation_frame);
+    add_scenery_definition("rope"_tag, scenery_destruction_starts_model_animation);
+    for (const tag code : {"lock"_tag, "rope"_tag})
+        add_marker(marker_scenery, add_palette_entry(marker_scenery, code), 32 * cell - 300, 10 * cell + 200);
+    ASSERT_TRUE(start_map());
+    const int16_t lock = find_marker(marker_scenery, 1000)->instance, rope = find_marker(marker_scenery, 1001)->instance;
+    auto hit = [](int16_t index, int16_t amount) {
+        damage_context context;
+        context.amount = amount;
+        damage_scenery({.type = damage_explosion}, context, index);
+        return model_animations[0].frame;
+    };
+    EXPECT_EQ(hit(lock, 80), 0);
+    EXPECT_EQ(hit(lock, 20), 1);
+    EXPECT_EQ(objects[lock].location.z, 512) << "it lies on the new frame's roof";
+    EXPECT_EQ(hit(lock, 155), 2);
+    EXPECT_EQ(hit(lock, 1), 3);
+
+    hit(rope, 255);
+    EXPECT_FALSE(model_animations[0].is_running);
+    hit(rope, 1);
+    EXPECT_TRUE(model_animations[0].is_running);
 }
 
 TEST_F(map_with_houses, refuse_damaged_definitions)

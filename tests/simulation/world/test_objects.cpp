@@ -167,6 +167,57 @@ TEST_F(objects_on_a_map, keep_their_place_in_the_lists_of_the_cells)
     EXPECT_EQ(objects[c].next_object, NONE);
 }
 
+TEST_F(objects_on_a_map, let_go_of_what_is_deleted_in_their_hands)
+{
+    const int16_t carrier = add_object({middle, middle, 0}), load = add_object({middle, middle, 0});
+    attach_object(carrier, load);
+    delete_object(load);
+    const int16_t stranger = add_object({middle, middle, 0});
+    ASSERT_EQ(stranger, load);
+    delete_object(carrier);
+    EXPECT_NE(objects.get(stranger), nullptr);
+}
+
+TEST_F(objects_on_a_map, tell_how_far_their_sequence_and_action_have_come)
+{
+    const int16_t index = add_object({middle, middle, 0});
+    objects[index].collection = static_cast<int8_t>(load_collection("post"_tag));
+    set_object_sequence(index, 0, 256, object_action_fades_out, 4); // two frames of three ticks; the first is the key
+    std::vector<uint32_t> statuses;
+    for (int tick = 0; tick < 6; ++tick) {
+        animate_object(index);
+        statuses.push_back(objects[index].flags & object_animation_mask);
+    }
+    constexpr uint32_t starts_again = object_advanced_frame | object_finished_sequence | object_reached_key_frame;
+    EXPECT_EQ(statuses, (std::vector<uint32_t>{0, 0, object_advanced_frame, 0, object_finished_action, starts_again}));
+    object_frame shown;
+    get_object_frame(&shown, {}, index);
+    EXPECT_EQ(shown.frame, 0);
+    EXPECT_EQ(shown.action_progress, 65535 / 4);
+}
+
+TEST_F(objects_on_a_map, are_found_along_a_line_when_they_are_solid_and_near_it)
+{
+    const int16_t self = add_object({middle, middle, 0}, {}, object_is_solid);
+    const struct {
+        world_point3d offset;
+        uint32_t flags;
+        bool is_found;
+    } cases[] = {
+        {{400, 260, 0}, object_is_solid, true},
+        {{400, 280, 0}, object_is_solid, false},
+        {{400, 0, 300}, object_is_solid, false},
+        {{-400, 0, 0}, object_is_solid, false},
+        {{400, 0, 0}, 0, false},
+    };
+    const int16_t farther = add_object({middle + 700, middle, 0}, {}, object_is_solid);
+    for (const auto &it : cases) {
+        const int16_t other = add_object({middle + it.offset.x, middle + it.offset.y, it.offset.z}, {}, it.flags);
+        EXPECT_EQ(find_object_along_line(self, {middle, middle, 100}, 0, 0, 0), it.is_found ? other : farther) << &it - cases;
+        delete_object(other);
+    }
+}
+
 TEST_F(objects_on_a_map, take_damage_as_their_definition_says)
 {
     definition().effect_modifiers[fire_modifier] = 512;

@@ -100,6 +100,32 @@ TEST_F(small_map, frees_the_ground_of_destroyed_scenery)
     EXPECT_EQ(ruin.owner_kind, owner_none);
 }
 
+TEST_F(small_map, large_scenery_blocks_the_cells_whose_corners_it_covers)
+{
+    ASSERT_TRUE(start_map());
+    mark_scenery_terrain({middle, middle}, 900, true);
+    std::string cells;
+    for (int32_t y = -2; y <= 2; ++y, cells += ' ')
+        for (int32_t x = -2; x <= 2; ++x)
+            cells += get_terrain_type(middle + x * 512, middle + y * 512) == terrain_impassable ? '#' : '.';
+    EXPECT_EQ(cells, ".###. ##### ##### ##### .###. ");
+}
+
+TEST_F(small_map, animated_scenery_shows_each_frame_a_tick_longer_than_its_sequence_says)
+{
+    add_scenery_definition("fern"_tag, scenery_animates);
+    add_marker(marker_scenery, add_palette_entry(marker_scenery, "fern"_tag), middle, middle);
+    ASSERT_TRUE(start_map());
+    std::string frames;
+    for (int tick = 0; tick < 24; ++tick) {
+        int16_t sequence = NONE, frame = NONE;
+        get_animated_scenery_frame(objects[0].animated_scenery, &sequence, &frame);
+        frames += std::to_string(frame);
+        update_animated_scenery();
+    }
+    EXPECT_NE(frames.find("0111100001"), std::string::npos) << frames;
+}
+
 TEST_F(small_map, strings_connectors_between_standing_posts)
 {
     add_scenery_definition("post"_tag, 0);
