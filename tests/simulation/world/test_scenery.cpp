@@ -41,6 +41,26 @@ TEST_F(small_map, numbers_its_markers_by_type)
     EXPECT_EQ(found, 3);
 }
 
+TEST_F(small_map, lets_a_tool_take_its_markers_away_and_write_them_by_type)
+{
+    add_scenery_definition("tree"_tag, 0);
+    add_house("hous"_tag);
+    const int16_t tree = add_palette_entry(marker_scenery, "tree"_tag), house = add_palette_entry(marker_model, "hous"_tag);
+    for (int32_t i = 1; i <= 5; ++i)
+        add_marker(i % 2 ? marker_scenery : marker_model, i % 2 ? tree : house, i * 2048, middle);
+    ASSERT_TRUE(start_map());
+    for (marker_data &marker : get_marker_list())
+        delete_marker_instance(&marker);
+    EXPECT_EQ(objects.active_count + models.active_count, 0);
+
+    ASSERT_TRUE(write_mesh_tag());
+    dispose_mesh();
+    ASSERT_TRUE(initialize_mesh_for_new_map("map "_tag));
+    EXPECT_TRUE(std::ranges::is_sorted(get_marker_list(), std::greater{}, &marker_data::type));
+    EXPECT_EQ(count_markers_of_type(marker_scenery), 3);
+    EXPECT_EQ(count_markers_of_type(marker_model), 2);
+}
+
 TEST_F(small_map, places_only_what_belongs_to_the_game)
 {
     const struct {
@@ -152,6 +172,9 @@ TEST_F(small_map, strings_connectors_between_standing_posts)
         return cells;
     };
     EXPECT_EQ(get_fence(), "#####...###.");
+    delete_connector(0);
+    EXPECT_EQ(get_fence(), "............");
+    place_map_connectors();
     update_connectors();
     EXPECT_EQ(connectors[0].count, 5);
     delete_object(get_marker_list()[1].instance);
