@@ -1,4 +1,5 @@
 #include "bitmap_dialogs/value_controls.h"
+#include "images/collections.h"
 #include "metaserver/lobby.h"
 #include "metaserver/lobby_dialogs.h"
 #include "metaserver/order_icons.h"
@@ -6,6 +7,8 @@
 #include "platform/display.h"
 #include "platform/files.h"
 #include "screens/game_lists.h"
+#include "screens/icon_popup.h"
+#include "screens/map_lists.h"
 #include "screens/room_controls.h"
 #include "tag_files/local_tags.h"
 #include "tests/metaserver/lobby_test.h"
@@ -329,6 +332,17 @@ TEST_F(lobby_test, a_flood_costs_only_its_oldest_packets)
     EXPECT_EQ(list_players(ann), "Ann Last");
 }
 
+TEST_F(lobby_test, packets_that_mean_nothing_are_passed_over)
+{
+    game_machine &ann = log_in("Ann");
+    send(1,
+        packet(999, "?") + packet(110) + packet(9, "short") + message(77) + packet(4, u32(0) + text("Go") + text("away")) +
+            packet(5, zeros(16)) + packet(200, u16(1) + chat(9, "Far", "other type").substr(2)) +
+            packet(10, text("still here")));
+    EXPECT_EQ(look(ann), "lobby");
+    EXPECT_EQ(list_chat(ann), "#still here");
+}
+
 TEST_F(lobby_test, chat_is_public_private_or_muted)
 {
     game_machine &ann = log_in("Ann"), &bob = log_in("Bob"), &cid = log_in("Cid");
@@ -367,6 +381,10 @@ TEST_F(lobby_test, players_find_and_befriend_each_other_and_read_about_them)
     select(ann, lobby_players_item, 1);
     press(ann, lobby_buddy_item);
     EXPECT_EQ(list_players(ann, lobby_buddies_item), "Bob (Alder Ford)");
+
+    select(ann, lobby_players_item, 1);
+    press(ann, lobby_buddy_item);
+    EXPECT_EQ(list_players(ann, lobby_buddies_item), "");
 
     choose_room_cell(bob, 2);
     press(ann, lobby_find_item);
@@ -419,6 +437,16 @@ TEST_F(lobby_test, a_game_search_is_sent_stored_and_keeps_its_selection)
     press(ann, lobby_search_item);
     press(ann, 16);
     EXPECT_EQ(server.get_heard(116).at(0).body, query);
+
+    press(ann, lobby_search_item);
+    press(ann, 3);
+    select(ann, 4, 1);
+    const std::string map = ann.ask([] { return std::string(map_list_get_selected(get_front_dialog(), 4)->printed_name); });
+    press(ann, 16);
+    server.heard.clear();
+    press(ann, lobby_search_item);
+    press(ann, 16);
+    EXPECT_EQ(server.get_heard(116).at(0).body.substr(16), text("Duel") + text(map));
 
     const auto found = [](uint32_t number, const char *name) { return list_game(0, number, {.name = name}).substr(8); };
     send(1, packet(13, found(1, "One") + found(2, "Two")));
@@ -518,10 +546,28 @@ TEST_F(lobby_test, all_that_is_known_of_a_game_or_a_room_shows)
         ann.ask([] { use_mouse(lobby_room_item, -9, -9, false); });
         EXPECT_EQ(get_picture(lobby_games_item), closed); // the popup lay over it
     }
+    ann.ask([] { use_mouse(lobby_room_item, 100, 18, true); });
+    EXPECT_TRUE(looks_new(lobby_room_item)); // the room under the mouse
+    ann.ask([] { use_mouse(lobby_room_item, 100, 18, false); });
+
     server.rooms[1].kind = ranked_room;
     for (const uint16_t room : {0, 1}) {
         send(1, server.get_room_list() + packet(13, list_game(0, 1, {"A", own, room}).substr(8)));
         EXPECT_TRUE(looks_new(lobby_found_games_item)) << room;
+    }
+
+    constexpr uint16_t plain_popup = 99;
+    ann.ask([] { add_dialog_control(lobby.screen, "ipop"_tag, plain_popup, {300, 20, 340, 230}, ""); });
+    for (const uint16_t sign : {0, 1}) {
+        ann.ask([=] { icon_popup_setup(lobby.screen, plain_popup, find_collection("inrg"_tag), 0, NONE, sign); });
+        EXPECT_TRUE(looks_new(plain_popup)) << sign;
+    }
+
+    ann.ask([] { game_machine::on_waking = [] { run_room_choice(); }; });
+    for (const uint16_t count : {1, 2}) {
+        server.rooms[2].other_players = count;
+        send(1, server.get_room_list());
+        EXPECT_TRUE(looks_new(lobby_games_item)) << count; // the list of rooms lies over it
     }
 }
 
@@ -601,6 +647,23 @@ TEST_F(lobby_test, two_players_play_a_game_report_it_and_come_back)
     EXPECT_EQ(list_players(bob) + list_games(bob), "Bob");
     for (const auto &it : server.heard)
         EXPECT_EQ(it.body.find("swordfish"), std::string::npos);
+}
+
+TEST_F(lobby_test, a_damaged_account_is_put_right_field_by_field)
+{
+    const lobby_preferences mended = add_machine().ask([] {
+        lobby_preferences &stored = load_lobby_preferences();
+        std::ranges::fill(stored.host, 'h');
+        copy_text(stored.user_name, "Ann");
+        copy_text(stored.scrambled_password, "sixteen letters.");
+        stored.options = 20;
+        stored.room = 7;
+        save_preferences(lobby_preferences_record);
+        dispose_preferences(lobby_preferences_record);
+        return load_lobby_preferences();
+    });
+    EXPECT_EQ(mended.host + ('/' + std::string(mended.user_name) + '/') + mended.scrambled_password, "127.0.0.1/Ann/");
+    EXPECT_EQ(std::pair(+mended.options, +mended.room), std::pair(3, 7));
 }
 
 TEST_F(lobby_test, a_remembered_password_comes_back_and_stands_in_no_file)

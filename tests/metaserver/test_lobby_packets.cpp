@@ -39,6 +39,9 @@ TEST(lobby_packets, are_sent_as_the_servers_read_them)
     result.players[15] = {14, 15, 16, 17, 18, 19, 20, 21};
     metaserver_packet players = build_game_players_packet(9);
     append_game_player(players, 0x0A0B0C0D);
+    metaserver_packet rooms = start_metaserver_packet(kind_room_list), games = start_metaserver_packet(kind_game_list);
+    append_room_entry(rooms, {1, 2, 3, 4, 5, 6});
+    append_game_entry(games, {.game_id = 1, .address = 2, .port = 3, .verb = verb_update, .time_left = 4}, to_bytes("data"));
     const std::string hundred(100, 'x');
 
     const std::pair<metaserver_packet, std::string> cases[] = {
@@ -62,6 +65,8 @@ TEST(lobby_packets, are_sent_as_the_servers_read_them)
         {build_player_info_texts_packet({"a", std::string(500, 'x'), "b", "c"}),
             packet(122, text("a") + text(std::string(427, 'x')) + zeros(2))},
         {build_directed_data_packet(5, 1, to_bytes("hi")), packet(201, u32(5) + u32(1) + "hi")},
+        {rooms, packet(0, u16(1) + u16(2) + u32(3) + u16(4) + u16(5) + u16(6) + zeros(10))},
+        {games, packet(2, lobby_wire::game_entry(2, 1, 2, 3, "data", 4))},
         {build_message_packet(13), packet(3, u32(13) + text("The desired room is full!"))},
     };
     for (const auto &[built, wire] : cases) {
