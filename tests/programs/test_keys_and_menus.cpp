@@ -1,6 +1,7 @@
 // What a player reaches with the function keys and from the main menu, on the starter game's data.
 
 #include "bitmap_dialogs/list_control.h"
+#include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "hardware/screen.h"
@@ -13,7 +14,8 @@
 #include "interface/selection_orders.h"
 #include "interface/status_bar.h"
 #include "render/auto_camera.h"
-#include "screens/lock_dialogs.h"
+#include "platform/input.h"
+#include "screens/epilogue.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "simulation/match/game_preferences.h"
@@ -51,6 +53,14 @@ struct player_at_home : testing::Test, network_party {
     {
         machine.ask([=] { enqueue_input_sample({.mouse_x = 320, .mouse_y = 240, .typed_character = NONE, .typed_key = key}); });
         run_for(70);
+    }
+
+    void type_with(int16_t held_key, int16_t key)
+    {
+        for (const auto &[code, is_down] : {std::pair{held_key, true}, {key, true}, {key, false}, {held_key, false}}) {
+            machine.ask([code = code, is_down = is_down] { platform::add_key_event(get_platform_keys(code).first, is_down); });
+            run_for(70);
+        }
     }
 
     void leave_battle()
@@ -187,22 +197,64 @@ TEST_F(player_at_home, the_last_battle_is_kept_as_a_film_watched_renamed_and_del
     EXPECT_EQ(machine.ask(count_films), before);
 }
 
+TEST_F(player_at_home, the_tips_go_round_and_open_again_where_they_were_closed)
+{
+    constexpr uint16_t close = 1, objectives = 4, next = 5, counter = 7;
+    const auto get_counter = [] {
+        char text[16];
+        static_text_get_text(get_front_dialog(), counter, text, sizeof(text));
+        return std::string(text);
+    };
+    ASSERT_TRUE(start_battle());
+    type(key_slash);
+    run_for(500);
+    EXPECT_GT(machine.ask([] { return list_control_get_row_count(get_front_dialog(), objectives); }), 0);
+    const std::string first = machine.ask(get_counter), total = first.substr(4);
+    ASSERT_EQ(first, "1 / " + total);
+    for (int32_t page = 0; page <= std::stoi(total); ++page)
+        ASSERT_TRUE(press(machine, next));
+    ASSERT_TRUE(press(machine, close));
+    run_for(500);
+    type(key_slash);
+    run_for(500);
+    EXPECT_EQ(machine.ask(get_counter), "2 / " + total);
+}
+
+TEST_F(player_at_home, a_battle_given_up_by_its_key_waits_for_a_choice_and_lets_its_film_be_kept_once)
+{
+    constexpr uint16_t accept = 1;
+    ASSERT_TRUE(start_battle());
+    type(keypad_minus);
+    EXPECT_FALSE(machine.ask([] { return game_data->flags & game_has_ended; })) << "only with Control";
+    type_with(key_control, keypad_minus);
+    ASSERT_TRUE(machine.ask([] { return game_data->flags & game_has_ended; }));
+    run_for(12000);
+    ASSERT_TRUE(press(machine, epilogue_save_film) && press(machine, accept));
+    EXPECT_EQ(machine.ask([] { return count_tags_of_group(film_group); }), 2);
+    EXPECT_FALSE(machine.ask([] { return dialog_item_enabled(get_front_dialog(), epilogue_save_film); }));
+    ASSERT_TRUE(press(machine, epilogue_main_menu));
+    EXPECT_TRUE(comes_to([] { return game_data->state == game_state_main_menu; }));
+
+    type_with(key_alt, key_q);
+    EXPECT_TRUE(comes_to([] { return game_data->state == game_state_leave_main_loop; }));
+}
+
 TEST_F(player_at_home, the_gore_lock_takes_a_password_typed_twice_and_opens_to_no_other)
 {
-    const auto enter = [&](const char *password, const char *repeated) { // true: the dialog has gone
+    constexpr uint16_t preferences = 8, lock = 15, accept = 1, password_field = 3, second_field = 4;
+    const auto enter = [&](const char *password, const char *repeated) { // true: gore is hidden then
         machine.ask([=] {
-            edit_control_set_text(get_front_dialog(), 3, password);
-            edit_control_set_text(get_front_dialog(), 4, repeated);
+            edit_control_set_text(get_front_dialog(), password_field, password);
+            edit_control_set_text(get_front_dialog(), second_field, repeated);
         });
-        return press(machine, 1) && !machine.ask([] { return modal_dialog_is_running(); });
+        EXPECT_TRUE(press(machine, accept));
+        return machine.ask([] { return game_preference_is_set(preference_reduced_gore); });
     };
-    machine.ask([] { game_machine::errand = set_lock_password; });
-    run_for(100);
+    ASSERT_TRUE(press(machine, preferences) && press(machine, lock));
     EXPECT_FALSE(enter("owl", "awl"));
     EXPECT_TRUE(enter("owl", "owl"));
-    machine.ask([] { game_machine::errand = ask_lock_password; });
-    run_for(100);
+    ASSERT_TRUE(press(machine, lock));
     EXPECT_TRUE(machine.ask([] { return get_front_dialog()->background_collection == find_collection("innb"_tag); }));
-    EXPECT_FALSE(enter("awl", ""));
-    EXPECT_TRUE(enter("owl", ""));
+    EXPECT_TRUE(enter("awl", ""));
+    EXPECT_FALSE(enter("owl", ""));
 }

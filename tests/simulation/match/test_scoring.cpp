@@ -1,3 +1,5 @@
+#include "bitmap_dialogs/list_control.h"
+#include "bitmap_dialogs/open_dialogs.h"
 #include "interface/replay_report_dialog.h"
 #include "screens/post_game_graph.h"
 #include "shell/recording.h"
@@ -5,6 +7,7 @@
 #include "simulation/match/game_result.h"
 #include "simulation/match/world_checksum.h"
 #include "tests/support/contest.h"
+#include "tests/support/dialog_test.h"
 
 using namespace vask;
 
@@ -60,6 +63,7 @@ TEST_F(scoring, each_type_of_game_has_its_scores_and_its_winner)
                 mark({0, 2}, monster_is_key_unit), visit(2, 40), visit(0, 40), slay(1, 2), evaluate();
             },
             {1, 0}, 0},
+        {{10}, {}, [] { mark({0, 1, 2}, monster_is_key_unit), slay(0, 2), slay(0, 3), evaluate(); }, {2, 0}, 0}, // unopposed
         {{13}, {}, [] { slay(2, 0), slay(2, 1), evaluate(); }, {0, 0}, 1},
     };
     for (const auto &game : games)
@@ -98,6 +102,12 @@ TEST_F(scoring, key_units_and_targets_give_points)
     evaluate();
     EXPECT_EQ(get_score(1), 1);
     EXPECT_EQ(game_data->winning_team, 1);
+
+    start_contest(scoring_body_count, two_pairs);
+    game_data->net_game_type = scoring_hunting;
+    mark({0, 1}, monster_is_target);
+    slay(0, 2), slay(0, 3), evaluate();
+    EXPECT_EQ(get_score(0), 2) << "the last team gets what is left to hunt";
 }
 
 TEST_F(scoring, what_has_no_vitality_is_worth_nothing)
@@ -183,6 +193,11 @@ TEST_F(scoring, a_ball_that_is_destroyed_comes_back)
 
 TEST_F(scoring, a_film_ends_as_its_game_did_and_shows_its_report_once)
 {
+    constexpr int16_t close = 1, table = 2, graph = 3, series = 6, damage = 9;
+    constexpr rectangle place = {0, 0, 100, 200};
+    make_tag("bina"_tag, "pocr"_tag, "report",
+        dialog_test::encode_layout({{"butt"_tag, close, place}, {"cstt"_tag, table, place}, {"cgrf"_tag, graph, place},
+            {"butt"_tag, series, place}, {"butt"_tag, damage, place}}));
     for (bool is_ball : {false, true}) {
         start_contest(
             is_ball ? scoring_steal_the_bacon : scoring_last_man_on_the_hill, two_pairs, {{16, 10, NONE, NONE, is_ball}}, 500);
@@ -206,9 +221,15 @@ TEST_F(scoring, a_film_ends_as_its_game_did_and_shows_its_report_once)
         EXPECT_EQ(game_data->winning_team, 0);
         EXPECT_EQ(checksum_world(), played);
         run_passes(10);
-        EXPECT_TRUE(replay_report_dialog_is_open());
+        ASSERT_TRUE(replay_report_dialog_is_open());
+        dialog *report = open_dialogs.dialogs.back().get();
+        EXPECT_EQ(list_control_get_row_count(report, table), 2);
+        EXPECT_FALSE(dialog_item_enabled(report, series)) << "a film is no series";
+        hit_dialog_item(report, nullptr, damage), run_passes(12);
+        EXPECT_TRUE(dialog_item_visible(report, graph) && !dialog_item_visible(report, table));
+        EXPECT_EQ(postgame_graph_get_mode(report, graph), graph_of_damage);
         EXPECT_EQ(game_data->game_time, 501);
-        close_replay_report_dialog();
+        hit_dialog_item(report, nullptr, close);
         run_to(520);
         EXPECT_FALSE(replay_report_dialog_is_open());
     }
