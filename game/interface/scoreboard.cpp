@@ -1,5 +1,6 @@
 #include "interface/scoreboard.h"
 
+#include "bitmap_dialogs/control_drawing.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
 #include "input/action_queue.h"
@@ -51,6 +52,8 @@ const score_column &get_score_column()
     return score_columns[std::min(game_data->net_game_type, net_game_type_single_player)];
 }
 
+constexpr uint16_t fallen_row_transparency = 0xE000;
+
 struct scoreboard_row {
     const rgb_color *fill = nullptr;
     std::optional<std::string> score = {}; // none: no room is kept for one
@@ -77,11 +80,11 @@ void draw_scoreboard_row(overlay_canvas &canvas, rectangle box, const scoreboard
     if (row.is_player)
         box.left += canvas.length(get_score_column().width + 20);
     const auto write = [&](const char *text, uint32_t alignment) {
-        canvas.write(
-            text, box, text_is_centered_vertically | text_has_shadow | alignment, canvas.color, row.is_alive ? 0 : 0x8000);
+        canvas.write(text, box, text_is_centered_vertically | text_has_shadow | alignment, canvas.color,
+            row.is_alive ? 0 : half_transparency);
     };
     if (row.fill)
-        fill_rect(canvas.view, *row.fill, box, nullptr, row.is_alive ? 0x8000 : 0xE000);
+        fill_rect(canvas.view, *row.fill, box, nullptr, row.is_alive ? half_transparency : fallen_row_transparency);
     if (row.score) {
         write(row.score->c_str(), 0);
         box.left += canvas.length(get_score_column().width);

@@ -1,6 +1,9 @@
+#include "hardware/screen_windows.h"
 #include "interface/announcements.h"
+#include "interface/game_view.h"
 #include "interface/scoreboard.h"
 #include "interface/screen_messages.h"
+#include "simulation/match/alliances.h"
 #include "simulation/presentation.h"
 #include "tests/support/contest.h"
 
@@ -67,6 +70,37 @@ TEST_F(scoreboard, has_room_for_all_its_rows)
         const rectangle last = get_scoreboard_row_box(overlay_canvas(view), it.rows - 1, it.rows);
         EXPECT_EQ(std::tuple(last.left, last.top, last.bottom), std::tuple(it.last_left, it.last_top, it.last_bottom));
     }
+}
+
+TEST_F(scoreboard, a_team_has_rows_for_its_players_and_a_star_for_its_ally)
+{
+    const auto get_rows = [] { // the title, two teams, the players of one, and the ground below
+        set_drawing_enabled(true);
+        run_game_frame(0, false);
+        rectangle area;
+        get_game_view_rectangle(area);
+        bitmap &view = *lock_frame_buffer(area);
+        std::vector<std::vector<uint16_t>> rows(6);
+        for (int32_t row = 0; row < std::ssize(rows); ++row) {
+            const rectangle box = get_scoreboard_row_box(overlay_canvas(view), row, 5);
+            for (int16_t x = box.left; x < box.right; ++x)
+                rows[row].push_back(
+                    *reinterpret_cast<uint16_t *>(get_bitmap_pixel_address(view, x, (box.top + box.bottom) / 2)));
+        }
+        return rows;
+    };
+    start_contest(scoring_body_count, {{swordsman, 0, 10, 10}, {swordsman, 1, 110, 110}}, {}, 18000, [](game_setup &setup) {
+        setup.players[0].captain_identifier = setup.players[2].captain_identifier = setup.players[0].identifier;
+        setup.players[2].is_computer_controlled = false;
+        setup.player_count = 3;
+    });
+    run_to(5);
+    const auto before = get_rows();
+    EXPECT_NE(before[4], before[5]);
+    set_team_alliance(0, 1, true);
+    const auto after = get_rows();
+    for (size_t row = 0; row < after.size(); ++row)
+        EXPECT_EQ(after[row] != before[row], row == (get_team_rankings()[0].team == 0 ? 1u : 2u)) << row;
 }
 
 TEST_F(scoreboard, announcements_wait_their_turn_and_are_written_without_sound)

@@ -63,7 +63,11 @@ TEST_F(scoring, each_type_of_game_has_its_scores_and_its_winner)
                 mark({0, 2}, monster_is_key_unit), visit(2, 40), visit(0, 40), slay(1, 2), evaluate();
             },
             {1, 0}, 0},
-        {{10}, {}, [] { mark({0, 1, 2}, monster_is_key_unit), slay(0, 2), slay(0, 3), evaluate(); }, {2, 0}, 0}, // unopposed
+        {{10}, {},
+            [] {
+                mark({0, 1, 2}, monster_is_key_unit), slay(0, 2), slay(0, 3), evaluate();
+            },
+            {2, 0}, 0}, // unopposed
         {{13}, {}, [] { slay(2, 0), slay(2, 1), evaluate(); }, {0, 0}, 1},
     };
     for (const auto &game : games)
