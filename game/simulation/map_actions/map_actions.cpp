@@ -22,17 +22,30 @@ namespace {
 // Orders carry the identifier of their action, and the two above this one stand for the attack AI and the player.
 constexpr uint16_t highest_identifier = 0xFFFD, lowest_new_identifier = 0x8000;
 
+// Where each identifier was last found. Records move, so the place is only a guess; NONE is certain.
+int16_t known_places[UINT16_MAX + 1];
+
+int16_t search_for_map_action(uint16_t identifier)
+{
+    for (int16_t index = 0; index < map_actions.high_water_count; ++index)
+        if (map_actions[index].identifier == identifier)
+            return index;
+    return NONE;
+}
+
 void assign_unused_identifier(int16_t action)
 {
     uint16_t &next = map_actions.next_identifier;
     map_actions[action].identifier = no_map_action_identifier;
     while (next > highest_identifier || find_map_action(next) != NONE)
         next = next >= highest_identifier ? lowest_new_identifier : static_cast<uint16_t>(next + 1);
+    known_places[next] = action;
     map_actions[action].identifier = next++;
 }
 
 void insert_records(std::span<const map_action> records)
 {
+    std::ranges::fill(known_places, int16_t{0});
     for (size_t i = 0; i < records.size(); ++i)
         new_datum(map_actions);
     for (int16_t index = 0; index < std::ssize(records); ++index)
@@ -101,10 +114,12 @@ std::vector<uint8_t> pack_map_actions(int32_t *count)
 
 int16_t find_map_action(uint16_t identifier)
 {
-    for (int16_t index = 0; identifier && index < map_actions.high_water_count; ++index)
-        if (map_actions[index].identifier == identifier)
-            return index;
-    return NONE;
+    if (!identifier)
+        return NONE;
+    int16_t &place = known_places[identifier];
+    if (place != NONE && !map_actions.get(place, identifier))
+        place = search_for_map_action(identifier);
+    return place;
 }
 
 map_action *get_map_action_record(uint16_t identifier) { return map_actions.get(find_map_action(identifier)); }

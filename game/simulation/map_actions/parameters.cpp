@@ -1,10 +1,12 @@
 #include "simulation/map_actions/parameters.h"
 
 #include "cseries/system_services.h"
+#include "simulation/map_actions/effort.h"
 #include "simulation/map_actions/map_actions.h"
 #include "simulation/map_actions/trace.h"
 
 #include <algorithm>
+#include <bitset>
 #include <cstring>
 #include <functional>
 
@@ -29,6 +31,7 @@ parameter_header *get_header_at(const map_action &it, int32_t offset)
 
 int32_t get_parameter_offset(const map_action &it, int32_t number)
 {
+    spend_script_effort(number);
     int32_t offset = 0;
     for (; number > 0; --number)
         offset += get_header_at(it, offset)->size();
@@ -47,6 +50,7 @@ void resize_map_action_parameter_block(map_action &it, int32_t size)
     const uint32_t old_end = it.parameter_offset + it.parameter_bytes;
     const int32_t start = buffer.used - old_size;
     if (old_size) {
+        spend_script_effort(map_actions.high_water_count + (buffer.used - it.parameter_offset) / header_size);
         if (static_cast<int32_t>(old_end) < buffer.used) {
             std::memcpy(buffer.moving_block, get_block(it), old_size);
             std::memmove(get_block(it), buffer.bytes + old_end, buffer.used - old_end);
@@ -129,6 +133,7 @@ bool replace_last_values(map_action_parameter_reference &reference, int32_t kept
 
 int32_t measure_parameters(const map_action &it, tag name, int16_t type)
 {
+    spend_script_effort(it.parameter_count);
     int32_t size = 0;
     for (int32_t offset = 0; offset < it.parameter_bytes; offset += get_header_at(it, offset)->size())
         if (const parameter_header &header = *get_header_at(it, offset); header.name == name && header.type == type)
@@ -166,15 +171,22 @@ void write_last_parameter(map_action &it, int32_t offset, const parameter_header
 
 void follow_link(map_action_parameter_search &search, parameter_header &link)
 {
+    if (search.has_overflowed)
+        return;
+    spend_script_effort(search.count + link.count);
+    std::bitset<maximum_map_actions> is_linked;
+    for (const auto &entry : std::span(search.entries, search.count))
+        is_linked[entry.action] = true;
     for (uint16_t identifier : std::span{reinterpret_cast<const uint16_t *>(link.values()), link.count}) {
         const int16_t linked = find_map_action(identifier);
-        const auto is_linked = [=](const auto &entry) { return entry.action == linked; };
-        if (linked == NONE || std::any_of(search.entries, search.entries + search.count, is_linked))
+        if (linked == NONE || is_linked[linked])
             continue;
         if (search.count == std::ssize(search.entries)) {
             debug_break("### couldn't search into %s", get_map_action_name(linked).c_str());
+            search.has_overflowed = true;
             return;
         }
+        is_linked[linked] = true;
         search.entries[search.count++] = {linked, 0};
     }
 }
@@ -183,6 +195,28 @@ bool matches(const map_action_parameter_search &search, const parameter_header &
 {
     return (search.name == no_tag || search.name == header.name) && (search.type == NONE || search.type == header.type) &&
         (header.count > 0 || search.flags & search_finds_empty) && (header.count != 1 || !(search.flags & search_skips_single));
+}
+
+// Goes on from match to match until one is the last that is wanted. False: none was.
+template <class visitor> bool continue_search(map_action_parameter_search &search, visitor &&is_last)
+{
+    for (; search.current < search.count; ++search.current) {
+        auto &entry = search.entries[search.current];
+        const map_action *it = map_actions.get(entry.action);
+        if (!it || entry.next_number >= it->parameter_count)
+            continue;
+        spend_script_effort(it->parameter_count - entry.next_number);
+        for (int32_t offset = get_parameter_offset(*it, entry.next_number); entry.next_number < it->parameter_count;) {
+            parameter_header &header = *get_header_at(*it, offset);
+            const int16_t number = entry.next_number++;
+            if (header.name == "link"_tag && header.type == parameter_action && !(search.flags & search_own_only))
+                follow_link(search, header);
+            else if (matches(search, header) && is_last(header, entry.action, number))
+                return true;
+            offset += header.size();
+        }
+    }
+    return false;
 }
 
 template <class value> bool get_one_value(int16_t action, tag name, int16_t type, value &result, int32_t index)
@@ -207,29 +241,16 @@ void start_map_action_parameter_search(
     search.type = type;
     search.current = 0;
     search.count = 1;
+    search.has_overflowed = false;
     search.entries[0] = {action, 0};
 }
 
 bool next_map_action_parameter(map_action_parameter_search &search, map_action_parameter_reference &reference)
 {
-    for (; search.current < search.count; ++search.current) {
-        auto &entry = search.entries[search.current];
-        const map_action *it = map_actions.get(entry.action);
-        if (!it || entry.next_number >= it->parameter_count)
-            continue;
-        for (int32_t offset = get_parameter_offset(*it, entry.next_number); entry.next_number < it->parameter_count;) {
-            parameter_header &header = *get_header_at(*it, offset);
-            const int16_t number = entry.next_number++;
-            if (header.name == "link"_tag && header.type == parameter_action && !(search.flags & search_own_only)) {
-                follow_link(search, header);
-            } else if (matches(search, header)) {
-                reference = make_reference(header, entry.action, number);
-                return true;
-            }
-            offset += header.size();
-        }
-    }
-    return false;
+    return continue_search(search, [&](const parameter_header &header, int16_t action, int16_t number) {
+        reference = make_reference(header, action, number);
+        return true;
+    });
 }
 
 bool find_map_action_parameter(
@@ -259,6 +280,7 @@ parameter_header *get_map_action_parameter_header(int16_t action, int32_t number
 void *get_map_action_parameter_data(const map_action_parameter_reference &reference)
 {
     parameter_header *header = get_map_action_parameter_header(reference.action, reference.number);
+    spend_script_effort(reference.count);
     return header ? header->values() : nullptr;
 }
 
@@ -275,12 +297,14 @@ int16_t get_map_action_parameter_values(int16_t action, tag name, int16_t type, 
     map_action_parameter_search search;
     start_map_action_parameter_search(search, action, 0, name, type);
     int32_t count = 0;
-    for (map_action_parameter_reference found; count < maximum && next_map_action_parameter(search, found);) {
+    continue_search(search, [&](parameter_header &found, int16_t, int16_t) {
         const int32_t taken = std::min<int32_t>(found.count, maximum - count);
-        std::memcpy(static_cast<uint8_t *>(values) + map_action_parameter_size(type, count, false),
-            get_map_action_parameter_data(found), map_action_parameter_size(type, taken, false));
+        std::copy_n(found.values(), map_action_parameter_size(type, taken, false),
+            static_cast<uint8_t *>(values) + map_action_parameter_size(type, count, false));
         count += taken;
-    }
+        return count == maximum;
+    });
+    spend_script_effort(count * looks_for_a_listed_thing);
     return static_cast<int16_t>(count);
 }
 
@@ -319,6 +343,7 @@ bool get_map_action_private_data(int16_t action, tag name, int32_t size, void *d
     map_action_parameter_reference found;
     if (!find_map_action_parameter(found, action, search_own_only, name, parameter_string) || found.count != size)
         return false;
+    spend_script_effort(size / 8 * looks_for_a_listed_thing); // a state lists units, in about so many bytes each
     std::memcpy(data, get_map_action_parameter_data(found), size);
     return true;
 }

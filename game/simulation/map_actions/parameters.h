@@ -88,6 +88,7 @@ struct map_action_parameter_search {
     tag name;
     int16_t type;
     int16_t current, count;
+    bool has_overflowed;
     struct {
         int16_t action, next_number;
     } entries[64];

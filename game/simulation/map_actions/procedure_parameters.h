@@ -6,6 +6,7 @@
 #pragma once
 
 #include "simulation/map_actions/action_types.h"
+#include "simulation/map_actions/effort.h"
 #include "simulation/map_actions/map_actions.h"
 #include "simulation/map_actions/parameters.h"
 #include "simulation/map_actions/scheduler.h"

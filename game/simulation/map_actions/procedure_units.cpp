@@ -203,6 +203,7 @@ angle get_vector_direction(int64_t x, int64_t y)
 
 int32_t find_nearest_point(std::span<const world_point2d> points, const world_point2d &from)
 {
+    spend_script_effort(4 * std::ssize(points)); // each takes a root
     const auto nearest = std::ranges::min_element(points, {}, [&](const world_point2d &it) { return distance2d(from, it); });
     return points.empty() ? NONE : static_cast<int32_t>(nearest - points.begin());
 }

@@ -31,6 +31,7 @@ template <class test> monster_list find_all_units(test &&is_wanted)
     for (int16_t index = 0; index < monsters.high_water_count; ++index)
         if (const monster *it = monsters.get(index); it && is_wanted(*it))
             units.add(index);
+    spend_script_effort(units.count * looks_for_a_listed_thing);
     return units;
 }
 
@@ -96,6 +97,7 @@ world_point2d draw_point_around(const world_point2d &centre, world_distance radi
 world_point2d draw_point_in_square(const world_point2d &centre, world_distance half_side);
 inline bool is_in_polygon(const world_point2d &point, std::span<const world_point2d> corners, bool is_closed)
 {
+    spend_script_effort(std::ssize(corners));
     return point_in_convex_polygon(point, corners.data(), static_cast<int16_t>(corners.size()), is_closed);
 }
 constexpr angle opposite_of(angle direction) { return static_cast<angle>(direction + half_circle); }
@@ -159,6 +161,7 @@ bool guards_engage(int16_t action, int16_t team, const world_point2d &point, boo
 template <class visitor> void for_each_unit_on_cells(const cell_rectangle &area, visitor &&visit)
 {
     for_each_cell(area, [&](const mesh_cell &cell, int32_t, int32_t) {
+        spend_script_effort(1);
         for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object)
             if (const object &it = objects[index]; it.owner_kind == owner_monster && !(it.flags & object_is_hidden))
                 if (monsters.get(it.owner))

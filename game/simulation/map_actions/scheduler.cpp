@@ -2,6 +2,7 @@
 
 #include "simulation/combat/attack_ai.h"
 #include "simulation/map_actions/action_types.h"
+#include "simulation/map_actions/effort.h"
 #include "simulation/map_actions/map_actions.h"
 #include "simulation/map_actions/parameters.h"
 #include "simulation/map_actions/trace.h"
@@ -18,25 +19,12 @@ namespace {
 constexpr int16_t maximum_trigger_depth = 4;
 constexpr size_t maximum_listed_actions = 30;
 
-// Lists that name each other multiply their work without ever forming a circle. No script that was
-// meant to be played comes near this many triggers, activations and deactivations in one tick.
-constexpr int32_t maximum_steps_in_a_tick = 16 * maximum_map_actions;
-
 struct {
     bool has_activated_initial_actions;
     int16_t trigger_depth;
     map_action_handle being_triggered[maximum_trigger_depth];
     std::bitset<maximum_map_actions> is_changing; // its activation or deactivation is under way
-    int32_t steps;
 } scheduler;
-
-bool take_step()
-{
-    if (scheduler.steps == maximum_steps_in_a_tick)
-        return false;
-    ++scheduler.steps;
-    return true;
-}
 
 struct list_rule {
     tag name;
@@ -49,14 +37,14 @@ void apply_lists(int16_t action, std::initializer_list<list_rule> rules)
     const map_action_handle self(action);
     map_action_parameter_search search;
     start_map_action_parameter_search(search, action, search_own_only, no_tag, parameter_action);
-    for (map_action_parameter_reference list; self.exists() && next_map_action_parameter(search, list);)
+    for (map_action_parameter_reference list; self.exists() && !script_is_exhausted() && next_map_action_parameter(search, list);)
         if (const list_rule *rule = std::ranges::find(rules, list.name, &list_rule::name); rule != rules.end())
             for_each_listed_map_action(rule->operation, get_values<uint16_t>(list));
 }
 
 bool apply_lists_of_change(int16_t action, tag activated, tag deactivated)
 {
-    if (scheduler.is_changing[action] || !take_step())
+    if (scheduler.is_changing[action] || !take_script_step())
         return false;
     scheduler.is_changing[action] = true;
     apply_lists(action, {{activated, activate_map_action}, {deactivated, deactivate_map_action}});
@@ -138,11 +126,15 @@ void send_next_team_to_attack()
 
 } // namespace
 
-void initialize_scheduler_for_new_map() { scheduler = {}; }
+void initialize_scheduler_for_new_map()
+{
+    scheduler = {};
+    renew_script_effort();
+}
 
 void update_map_actions()
 {
-    scheduler.steps = 0;
+    renew_script_effort();
     if (game_data->game_time % ticks_between_passes)
         return;
     if (!scheduler.has_activated_initial_actions)
@@ -168,7 +160,7 @@ void activate_initial_map_actions()
 uint32_t trigger_map_action(int16_t action)
 {
     const map_action_handle self(action);
-    if (!self.exists() || !take_step())
+    if (!self.exists() || !take_script_step())
         return 0;
     if (scheduler.trigger_depth == maximum_trigger_depth) {
         trace_map_action(action, "recursion limit is #%d", maximum_trigger_depth);
@@ -263,7 +255,7 @@ void for_each_listed_map_action(map_action_operation operation, std::span<const 
     uint16_t copy[maximum_listed_actions]; // the operation may move the list
     const size_t count = std::min(identifiers.size(), maximum_listed_actions);
     std::copy_n(identifiers.begin(), count, copy);
-    for (size_t i = 0; i < count && scheduler.steps < maximum_steps_in_a_tick; ++i)
+    for (size_t i = 0; i < count && !script_is_exhausted(); ++i)
         operation(find_map_action(copy[i]));
 }
 

@@ -53,7 +53,7 @@ uint32_t run_munger(int16_t action)
 {
     trace_map_action(action, "Munging...");
     map_action_parameter_reference list, argument;
-    for (int32_t next = 0; get_map_action_parameter(list, action, next++);) {
+    for (int32_t next = 0; !script_is_exhausted() && get_map_action_parameter(list, action, next++);) {
         if (list.type != parameter_action)
             continue;
         const munger *it = std::ranges::find(mungers, list.name, &munger::name);
