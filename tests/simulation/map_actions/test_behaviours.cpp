@@ -2,6 +2,7 @@
 
 #include "tests/simulation/map_actions/scripted_map.h"
 
+#include "simulation/combat/carried_objects.h"
 #include "simulation/combat/damage_reactions.h"
 
 namespace {
@@ -368,6 +369,54 @@ TEST_F(behaviours, creatures_live_each_in_its_own_way)
         put(man, where(shy) - at(1, 0));
         EXPECT_TRUE(run_until([&] { return way_to(shy, where(man)) > 3; }, 300));
     }
+}
+
+TEST_F(behaviours, a_leader_heads_for_a_unit_or_a_thing_until_it_is_gone_or_taken)
+{
+    const uint16_t follower = add_unit(gatherer, light, at(40, 60)), quarry = add_unit(swordsman, dark, at(40, 100));
+    const uint16_t leader = add_unit(swordsman, light, at(41, 60)), thing = add(marker_projectile, pebble, at(40, 20));
+    const action_label gone = lamp(), taken = lamp();
+    const auto lead = [&](int32_t type) -> action_label {
+        return script.add("lead"_tag)
+            .units("subj"_tag, {follower})
+            .units("lead"_tag, {leader})
+            .distance("mira"_tag, cells(3))
+            .distance("dera"_tag, cells(6))
+            .distance("mara"_tag, cells(9))
+            .integer("type"_tag, type)
+            .units("mons"_tag, {quarry})
+            .objects("obje"_tag, {thing})
+            .actions("gone"_tag, {gone})
+            .actions("succ"_tag, {taken});
+    };
+    const action_label to_unit = lead(1), to_thing = lead(2);
+    start();
+    EXPECT_EQ(trigger(to_unit), 0u);
+    EXPECT_TRUE(destination_of(leader) == at(40, 66));
+    EXPECT_EQ(trigger(to_thing), 0u);
+    EXPECT_TRUE(destination_of(leader) == at(40, 54));
+
+    ASSERT_TRUE(monster_pick_up_object(unit(follower), find_object_in_use(thing)));
+    EXPECT_EQ(trigger(to_thing), result_deactivates);
+    EXPECT_TRUE(is_active(taken) && !is_active(gone));
+    kill(quarry);
+    EXPECT_EQ(trigger(to_unit), result_deactivates);
+    EXPECT_TRUE(is_active(gone));
+}
+
+TEST_F(behaviours, a_search_party_attacks_who_wades_before_its_eyes)
+{
+    const uint16_t hunted = add_unit(swordsman, light, at(66, 60)), searcher = add_unit(swordsman, dark, at(70, 60));
+    const action_label search = script.add("invi"_tag).units("invi"_tag, {hunted}).units("subj"_tag, {searcher});
+    once("ctrl"_tag).units("subj"_tag, {hunted}).flag("majk"_tag);
+    start();
+    forget_monster_target(record(searcher));
+    for (int32_t step = 0; step < 8; ++step) {
+        put(hunted, at(66, 60 + step % 2));
+        body(hunted).flags |= object_is_in_media;
+        trigger(search);
+    }
+    EXPECT_EQ(get_target(record(searcher)), &record(hunted));
 }
 
 } // namespace

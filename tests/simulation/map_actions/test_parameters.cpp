@@ -274,4 +274,72 @@ TEST_F(parameters, show_their_units_and_places_on_the_map)
     EXPECT_EQ(shown, (std::vector<int32_t>{cells(10), cells(20), 0, cells(127) - 1}));
 }
 
+TEST_F(parameters, are_described_value_by_value)
+{
+    const uint16_t champion = add_unit(bowman, dark, at(60, 60)), house = add(marker_model, cottage, at(40, 40));
+    mesh.markers[2].minimum_difficulty = 4;
+    script.add(no_tag)
+        .string("text"_tag, "ford")
+        .units("subj"_tag, {champion, 77})
+        .models("mode"_tag, {house})
+        .points("wayp"_tag, {at(1, 2.5), at(-3.25, 4)})
+        .point3d("orig"_tag, {256, 512, 1024})
+        .area("area"_tag, {512, 1024, 1536, 2048})
+        .string_list("list"_tag, "gone"_tag)
+        .integers("none"_tag, {});
+    start();
+    const std::string archer = get_tag_name(find_tag("unit"_tag, bowman)), hut = get_tag_name(find_tag("mode"_tag, cottage));
+    const struct {
+        std::string type, name, texts;
+        int16_t kind;
+    } cases[] = {{"string", "text", "ford;", 1},
+        {"monster_identifier", "subj", "#1 " + archer + " (TOTAL CARNAGE);#2 <unknown type> ;", 4},
+        {"model_identifier", "mode", "#1 " + hut + ";", 6},
+        {"world_point2d", "wayp", "#1 (1.000,2.501);#2 (-3.249,4.000);", 3},
+        {"world_point3d", "orig", "#1 (0.500,1.000,2.001);", 8},
+        {"world_rectangle2d", "area", "(1.000,2.001,3.001,4.000);", NONE}, {"string list", "list", "<invalid>;", 2},
+        {"integer", "none", "", 0}};
+    std::vector<std::string> types;
+    list_map_action_parameter_types([&](const char *name) { types.push_back(name); });
+    ASSERT_EQ(count_map_action_parameters(0), std::ssize(cases));
+    for (int16_t number = 0; number < std::ssize(cases); ++number) {
+        parameter_edit_record record;
+        ASSERT_TRUE(get_map_action_parameter_tag_and_type(0, number, record));
+        EXPECT_EQ(types.at(record.type), cases[number].type);
+        EXPECT_EQ(record.name, cases[number].name);
+        EXPECT_EQ(get_map_action_parameter_kind(0, number), cases[number].kind);
+        std::string texts;
+        describe_map_action_parameter(0, number, [&](int32_t, const char *text) { texts += std::string(text) + ';'; });
+        EXPECT_EQ(texts, cases[number].texts);
+    }
+}
+
+TEST_F(parameters, and_settings_of_an_edited_action_survive_being_stored)
+{
+    start();
+    const int16_t action = new_map_action(NONE);
+    EXPECT_EQ(get_map_action_type(action), no_tag);
+    set_map_action_type(action, "plan"_tag);
+    set_map_action_delay(action, 45, 30);
+    step_map_action_editor_level(action, true);
+    EXPECT_EQ(get_map_action_editor_level(action), 0);
+    set_map_action_editor_level(action, 4);
+    for (int32_t i = 0; i < 3; ++i)
+        step_map_action_editor_level(action, false);
+    const int32_t values[] = {7, 8};
+    map_action_parameter_reference source, copy;
+    ASSERT_TRUE(add_map_action_parameter(action, "from"_tag, parameter_integer, 2, values) &&
+        get_map_action_parameter(source, action, 1) && new_map_action_parameter(copy, action, "copy"_tag, parameter_integer) &&
+        copy_map_action_parameter_values(source, copy));
+
+    int32_t count;
+    const bytes stored = pack_map_actions(&count);
+    ASSERT_TRUE(load_map_actions(count, stored));
+    map_action_edit_record record;
+    get_map_action_for_editing(action, record);
+    EXPECT_EQ(record.type + ' ' + record.delay + ' ' + record.latest_delay, "plan 1.50 2.50");
+    EXPECT_EQ(get_map_action_editor_level(action), 5);
+    EXPECT_EQ(read_integer(action, "copy"_tag, 1), 8);
+}
+
 } // namespace

@@ -77,6 +77,18 @@ TEST_F(whole_scripts, end_alike_live_from_the_film_and_from_a_saved_game_with_an
     EXPECT_NE(run_with_sound("battle").find(live), std::string::npos);
 }
 
+TEST_F(whole_scripts, end_alike_when_they_are_traced)
+{
+    std::set<std::string> states;
+    for (const int16_t mode : {debugging_on, debugging_off}) {
+        start_fight();
+        set_map_action_debugging(mode);
+        fight_until(500);
+        states.insert(get_state());
+    }
+    EXPECT_EQ(states.size(), 1u);
+}
+
 struct with_sound : heard<whole_scripts> {
     static bool is_heard(action_label action)
     {
