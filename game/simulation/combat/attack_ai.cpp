@@ -18,6 +18,9 @@ namespace {
 // The sizes decide which orders still fit, and so belong to the simulation.
 constexpr int32_t buffer_size = 8192, request_size = 28, assignment_size = 8;
 constexpr int32_t maximum_definitions = 32;
+constexpr fixed ample_ratio = fixed_one * 3 / 2; // of the power sent against a group to its own
+
+int32_t get_nearness(int32_t distance) { return std::max(0, 20 * world_one - distance); }
 
 struct attack_request {
     attack_area area;
@@ -76,8 +79,8 @@ spatial_group *choose_group(const attack_area &area, int16_t unit)
             continue;
         if (!(area.flags & attack_area_has_no_limit) && distance2d(area.centre, group->centre) - group->radius > area.radius)
             continue;
-        const int32_t nearness = std::max(0, 10240 - (distance2d(position, group->centre) - group->radius));
-        const int32_t score = ((98304 - group->assigned_ratio) >> 4) + nearness;
+        const int32_t nearness = get_nearness(distance2d(position, group->centre) - group->radius);
+        const int32_t score = ((ample_ratio - group->assigned_ratio) >> 4) + nearness;
         if (!best || score > best_score) {
             best = group;
             best_score = score;
@@ -118,7 +121,7 @@ int16_t choose_member(const spatial_group &group, int16_t attacker)
         if (!target)
             continue;
         const int32_t score = attack_ai.preferences[monsters[attacker].definition][target->definition] +
-            std::max(0, 10240 - distance2d(get_position(monsters[attacker]), get_position(*target)));
+            get_nearness(distance2d(get_position(monsters[attacker]), get_position(*target)));
         if (best == NONE || score > best_score) {
             best = member;
             best_score = score;

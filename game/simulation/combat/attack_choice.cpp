@@ -177,19 +177,21 @@ void get_monster_aim_point(int16_t index, world_point3d *point, aim_height heigh
 
 void adjust_range_for_height(int32_t height_difference, int32_t speed, int32_t minimum, int32_t *maximum)
 {
+    constexpr int32_t reach_for_height = 204 * fixed_one; // at a speed of 1
     if (speed)
-        *maximum = std::max(minimum, *maximum + static_cast<int32_t>(int64_t{13369344 / speed} * height_difference / 65536));
+        *maximum =
+            std::max(minimum, *maximum + static_cast<int32_t>(int64_t{reach_for_height / speed} * height_difference / 65536));
 }
 
 int32_t get_monster_attack_distance(int16_t index)
 {
-    constexpr int32_t back_away = INT32_MIN;
+    constexpr int32_t back_away = INT32_MIN, close_distance = 4 * world_one;
     monster &it = monsters[index];
     const world_point3d &location = objects[it.object].location;
     world_point3d aim;
     get_monster_aim_point(index, &aim, aim_at_feet, it.action_timer);
     const int32_t distance = distance2d(location, aim);
-    if (distance < 2048)
+    if (distance < close_distance)
         it.flags |= monster_target_is_close;
     else
         it.flags &= ~monster_target_is_close;

@@ -42,8 +42,6 @@ data_array_of<explosion> explosions{"explosion", 16};
 // the hits are gathered first, on a stack that nested calls share.
 std::vector<explosion_target> gathered_hits;
 
-int16_t random_extra(int16_t range) { return static_cast<int16_t>(game_random_below(range)); }
-
 constexpr uint32_t kinds_hurt_by_area =
     1 << owner_scenery | 1 << owner_monster | 1 << owner_projectile | 1 << owner_resting_projectile | 1 << owner_flag;
 
@@ -86,7 +84,7 @@ int16_t get_scale_at(int32_t distance, int32_t radius)
 
 void cause_instantaneous_damage(const damage_definition &definition, damage_context &context)
 {
-    const int32_t radius = definition.radius + random_extra(definition.radius_range);
+    const int32_t radius = definition.radius + game_random_below(definition.radius_range);
     const int32_t reach = std::clamp<int32_t>(radius, 0, maximum_explosion_radius);
     const uint32_t kinds = definition.type == damage_gas ? 1u << owner_monster : kinds_hurt_by_area;
     const size_t first = gathered_hits.size();
@@ -130,7 +128,7 @@ void start_explosion(const damage_definition &definition, const damage_context &
         index = new_datum(explosions);
     }
     explosion &it = explosions[index];
-    const int32_t radius = definition.radius + random_extra(definition.radius_range);
+    const int32_t radius = definition.radius + game_random_below(definition.radius_range);
     it.final_radius = static_cast<int16_t>(std::clamp<int32_t>(radius, 0, maximum_explosion_radius));
     it.damage = definition;
     it.context = context;
@@ -203,10 +201,10 @@ void update_explosions()
 
 void deliver_damage(int16_t object_index, const damage_definition &definition, damage_context &context)
 {
-    const int32_t amount = definition.damage + random_extra(definition.damage_range);
+    const int32_t amount = definition.damage + game_random_below(definition.damage_range);
     if (definition.flags & damage_proportional_to_velocity)
         context.scale = static_cast<int16_t>(vector3d_magnitude(context.velocity) * context.scale >> 8);
-    context.amount = static_cast<int16_t>(std::max(context.scale * amount >> 8, 0));
+    context.amount = static_cast<int16_t>(std::clamp(context.scale * amount >> 8, 0, INT16_MAX));
     if (!(definition.flags & damage_is_instantaneous))
         context.push = static_cast<int16_t>(std::min(definition.damage_to_velocity * context.amount >> 12, 256));
 

@@ -15,7 +15,6 @@
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
-#include "tag_files/tag_files.h"
 
 #include <algorithm>
 
@@ -52,7 +51,7 @@ int32_t get_shock(int32_t amount, int32_t maximum)
 
 void gain_experience(monster &it, int32_t points)
 {
-    it.experience = static_cast<int8_t>(std::min(it.experience + std::abs(points), 127));
+    it.experience = static_cast<int8_t>(std::min(it.experience + std::abs(points), INT8_MAX));
     it.change_flags |= monster_experience_changed;
 }
 
@@ -91,7 +90,7 @@ bool enter_special_state(hit &it)
         if (is_gone(it.index))
             return true;
         set_monster_action(it.index, action_held, 0);
-        victim.action_timer = static_cast<int16_t>(it.context.amount * 30 / 256);
+        victim.action_timer = static_cast<int16_t>(it.context.amount * ticks_per_second / 256);
         break;
     case damage_healing:
         abort_attack(it.index);
@@ -100,9 +99,10 @@ bool enter_special_state(hit &it)
         set_monster_action(it.index, action_being_healed, 0);
         break;
     case damage_stoning:
-        if (victim.action == action_stoned || !get_effect_modifiers(objects[victim.object])[stone_modifier])
+        if (!get_effect_modifiers(objects[victim.object])[stone_modifier])
             return true;
-        set_monster_action(it.index, action_stoned, sub_action_turning_to_stone);
+        if (victim.action != action_stoned)
+            set_monster_action(it.index, action_stoned, sub_action_turning_to_stone);
         break;
     default: return false;
     }
@@ -170,7 +170,7 @@ void confuse(hit &it)
     victim.status_flags &= ~(monster_could_not_attack | monster_shoots_past_models | monster_attack_started);
     victim.target = NONE;
     victim.waypoint_count = 0;
-    victim.confusion_timer = static_cast<int16_t>(it.context.mana * 30 / 256 / 5);
+    victim.confusion_timer = static_cast<int16_t>(it.context.mana * ticks_per_second / 256 / 5);
     victim.flags &= ~(monster_has_attack_order | monster_has_order | monster_attack_is_forced | monster_attacks_target |
         monster_attacks_location | monster_plans_movement | monster_keeps_going | monster_found_no_solution |
         monster_special_ability_requested | monster_idles_after_attack | monster_is_locked_on_target);
@@ -409,12 +409,13 @@ damage_context &monster_hit_by_damage(const damage_definition &damage, damage_co
 
 void update_healed_monster(int16_t index)
 {
+    constexpr int32_t healing_ticks = 75;
     monster &it = monsters[index];
     object &body = objects[it.object];
     const int32_t fraction = get_definition_of(it)->healing_fraction & 0xFF;
     bool is_done = true;
     if (!fraction) {
-        const int32_t step = body.maximum_vitality / 75;
+        const int32_t step = body.maximum_vitality / healing_ticks;
         is_done = body.vitality < 0;
         if (!is_done) {
             note_harmful_healing(it, step, false);
@@ -424,7 +425,7 @@ void update_healed_monster(int16_t index)
         const int32_t goal = body.maximum_vitality * fraction / 256;
         is_done = body.vitality >= goal;
         if (!is_done)
-            body.vitality = static_cast<int16_t>(std::min(body.vitality + std::max(goal / 75, 1), goal));
+            body.vitality = static_cast<int16_t>(std::min(body.vitality + std::max(goal / healing_ticks, 1), goal));
     }
     start_built_in_effect(index, effect_healing);
     if (is_gone(index) || !is_done || it.action_timer >= 0)

@@ -389,9 +389,11 @@ int16_t choose_attack_sequence(const monster_attack &attack, int32_t elevation)
 bool solve_ballistic_shot(const projectile_definition &definition, const world_point3d &origin, world_point3d *target,
     int32_t speed, int32_t *flight_time, angle *elevation, bool high_arc)
 {
-    const int64_t s = definition.inertia.lower * speed / 256;
+    // Nothing flies faster or higher, and the discriminant holds their fourth powers.
+    const int64_t s = std::clamp(definition.inertia.lower * speed / 256, -INT16_MAX, INT16_MAX);
+    const int64_t dz = std::clamp(target->z - origin.z, -INT16_MAX, INT16_MAX);
     const int64_t g = object_definitions.get(definition.object_definition)->gravity;
-    const int64_t h = distance2d(origin, *target), dz = target->z - origin.z;
+    const int64_t h = distance2d(origin, *target);
     *flight_time = 0;
     if (g >= 0) {
         *elevation = arctangent(static_cast<int32_t>(h), static_cast<int32_t>(dz));

@@ -11,7 +11,6 @@
 #include "simulation/world/objects.h"
 
 #include <algorithm>
-#include <span>
 
 namespace vask {
 
@@ -243,6 +242,15 @@ projectile_group_definition *get_projectile_group_definition(int32_t index)
 
 int16_t load_projectile_definition(tag subgroup) { return load_definition(projectile_definitions, subgroup); }
 int16_t load_projectile_group_definition(tag subgroup) { return load_definition(projectile_group_definitions, subgroup); }
+
+void preload_projectile_sequences()
+{
+    for (int16_t index = 0; index < projectile_definitions.count; ++index)
+        if (const projectile_definition *it = get_projectile_definition(index); it && it->flight_sequence != NONE)
+            if (!preload_sequence_bitmaps(it->collection, it->flight_sequence))
+                return;
+}
+
 const projectile_definition &get_default_projectile_definition() { return default_projectile; }
 
 const projectile_group_definition &get_default_projectile_group_definition()

@@ -178,6 +178,7 @@ projectile_definition *get_projectile_definition(int32_t index); // null when th
 projectile_group_definition *get_projectile_group_definition(int32_t index);
 int16_t load_projectile_definition(tag subgroup);
 int16_t load_projectile_group_definition(tag subgroup);
+void preload_projectile_sequences(); // what all loaded kinds show in flight
 const projectile_definition &get_default_projectile_definition();
 const projectile_group_definition &get_default_projectile_group_definition();
 const projectile_group_element &get_default_projectile_group_element();

@@ -442,7 +442,7 @@ void fly(int16_t index, const projectile_definition &definition, projectile_tick
     if (definition.flags & projectile_is_on_fire) {
         if (body.flags & object_is_in_media)
             tick.result = outcome::is_promoted;
-        if (((game_data->game_time + index) & 31) == 0 && game_random() <= it.precipitation_chance && it.precipitation_chance)
+        if (((game_data->game_time + index) & 31) == 0 && game_random() <= it.precipitation_chance)
             tick.result = outcome::is_promoted;
     }
     it.lifespan_left = static_cast<int16_t>(it.lifespan_left - 1);
@@ -790,7 +790,8 @@ void detonate_projectile(const world_point3d *point, int32_t fragment_speed, int
     const uint16_t target_identifier = target ? target->identifier : 0;
     damage_context context;
     if (!is_harmless) {
-        if (definition.debris_sequence != NONE && body.location.z - get_mesh_height(place, surface_ground) < 1536)
+        constexpr int32_t debris_height = 3 * world_one; // from higher up it leaves no mark
+        if (definition.debris_sequence != NONE && body.location.z - get_mesh_height(place, surface_ground) < debris_height)
             new_mesh_stain(definition.collection, definition.debris_sequence, place);
         if (definition.damage.type != NONE) {
             context = describe_detonation(it, definition);

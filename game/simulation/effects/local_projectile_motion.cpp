@@ -83,8 +83,8 @@ void start_linear(moving_projectile &moving, const linear_physics_parameters &ph
     if (is_turned) {
         const int32_t cosine = cosine_of(group.facing), sine = sine_of(group.facing);
         const world_point3d from = it.offset;
-        it.offset.x = take_part(from.x, cosine) - take_part(from.y, sine);
-        it.offset.y = take_part(from.x, sine) + take_part(from.y, cosine);
+        it.offset.x = wrap_subtract(take_part(from.x, cosine), take_part(from.y, sine));
+        it.offset.y = wrap_add(take_part(from.x, sine), take_part(from.y, cosine));
     }
 }
 

@@ -332,7 +332,7 @@ int16_t new_local_projectile_group(const new_local_projectile_group_request &req
     group.width_scale = group.height_scale = NONE;
     group.startup_ticks = static_cast<int16_t>(draw_local(definition->startup_ticks));
     group.ending_ticks = static_cast<int16_t>(draw_local(definition->ending_ticks));
-    group.duration_left = draw_local(definition->duration);
+    group.duration_left = std::max(draw_local(definition->duration), -1);
     if (!(definition->flags & group_has_startup))
         top_up_local_projectile_group(index, group.target_number);
     return index;

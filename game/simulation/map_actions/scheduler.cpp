@@ -37,7 +37,8 @@ void apply_lists(int16_t action, std::initializer_list<list_rule> rules)
     const map_action_handle self(action);
     map_action_parameter_search search;
     start_map_action_parameter_search(search, action, search_own_only, no_tag, parameter_action);
-    for (map_action_parameter_reference list; self.exists() && !script_is_exhausted() && next_map_action_parameter(search, list);)
+    for (map_action_parameter_reference list;
+         self.exists() && !script_is_exhausted() && next_map_action_parameter(search, list);)
         if (const list_rule *rule = std::ranges::find(rules, list.name, &list_rule::name); rule != rules.end())
             for_each_listed_map_action(rule->operation, get_values<uint16_t>(list));
 }

@@ -127,5 +127,45 @@ TEST_F(attack_choices, of_the_computer_reach_more_units_than_one_order_holds)
         update_attack_ai();
         EXPECT_EQ(count_attackers(), radius == 4096 ? 0 : 45);
     }
+    char text[64];
+    write_attack_requests_text(text, sizeof(text));
+    EXPECT_STREQ(text, "#45 units @(104.00,64.00) r==64.00\r");
     clear_attack_requests();
+}
+
+// A swordsman looks along x and fights an enemy five cells to his left, who ignores him. Another one attacks him.
+TEST_F(attack_choices, change_the_target_only_for_a_good_reason)
+{
+    const struct {
+        const char *name;
+        world_point2d offset; // of the other one
+        uint16_t priority;
+        uint32_t unit_flags, kind_flags;
+        bool changes;
+    } cases[] = {
+        {"a little nearer", {1000, 0}, 0, 0, 0, false},
+        {"much nearer", {200, 0}, 0, 0, 0, true},
+        {"locked on", {200, 0}, 0, monster_is_locked_on_target, 0, false},
+        {"under orders", {200, 0}, 0, monster_has_order, 0, false},
+        {"orders overridden", {200, 0}, target_overrides_orders, monster_has_order, 0, true},
+        {"a blow from behind", {-1000, 0}, target_prefers_facing, 0, 0, true},
+        {"one from behind while he concentrates", {-1000, 0}, target_prefers_facing, 0, monster_concentrates_on_single_target,
+            false},
+        {"one from ahead while he concentrates", {1000, 0}, target_prefers_facing, 0, monster_concentrates_on_single_target,
+            true},
+    };
+    for (const auto &it : cases) {
+        start_duel({swordsman, swordsman, swordsman});
+        move_to(0, centre, centre);
+        move_to(1, centre, centre + 5 * world_one);
+        move_to(2, centre + it.offset.x, centre + it.offset.y);
+        body_of(0).facing = 0;
+        set_target(0, 1);
+        set_target(2, 0);
+        forget_monster_target(monsters[1]);
+        monsters[0].status_flags &= ~monster_could_not_attack;
+        monsters[0].flags |= it.unit_flags;
+        get_monster_definition(monsters[0].definition)->flags = it.kind_flags;
+        EXPECT_EQ(set_monster_target(0, 2, it.priority), it.changes) << it.name;
+    }
 }

@@ -56,6 +56,12 @@ TEST_F(damage_reactions, follow_the_kind_of_damage_and_the_state_of_its_victim)
         {"stoning the immune", [] { modifiers_of(0)[stone_modifier] = 0; }, damage_stoning, 0, 256, 0, action_idle},
         {"blow on stone", [] { set_monster_action(0, action_stoned, sub_action_stone); }, damage_slashing_metal, 0, 200, 400,
             action_stoned},
+        {"blow on a weak one who turns to stone",
+            [] {
+                kind_of(0).flags |= monster_turns_to_stone_when_killed;
+                body_of(0).maximum_vitality = 4004;
+            },
+            damage_slashing_metal, 0, 200, 200, action_stoned},
         {"paralysis", nullptr, damage_slashing_metal, damage_can_paralyse, 50, 50, action_paralysed},
         {"paralysing the immune", [] { modifiers_of(0)[paralysis_modifier] = 0; }, damage_slashing_metal, damage_can_paralyse,
             50, 50, action_idle},
@@ -152,4 +158,46 @@ TEST_F(damage_reactions, paralysis_wears_off_and_stone_stays)
     EXPECT_NE(monsters[0].action, action_paralysed);
     EXPECT_EQ(monsters[1].action, action_stoned);
     EXPECT_EQ(monsters[1].sub_action, sub_action_stone);
+}
+
+TEST_F(damage_reactions, stoning_shows_no_detonation_unless_its_victim_is_immune)
+{
+    start_duel({swordsman, bowman});
+    for (const char *victim : {"a man", "a statue"})
+        EXPECT_EQ(hit(0, {.type = damage_stoning}, 256).mode, damage_reported_impact) << victim;
+    modifiers_of(1)[stone_modifier] = 0;
+    EXPECT_EQ(hit(1, {.type = damage_stoning}, 256).mode, 0);
+}
+
+TEST_F(damage_reactions, are_milder_for_the_player_of_an_easy_campaign)
+{
+    start_duel({swordsman, swordsman});
+    ASSERT_TRUE(game_has_option(option_campaign));
+    constexpr int16_t losses[] = {100, 150, 200};
+    for (int16_t difficulty = 0; difficulty < std::ssize(losses); ++difficulty)
+        for (const int16_t victim : {0, 1}) {
+            game_data->difficulty = difficulty;
+            set_vitality(victim, 1000);
+            hit(victim, {.type = damage_slashing_metal}, 200);
+            EXPECT_EQ(1000 - body_of(victim).vitality, victim == 0 ? losses[difficulty] : 200);
+        }
+}
+
+TEST_F(damage_reactions, drive_the_badly_hurt_berserk_and_out_of_reach_of_orders)
+{
+    start_duel({swordsman, swordsman});
+    kind_of(1).berserk_health_fraction = 32768;
+    set_vitality(1, 1000);
+    const uint16_t identifier = monsters[1].identifier;
+    hit(1, {.type = damage_slashing_metal}, 500, 0);
+    EXPECT_FALSE(monsters[1].status_flags & monster_is_berserk);
+    hit(1, {.type = damage_slashing_metal}, 1, 0);
+    EXPECT_TRUE(monsters[1].status_flags & monster_is_berserk);
+    EXPECT_EQ(get_target(monsters[1]), nullptr);
+    EXPECT_NE(monsters[1].identifier, identifier);
+    EXPECT_NE(monsters[1].identifier, monsters[0].identifier);
+
+    body_of(1).facing = 0;
+    move_to(0, where_is(1).x - 9 * world_one, where_is(1).y);
+    EXPECT_EQ(find_monster_target(1, search_ahead), 0) << "he looks behind him too";
 }

@@ -149,3 +149,23 @@ TEST_F(explosions, end_a_suicide_attacker_with_his_victim)
     run_to(game_data->game_time + 200);
     EXPECT_EQ(monsters.active_count, 0);
 }
+
+TEST_F(explosions, with_more_in_reach_than_they_can_hold_take_the_units_first)
+{
+    start_duel();
+    for (int32_t i = 0; i < 100; ++i)
+        lay_down(get_monster_attack(0, 0)->projectile, centre, centre - 600);
+    move_to(1, centre, centre + 600);
+    explode_at(centre, centre, blast);
+    for (int32_t tick = 0; tick < 4; ++tick)
+        update_explosions();
+    EXPECT_LT(body_of(1).vitality, body_of(1).maximum_vitality);
+}
+
+TEST_F(explosions, too_strong_to_be_counted_still_kill)
+{
+    start_duel();
+    damage_context context{.velocity = {512, 0, 0}};
+    cause_damage(monsters[1].object, {damage_kinetic, damage_proportional_to_velocity, 20000}, context);
+    EXPECT_EQ(monsters.get(1), nullptr);
+}

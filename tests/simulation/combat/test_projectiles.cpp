@@ -205,6 +205,25 @@ TEST_F(odd_projectiles, tags_that_name_what_is_not_there_are_refused)
     }
 }
 
+TEST_F(odd_projectiles, say_which_tags_they_need)
+{
+    start_duel();
+    make_definition_tag(projectile_group_definitions, "hail"_tag, make_group("arow"_tag, 2));
+    projectile_definition shell = make_thing();
+    shell.detonation_tag = "hail"_tag;
+    shell.contrail_tag = "blad"_tag;
+    const int16_t definition = add_thing("shel"_tag, shell);
+    static std::string needed;
+    needed.clear();
+    const dependency_report note = [](tag, tag subgroup, const int16_t *) {
+        needed += subgroup == no_tag ? "- " : std::string(tag_to_string(subgroup)) + ' ';
+    };
+    static_cast<definition_group &>(projectile_definitions).list_dependencies(definition, note);
+    static_cast<definition_group &>(projectile_group_definitions)
+        .list_dependencies(get_projectile_definition(definition)->detonation_group, note);
+    EXPECT_EQ(needed, "sold thng hail - blad - arow ");
+}
+
 TEST_F(odd_projectiles, a_guided_one_turns_towards_its_target_every_eighth_tick_and_no_faster_than_it_can)
 {
     start_duel();
@@ -225,5 +244,62 @@ TEST_F(odd_projectiles, a_guided_one_turns_towards_its_target_every_eighth_tick_
         update_projectiles();
         EXPECT_NEAR(signed_angle_difference(0, arctangent(body.velocity.i, body.velocity.j)), it.turn, 128) << it.target_y;
         end_projectile(shot);
+    }
+}
+
+TEST_F(odd_projectiles, a_guided_one_detonates_when_it_has_passed_its_point)
+{
+    start_duel();
+    const int16_t shot = new_projectile({.definition = add_thing("pass"_tag, make_thing(projectile_is_guided)),
+        .flags = projectile_has_target_point,
+        .origin = {centre, centre + 5000, 4000},
+        .velocity = {50, 0, 0},
+        .target_point = {centre + 500, centre + 5000, 0}});
+    run_projectiles(11);
+    EXPECT_TRUE(projectiles.get(shot));
+    run_projectiles(1);
+    EXPECT_FALSE(projectiles.get(shot));
+}
+
+TEST_F(odd_projectiles, a_bolt_strikes_whoever_stands_in_its_way)
+{
+    start_duel({bowman, swordsman, swordsman});
+    lightning_definition bolt = get_default_lightning_definition();
+    bolt.collection_reference_tag = "sold"_tag;
+    bolt.velocity = 200;
+    make_definition_tag(lightning_definitions, "slow"_tag, bolt);
+    projectile_definition spark = make_thing(projectile_is_lightning);
+    spark.lightning_tag = "slow"_tag;
+    spark.damage = {damage_explosive_electricity, 0, 100};
+    const int16_t definition = add_thing("zap!"_tag, spark);
+    body_of(1).radius = 400; // a bolt bends
+    body_of(1).highest = 1000;
+    world_point3d origin;
+    get_object_point(object_point_middle, monsters[0].object, &origin);
+    for (const int16_t victim : {1, 2}) {
+        new_projectile({.definition = definition, .origin = origin, .owner = 0, .target_monster = 2});
+        run_projectiles(30);
+        EXPECT_EQ(body_of(1).vitality, 412);
+        EXPECT_EQ(body_of(2).vitality, victim == 2 ? 412 : 512);
+        move_to(1, centre, centre + 5000);
+    }
+}
+
+TEST_F(odd_projectiles, a_burning_one_goes_out_on_a_draw_as_low_as_the_rain_and_leaves_its_promotion_group)
+{
+    start_duel();
+    make_definition_tag(projectile_group_definitions, "ashs"_tag, make_group("arow"_tag, 3));
+    projectile_definition torch = make_thing(projectile_is_on_fire);
+    torch.promotion_group_tag = "ashs"_tag;
+    const int16_t index = launch(add_thing("burn"_tag, torch));
+    ASSERT_EQ(projectiles[index].precipitation_chance, 0);
+    game_data->game_time = 32 - index;
+    for (const uint16_t draw : {1, 0}) {
+        uint32_t seed = 0;
+        while (random_stream{seed}.draw() != draw)
+            ++seed;
+        set_game_random_seed(seed);
+        update_projectiles();
+        EXPECT_EQ(projectiles.active_count, draw ? 1 : 3);
     }
 }

@@ -1,5 +1,7 @@
 #include "tests/simulation/combat/duel.h"
 
+#include "simulation/combat/carried_objects.h"
+
 using namespace vask;
 
 namespace {
@@ -177,6 +179,15 @@ TEST_F(shots, need_a_solution_that_exists)
         solve_ballistic_shot(arrow, origin, &target, it.speed, &time, &elevation, true);
         EXPECT_EQ(solve_fixed_pitch_shot(arrow, origin, it.target, &speed, &time, 8192), it.fixed_is_solved);
     }
+
+    arrow.inertia.lower = INT16_MAX;
+    flight.gravity = -2;
+    for (int32_t speed = 1000; speed <= INT16_MAX; speed += 1000) {
+        world_point3d target{centre + 3000, centre, 0};
+        int32_t time;
+        angle elevation;
+        EXPECT_TRUE(solve_ballistic_shot(arrow, origin, &target, speed, &time, &elevation, false)) << speed;
+    }
 }
 
 TEST_F(shots, under_a_ceiling_are_blocked_by_closed_cells_and_not_by_hills)
@@ -189,4 +200,46 @@ TEST_F(shots, under_a_ceiling_are_blocked_by_closed_cells_and_not_by_hills)
     EXPECT_FALSE(terrain_blocks_shot(from, to, 0));
     set_cell_terrain_type(*get_mesh_cell(68, 64), terrain_flying_impassable);
     EXPECT_TRUE(terrain_blocks_shot(from, to, 0));
+}
+
+TEST_F(shots, use_up_what_they_throw)
+{
+    for (const uint16_t flags : {attack_uses_ammunition | attack_is_fixed_pitch, +attack_uses_carried_projectile}) {
+        start_duel();
+        move_to(1, centre + 3000, centre + 256);
+        monsters[1].flags |= monster_never_moves | monster_has_order;
+        get_monster_attack(0, 0)->flags |= flags;
+        set_target(0, 1);
+        EXPECT_FALSE(try_monster_attack(0));
+        if (flags & attack_uses_ammunition) {
+            monsters[0].ammunition = 1;
+        } else {
+            get_monster_definition(monsters[0].definition)->desired_projectile_volume = weapon_of(0).volume;
+            ASSERT_TRUE(monster_pick_up_object(0, lay_down(get_monster_attack(0, 0)->projectile, centre, centre)));
+        }
+        ASSERT_TRUE(try_monster_attack(0));
+        EXPECT_EQ(monsters[0].launch_speed < 120, (flags & attack_is_fixed_pitch) != 0) << "only as fast as it has to";
+        run_to(game_data->game_time + 150);
+        EXPECT_LT(body_of(1).vitality, 512);
+        EXPECT_EQ(monsters[0].ammunition, 0);
+        EXPECT_EQ(monsters[0].carried_object, NONE);
+        EXPECT_EQ(choose_monster_attack(0, choose_for_planning), NONE);
+    }
+}
+
+TEST_F(shots, of_a_sword_are_parried_by_who_is_ready_for_them)
+{
+    for (const int16_t busy_for : {9, 10}) {
+        start_duel({swordsman, swordsman});
+        get_monster_definition(monsters[1].definition)->sequences[sequence_blocking] = 0;
+        move_to(1, where_is(0).x + 600, where_is(0).y);
+        set_target(0, 1);
+        set_target(1, 0);
+        set_monster_action(1, action_holding, 0);
+        monsters[1].action_timer = busy_for;
+        ASSERT_TRUE(try_monster_attack(0));
+        begin_monster_attack(0);
+        fire_monster_attack(0, 0, fire_launch);
+        EXPECT_EQ(body_of(1).vitality == 512, busy_for < 10);
+    }
 }

@@ -154,3 +154,44 @@ TEST_F(clouds, can_be_moved_unless_mirror_groups_show_them)
         EXPECT_EQ(local_projectile_groups[group].center.x, flags ? middle.x : 9000);
     }
 }
+
+TEST_F(clouds, can_start_in_their_target_and_fly_the_way_that_it_faces)
+{
+    local_physics_definition forward{};
+    forward.linear.flags = linear_physics_parameters::starts_within_target | linear_physics_parameters::follows_group_facing;
+    forward.linear.velocity.i = 10 * fixed_one;
+    add_physics("fore"_tag, forward);
+    local_projectile_group_definition cloud = make_cloud(0, 1);
+    cloud.physics_tag = "fore"_tag;
+    cloud.radius = {3000, 0};
+    const int16_t body = add_body(middle);
+    objects[body].radius = 50;
+    const int16_t group = new_local_projectile_group({.definition = add_cloud("fore"_tag, cloud),
+        .center = middle,
+        .target_object = body,
+        .target_object_identifier = objects[body].identifier,
+        .facing = quarter_circle});
+    const world_point3d start = first_of(group).offset;
+    EXPECT_NEAR(distance2d(world_point3d{}, start), 50, 3);
+    advance(20);
+    EXPECT_NEAR(first_of(group).offset.x, start.x, 1);
+    EXPECT_NEAR(first_of(group).offset.y, start.y + 200, 1);
+}
+
+TEST_F(clouds, that_always_move_catch_up_or_end_while_a_game_is_restored)
+{
+    const struct {
+        uint32_t flags;
+        int32_t groups, projectiles;
+    } cases[] = {{0, 1, 0}, {group_always_moves, 1, 5}, {group_always_moves | group_has_finite_duration, 0, 0}};
+    tag code = "res0"_tag;
+    for (const auto &it : cases) {
+        local_projectile_group_definition cloud = make_cloud(group_has_startup | startup_changes_number | it.flags, 5);
+        cloud.startup_ticks = {100, 0};
+        const int16_t group = new_local_projectile_group({.definition = add_cloud(++code, cloud), .center = middle});
+        advance_persistent_local_projectile_groups(1800);
+        EXPECT_EQ(local_projectile_groups.active_count, it.groups);
+        EXPECT_EQ(local_projectiles.active_count, it.projectiles);
+        delete_local_projectile_group(group);
+    }
+}

@@ -294,8 +294,7 @@ TEST_F(parameters, are_described_value_by_value)
         int16_t kind;
     } cases[] = {{"string", "text", "ford;", 1},
         {"monster_identifier", "subj", "#1 " + archer + " (TOTAL CARNAGE);#2 <unknown type> ;", 4},
-        {"model_identifier", "mode", "#1 " + hut + ";", 6},
-        {"world_point2d", "wayp", "#1 (1.000,2.501);#2 (-3.249,4.000);", 3},
+        {"model_identifier", "mode", "#1 " + hut + ";", 6}, {"world_point2d", "wayp", "#1 (1.000,2.501);#2 (-3.249,4.000);", 3},
         {"world_point3d", "orig", "#1 (0.500,1.000,2.001);", 8},
         {"world_rectangle2d", "area", "(1.000,2.001,3.001,4.000);", NONE}, {"string list", "list", "<invalid>;", 2},
         {"integer", "none", "", 0}};
