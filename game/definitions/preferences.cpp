@@ -4,6 +4,7 @@
 #include "tag_files/local_tags.h"
 
 #include <cstring>
+#include <vector>
 
 namespace vask {
 
@@ -37,10 +38,10 @@ bool save_preferences(preferences_record &record)
 {
     if (!record.is_loaded)
         return false;
-    tag_identifier stored = create_local_tag(preferences_group, record.name, static_cast<int16_t>(record.version));
-    return (stored != no_tag_identifier &&
-               tag_file_write_byte_swapped(
-                   stored, 0, record.byte_order.size, 1, record.get_block(), record.byte_order.codes)) ||
+    std::vector<uint8_t> stored(static_cast<size_t>(record.byte_order.size));
+    byte_swap_copy_data(record.name, stored.data(), record.get_block(), record.byte_order.size, 1, record.byte_order.codes);
+    const int16_t version = static_cast<int16_t>(record.version);
+    return write_whole_local_tag(preferences_group, record.name, version, stored) != no_tag_identifier ||
         report_error(error_file_write, __FILE__, __LINE__, "couldn't write %s preferences", record.name);
 }
 

@@ -1,7 +1,9 @@
 #include "definitions/preferences.h"
 #include "tests/support/tag_store.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 using namespace vask;
 
@@ -59,6 +61,41 @@ TEST_F(preferences, are_the_defaults_when_the_stored_ones_are_refused)
         EXPECT_EQ(get_pending_error(), error_none);
         dispose_preferences(settings);
     }
+}
+
+TEST_F(preferences, take_the_place_of_a_damaged_file)
+{
+    platform::create_folder("preferences");
+    const std::string damaged(100, 'x');
+    platform::write_whole_file("preferences\\test volume", damaged.data(), damaged.size());
+    open_tag_files();
+    load_preferences(settings)->volume = 50;
+    EXPECT_TRUE(save_preferences(settings));
+    open_tag_files();
+    EXPECT_EQ(load_preferences(settings)->volume, 50);
+    dispose_preferences(settings);
+}
+
+TEST_F(preferences, stay_as_they_were_when_the_disk_is_full)
+{
+    load_preferences(settings)->volume = 50;
+    ASSERT_TRUE(save_preferences(settings));
+    settings.get()->volume = 60;
+
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit no_room = {0, before.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &no_room);
+    const bool is_saved = save_preferences(settings);
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+
+    EXPECT_FALSE(is_saved);
+    EXPECT_EQ(get_pending_error(), error_file_write);
+    open_tag_files();
+    EXPECT_EQ(load_preferences(settings)->volume, 50);
+    dispose_preferences(settings);
 }
 
 } // namespace
