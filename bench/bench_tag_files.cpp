@@ -26,9 +26,9 @@ struct full_store {
         initialize_tag_files();
         open_tag_files();
         std::vector<tag> groups;
-        for (const tag_group_entry &group : get_tag_groups())
-            if (!(group.flags & group_is_personal))
-                groups.push_back(group.group);
+        for (const tag group : get_tag_group_tags())
+            if (!(find_tag_group(group)->flags & group_is_personal))
+                groups.push_back(group);
         for (int32_t i = 0; i < tag_count; ++i) {
             const tag group = groups[static_cast<size_t>(i) % groups.size()];
             tag_identifier identifier = create_local_tag(group, ("tag " + std::to_string(i)).c_str(), 1);

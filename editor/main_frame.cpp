@@ -156,12 +156,12 @@ void CQuillonFrameWnd::create_tree()
 
 void CQuillonFrameWnd::fill_tree(bool shows_hidden_groups)
 {
-    std::vector<tag_group_entry> groups(get_tag_groups().begin(), get_tag_groups().end());
-    std::ranges::sort(groups, {}, [](const tag_group_entry &entry) { return std::string_view(entry.name); });
-    for (const tag_group_entry &entry : groups) {
-        if (shows_hidden_groups || !tag_group_is_hidden(entry.group))
-            tree->addTopLevelItem(new_node(entry.group, {}));
-        RefillGroup(entry.group, false, no_tag);
+    auto groups = get_tag_group_tags();
+    std::ranges::sort(groups, {}, [](tag group) { return std::string_view(get_tag_group_name(group)); });
+    for (const tag group : groups) {
+        if (shows_hidden_groups || !tag_group_is_hidden(group))
+            tree->addTopLevelItem(new_node(group, {}));
+        RefillGroup(group, false, no_tag);
     }
 }
 

@@ -52,13 +52,13 @@ public:
         });
         connect(list, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
         list->setSortingEnabled(true);
-        for (const tag_group_entry &entry : get_tag_groups()) {
-            if (!tag_group_has_editor(entry.group))
+        for (const tag group : get_tag_group_tags()) {
+            if (!tag_group_has_editor(group))
                 continue;
-            auto *item = new QListWidgetItem(entry.name);
-            item->setData(Qt::UserRole, entry.group);
+            auto *item = new QListWidgetItem(get_tag_group_name(group));
+            item->setData(Qt::UserRole, group);
             list->addItem(item);
-            if (entry.group == preselected)
+            if (group == preselected)
                 list->setCurrentItem(item);
         }
     }

@@ -84,7 +84,7 @@ std::string get_stored_name(const std::string &name)
 bool tag_name_is_taken(tag group, const std::string &name)
 {
     // A local tag that another one hides is found only by its file.
-    const std::string stored = get_stored_name(name), path = get_tag_group_folder(group) + '\\' + stored;
+    const std::string stored = get_stored_name(name), path = get_group_folder_specification(group) + '\\' + stored;
     return find_tag_by_name(group, stored.c_str()) != no_tag_identifier ||
         platform::find_entry(path.c_str()) == platform::entry_kind::file;
 }

@@ -1,4 +1,4 @@
-// What window.cpp and display.cpp share: the window as SDL knows it. No other file includes this.
+// What window, display and input share: the window as SDL knows it. The engine never includes this.
 #pragma once
 
 #include <cstdint>

@@ -16,7 +16,7 @@ struct crc_tables {
     uint32_t entries[8][256];
 };
 
-constexpr crc_tables build_crc_tables()
+constexpr crc_tables build_crc_table()
 {
     crc_tables tables{};
     for (uint32_t byte = 0; byte < 256; ++byte) {
@@ -33,7 +33,7 @@ constexpr crc_tables build_crc_tables()
     return tables;
 }
 
-constexpr crc_tables crc = build_crc_tables();
+constexpr crc_tables crc = build_crc_table();
 constexpr uint32_t crc_start = 0xFFFFFFFF;
 
 } // namespace

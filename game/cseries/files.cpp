@@ -35,7 +35,8 @@ open_file_entry *get_open_file(file_reference file)
     return &open_files[file];
 }
 
-int16_t open_file(const char *name, file_reference *file, platform::file_access access)
+// And for reading, which leaves a protected file protected.
+int16_t open_file_for_writing(const char *name, file_reference *file, platform::file_access access)
 {
     *file = NONE;
     open_file_entry opened;
@@ -96,11 +97,11 @@ int16_t create_file(const char *name, tag) { return platform::create_or_empty_fi
 
 int16_t create_directory(const char *path) { return platform::create_folder(path); }
 
-int16_t open_file_for_reading(const char *name, file_reference *file) { return open_file(name, file, platform::read_access); }
-int16_t open_file_write_only(const char *name, file_reference *file) { return open_file(name, file, platform::write_access); }
+int16_t open_file_for_reading(const char *name, file_reference *file) { return open_file_for_writing(name, file, platform::read_access); }
+int16_t open_file_write_only(const char *name, file_reference *file) { return open_file_for_writing(name, file, platform::write_access); }
 int16_t open_file_read_write(const char *name, file_reference *file)
 {
-    return open_file(name, file, platform::read_write_access);
+    return open_file_for_writing(name, file, platform::read_write_access);
 }
 
 int16_t close_file(file_reference file)
@@ -256,7 +257,7 @@ bool same_file_name_ignoring_case(char *a, char *b)
     return same_file_name(lowercase_string(a, maximum_path_length), lowercase_string(b, maximum_path_length));
 }
 
-std::string format_file_path(const char *path, uint16_t parts)
+std::string format_file_specification_path(const char *path, uint16_t parts)
 {
     const char *name = find_file_name(path), *end = name + std::strlen(name), *dot = std::strrchr(name, '.');
     std::string text;

@@ -53,7 +53,7 @@ bool same_file_name_ignoring_case(char *a, char *b); // lower-cases both
 
 // What the mode names of a file's path: the folder, the name up to its last dot, what follows the dot.
 enum path_parts : uint16_t { path_folder = 1, path_base_name = 2, path_extension = 4 };
-std::string format_file_path(const char *path, uint16_t parts);
+std::string format_file_specification_path(const char *path, uint16_t parts);
 
 // The paths of a folder's files, in the order of their names; sub-folders at most 8 deep.
 std::vector<std::string> scan_directory(const std::string &folder, bool enters_folders);

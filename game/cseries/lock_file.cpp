@@ -3,8 +3,14 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/files.h"
 #include "cseries/resource_strings.h"
+#include "cseries/text.h"
 #include "platform/files.h"
 #include "platform/lock.h"
+#include "platform/settings.h"
+#include "platform/system_files.h"
+
+#include <algorithm>
+#include <string>
 
 namespace vask {
 
@@ -12,7 +18,17 @@ namespace {
 
 constexpr char lock_folder[] = "local";
 constexpr char lock_file_name[] = "local\\vask2";
-constexpr int16_t file_location_list = 132;
+
+enum file_kind : int16_t { tags_file_kind, preferences_file_kind };
+
+bool find_in_installed_game(std::string name, char *path)
+{
+    const std::string program = platform::get_setting("installed_program");
+    std::ranges::replace(name, '\\', '/');
+    const std::string found = program.substr(0, program.rfind('/') + 1) + name;
+    return !program.empty() && platform::get_system_file_info(found) &&
+        copy_text(path, maximum_path_length, found.c_str()) < maximum_path_length;
+}
 
 } // namespace
 
@@ -39,15 +55,17 @@ void get_file_type_filter(tag file_type, const char **filter, const char **defau
 tag get_file_kind_code(int16_t kind)
 {
     switch (kind) {
-    case 0: return "TAGS"_tag;
-    case 1: return "pref"_tag;
+    case tags_file_kind: return "TAGS"_tag;
+    case preferences_file_kind: return "pref"_tag;
     default: return static_cast<tag>(kind);
     }
 }
 
 int16_t find_file_location(char *path, int16_t kind)
 {
-    return get_full_path(find_resource_string(file_location_list, kind), path);
+    const char *name = find_resource_string(file_location_list, kind);
+    const bool is_found = get_full_path(name, path) == 0 || (kind != preferences_file_kind && find_in_installed_game(name, path));
+    return is_found ? platform::file_ok : platform::file_missing;
 }
 
 } // namespace vask

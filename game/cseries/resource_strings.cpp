@@ -31,6 +31,8 @@ constexpr resource_string strings[] = {
         "Vask II requires DirectX 6 or better to run.  Please install it from the CD or from a service pack."},
     {128, string_graphics_too_old, "Sorry, your version of DirectX is too old.  Vask II requires DirectX 6 or better to run."},
     {128, string_system_too_old, "Sorry, Vask II requires that you have Service Pack 3 installed to run under NT 4."},
+    {file_location_list, 0, "tags\\small install"},
+    {file_location_list, 1, "preferences\\game"},
 };
 
 } // namespace

@@ -6,6 +6,7 @@
 namespace vask {
 
 constexpr int16_t first_resource_string_list = 128;
+constexpr int16_t file_location_list = 132; // by file kind
 
 enum resource_string_index : int16_t { // of the first list
     string_not_enough_memory,

@@ -1,5 +1,5 @@
 // Clock, alerts and timer task: what the engine asks of the machine. What needs the window is in
-// hardware/window_services.h.
+// input/window_services.h.
 #pragma once
 
 #include <cstdint>

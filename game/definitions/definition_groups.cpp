@@ -99,8 +99,6 @@ int16_t allocate_definition_group(definition_group &group)
     return state.group_count;
 }
 
-int16_t count_definition_groups() { return state.group_count; }
-
 definition_group *get_definition_group(int16_t index)
 {
     return index >= 0 && index < state.group_count ? state.groups[index] : nullptr;

@@ -81,7 +81,6 @@ protected:
 // At start-up.
 void initialize_definitions();
 int16_t allocate_definition_group(definition_group &group); // the number of groups now registered
-int16_t count_definition_groups();
 definition_group *get_definition_group(int16_t index);  // in the order of registration
 definition_group *find_definition_group(tag group_tag); // null when none is registered
 
@@ -96,8 +95,7 @@ void dispose_definition_group(definition_group &group); // forgets every definit
 // is reported, no_tag too: a reference that may be empty is looked at first.
 int16_t load_definition(definition_group &group, tag subgroup_tag);
 int16_t load_usable_definition(definition_group &group, tag subgroup_tag); // NONE also when it can't be used
-int16_t load_optional_definition(
-    definition_group &group, tag subgroup_tag);                           // the same; that there is no such tag is no failure
+int16_t load_optional_definition(definition_group &group, tag subgroup_tag); // the same; no such tag is no failure
 int16_t find_definition(const definition_group &group, tag subgroup_tag); // among the loaded ones
 int16_t add_definition(definition_group &group, tag subgroup_tag, const void *definition);
 int16_t copy_definition(definition_group &group, int16_t index); // a variant that no load finds; usable if the original is

@@ -10,7 +10,6 @@
 #include "tag_files/tag_table.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace vask {
 

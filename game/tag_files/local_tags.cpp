@@ -22,7 +22,7 @@ struct {
     std::string path;
 } cached_file;
 
-std::string get_local_tag_path(const tag_header &header) { return get_tag_group_folder(header.group) + '\\' + header.name; }
+std::string get_local_tag_path(const tag_header &header) { return get_group_folder_specification(header.group) + '\\' + header.name; }
 
 void set_name(tag_header &header, const char *name)
 {
@@ -125,18 +125,25 @@ bool write_local_tag_header(tag_identifier identifier)
 
 bool create_group_folder(tag group)
 {
-    const std::string folder = get_tag_group_folder(group);
+    const std::string folder = get_group_folder_specification(group);
     return platform::find_entry(folder.c_str()) == platform::entry_kind::folder ||
         platform::create_folder(folder.c_str()) == platform::file_ok ||
         report_error(error_file_create, __FILE__, __LINE__, "couldn't create tag subfolder '%s'", folder.c_str());
 }
 
+bool is_empty_file(const std::string &path)
+{
+    open_file file;
+    return file.open(path, platform::read_access) && file.length() == 0;
+}
+
+// An empty file, which a full disk or a crash left behind, is no tag: nobody would ever delete it.
 bool create_local_tag_file(const tag_header &header)
 {
     if (!create_group_folder(header.group))
         return false;
     const std::string path = get_local_tag_path(header);
-    if (platform::create_new_file(path.c_str()) != platform::file_ok)
+    if (platform::create_new_file(path.c_str()) != platform::file_ok && !is_empty_file(path))
         return report_error(error_file_create, __FILE__, __LINE__, "couldn't create local tag file '%s'", path.c_str());
     return true;
 }
@@ -212,6 +219,22 @@ tag_identifier add_local_tag(const tag_header &header)
     return identifier != no_tag_identifier && write_local_tag_header(identifier) ? identifier : no_tag_identifier;
 }
 
+// The file is complete, or as it was. One that it replaces takes the letter case of the header's name.
+bool write_whole_local_tag_file(tag_header header, std::span<const uint8_t> data)
+{
+    const std::string path = get_local_tag_path(header);
+    header.data_size = static_cast<int32_t>(data.size());
+    std::vector<uint8_t> file(local_data_offset + data.size());
+    byte_swap_copy_data(tag_header_byte_swapping.name, file.data(), &header, sizeof(header), 1, tag_header_byte_swapping.codes);
+    std::ranges::copy(data, file.begin() + local_data_offset);
+
+    close_local_tag_file();
+    if (platform::write_whole_file(path.c_str(), file.data(), file.size()) != platform::file_ok)
+        return false;
+    platform::rename_file(path.c_str(), path.c_str());
+    return true;
+}
+
 struct clean_name {
     char text[sizeof(tag_header::name)];
     explicit clean_name(const char *name)
@@ -234,15 +257,15 @@ template <class number> bool set_tag_number(tag_identifier &identifier, number t
 
 void scan_local_tags(bool &changes_game)
 {
-    for (const tag_group_entry &group : get_tag_groups()) {
-        const std::string folder = get_tag_group_folder(group.group);
+    for (const tag_group_entry *group = next_tag_group(nullptr); group; group = next_tag_group(group)) {
+        const std::string folder = get_group_folder_specification(group->group);
         for (const platform::folder_entry &entry : platform::list_folder(folder.c_str())) {
             tag_header header;
-            if (entry.is_folder || !read_local_tag_header(folder, entry.name, group.group, header))
+            if (entry.is_folder || !read_local_tag_header(folder, entry.name, group->group, header))
                 continue;
-            if (group.flags & group_has_unique_codes)
-                header.subgroup = make_unique_subgroup(group.group, header.subgroup);
-            if (!is_standard_local_group(group.group))
+            if (group->flags & group_has_unique_codes)
+                header.subgroup = make_unique_subgroup(group->group, header.subgroup);
+            if (!is_standard_local_group(group->group))
                 changes_game = true;
             if (add_tag_header(header) == no_tag_identifier)
                 return;
@@ -276,21 +299,12 @@ tag_identifier write_whole_local_tag(tag group, const char *name, int16_t versio
     const tag subgroup =
         replaced == no_tag_identifier ? choose_subgroup(group, cleaned.text) : get_tag_header(replaced)->subgroup;
     tag_header header = build_local_header(group, subgroup, cleaned.text, version);
-    std::vector<uint8_t> file(sizeof(header) + data.size());
-    std::memcpy(file.data(), &header, sizeof(header));
-    byte_swap_data(tag_header_byte_swapping, file.data());
-    std::ranges::copy(data, file.begin() + sizeof(header));
-
-    close_local_tag_file();
-    const std::string path = get_local_tag_path(header);
-    if (platform::write_whole_file(path.c_str(), file.data(), file.size()) != platform::file_ok) {
-        report_error(error_file_write, __FILE__, __LINE__, "couldn't create local tag file '%s'", path.c_str());
+    if (!write_whole_local_tag_file(header, data)) {
+        report_error(
+            error_file_write, __FILE__, __LINE__, "couldn't create local tag file '%s'", get_local_tag_path(header).c_str());
         return no_tag_identifier;
     }
-    if (replaced != no_tag_identifier) {
-        platform::rename_file(path.c_str(), path.c_str()); // the file takes the new name's letter case
-        remove_tag_header(replaced);
-    }
+    remove_tag_header(replaced);
     header.data_size = static_cast<int32_t>(data.size());
     return add_tag_header(header);
 }
@@ -372,17 +386,9 @@ bool replace_tag_data(tag_identifier &identifier, std::span<const uint8_t> data)
     if (data.size() > INT32_MAX - local_data_offset || !make_tag_local(identifier))
         return false;
     tag_header &header = *get_tag_header(identifier);
-    tag_header stored = header;
-    stored.data_size = static_cast<int32_t>(data.size());
-    std::vector<uint8_t> file(local_data_offset + data.size());
-    std::memcpy(file.data(), &stored, sizeof(stored));
-    byte_swap_data(tag_header_byte_swapping, file.data());
-    std::ranges::copy(data, file.begin() + local_data_offset);
-
-    close_local_tag_file();
-    if (platform::write_whole_file(get_local_tag_path(header).c_str(), file.data(), file.size()) != platform::file_ok)
+    if (!write_whole_local_tag_file(header, data))
         return report_error(error_file_write, __FILE__, __LINE__, "couldn't replace the local tag '%s'", header.name);
-    header.data_size = stored.data_size;
+    header.data_size = static_cast<int32_t>(data.size());
     return true;
 }
 
@@ -397,7 +403,7 @@ bool set_tag_info(tag_identifier &identifier, const tag_info &info)
             if (get_tag_header(other) != &header)
                 return false;
         const std::string path = get_local_tag_path(header);
-        const std::string new_path = get_tag_group_folder(header.group) + '\\' + name.text;
+        const std::string new_path = get_group_folder_specification(header.group) + '\\' + name.text;
         close_local_tag_file();
         if (platform::rename_file(path.c_str(), new_path.c_str()) != platform::file_ok)
             return false;

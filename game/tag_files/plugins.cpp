@@ -1,6 +1,7 @@
 #include "tag_files/plugins.h"
 
 #include "cseries/errors.h"
+#include "cseries/files.h"
 #include "cseries/packing_streams.h"
 #include "cseries/text.h"
 #include "tag_files/tag_groups.h"
@@ -88,9 +89,9 @@ void scan_plugin_folder()
 {
     state.plugins.clear();
     remove_entry_points(true);
-    for (const platform::folder_entry &entry : platform::list_folder(plugins_folder))
-        if (!entry.is_folder && state.plugins.size() < maximum_plugins)
-            add_plugin(std::string(plugins_folder) + '\\' + entry.name);
+    for (const std::string &path : scan_directory(plugins_folder, false))
+        if (state.plugins.size() < maximum_plugins)
+            add_plugin(path);
 }
 
 void rescan_plugins()

@@ -39,8 +39,8 @@ struct {
 
 void create_tag_folders()
 {
-    for (const char *folder : {local_tags_folder, plugins_folder, installed_tags_folder})
-        if (platform::find_entry(folder) != platform::entry_kind::folder &&
+    for (int32_t index = 0; index < number_of_tag_folders; ++index)
+        if (const char *folder = get_tag_file_folder_name(index); platform::find_entry(folder) != platform::entry_kind::folder &&
             platform::create_folder(folder) != platform::file_ok)
             report_error(error_file_create, __FILE__, __LINE__, "couldn't create tags folder '%s'.", folder);
 }
@@ -231,6 +231,8 @@ std::vector<tag_identifier> search_tags(const tag_info &criteria, int32_t maximu
 
 tag_identifier find_tag_by_name(tag group, const char *name)
 {
+    if (!*name) // as a criterion it would stand for any
+        return no_tag_identifier;
     tag_info criteria;
     criteria.group = group;
     copy_text(criteria.name, name);

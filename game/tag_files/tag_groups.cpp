@@ -1,5 +1,10 @@
 #include "tag_files/tag_groups.h"
 
+#include "cseries/files.h"
+
+#include <algorithm>
+#include <iterator>
+
 namespace vask {
 
 namespace {
@@ -44,19 +49,34 @@ constexpr tag_group_entry tag_groups[] = {
     {"preloaded data", 0, "prel"_tag, 1, small_install},
     {"formations", 0, "form"_tag, 1, small_install},
 };
-static_assert(std::size(tag_groups) == number_of_tag_groups);
+static_assert(std::size(tag_groups) == get_tag_group_count());
 
-constexpr const char *install_file_names[number_of_destinations] = {
+constexpr const char *folder_and_file_names[number_of_tag_folders + number_of_destinations + 1] = {
+    local_tags_folder,
+    plugins_folder,
+    installed_tags_folder,
     "small install",
     "medium install",
     "large install",
     "international small install",
     "international large install",
+    game_disc_label,
 };
 
 } // namespace
 
-std::span<const tag_group_entry> get_tag_groups() { return tag_groups; }
+std::array<tag, get_tag_group_count()> get_tag_group_tags()
+{
+    std::array<tag, get_tag_group_count()> tags;
+    std::ranges::transform(tag_groups, tags.begin(), &tag_group_entry::group);
+    return tags;
+}
+
+const tag_group_entry *next_tag_group(const tag_group_entry *entry)
+{
+    const tag_group_entry *next = entry ? entry + 1 : tag_groups;
+    return next == std::end(tag_groups) ? nullptr : next;
+}
 
 const tag_group_entry *find_tag_group(tag group)
 {
@@ -78,7 +98,7 @@ int16_t get_tag_group_version(tag group)
     return entry ? entry->version : 0;
 }
 
-std::string get_tag_group_folder(tag group)
+std::string get_group_folder_specification(tag group)
 {
     const tag_group_entry *entry = find_tag_group(group);
     if (!entry)
@@ -86,9 +106,11 @@ std::string get_tag_group_folder(tag group)
     return entry->flags & group_is_personal ? entry->name : std::string(local_tags_folder) + '\\' + entry->name;
 }
 
+const char *get_tag_file_folder_name(int32_t index) { return folder_and_file_names[index]; }
+
 std::string get_install_file_path(tag_destination destination)
 {
-    return std::string(installed_tags_folder) + '\\' + install_file_names[destination];
+    return std::string(installed_tags_folder) + '\\' + get_tag_file_folder_name(number_of_tag_folders + destination);
 }
 
 } // namespace vask

@@ -9,7 +9,7 @@
 #include "cseries/codes.h"
 #include "tag_files/tag_formats.h"
 
-#include <span>
+#include <array>
 #include <string>
 
 namespace vask {
@@ -28,19 +28,24 @@ struct tag_group_entry {
     tag_destination destination; // of new tags
 };
 
-constexpr int32_t number_of_tag_groups = 38;
-
 constexpr tag film_group = "reco"_tag, saved_game_group = "save"_tag;
 
-std::span<const tag_group_entry> get_tag_groups();
+constexpr int32_t get_tag_group_count() { return 38; }
+std::array<tag, get_tag_group_count()> get_tag_group_tags();
+const tag_group_entry *next_tag_group(const tag_group_entry *entry); // the first for null, null behind the last
+
 const tag_group_entry *find_tag_group(tag group); // null when unknown
 const char *get_tag_group_name(tag group);        // "<invalid group>" when unknown
 int16_t get_tag_group_version(tag group);         // 0 when unknown
-std::string get_tag_group_folder(tag group);      // "" when unknown
+std::string get_group_folder_specification(tag group);      // "" when unknown
 
 constexpr const char *local_tags_folder = "local";
 constexpr const char *plugins_folder = "plugins";
 constexpr const char *installed_tags_folder = "tags";
+constexpr int32_t number_of_tag_folders = 3;
+
+// Those three, then the install files by their destinations, then the label of the game's disc.
+const char *get_tag_file_folder_name(int32_t index);
 std::string get_install_file_path(tag_destination destination);
 
 } // namespace vask

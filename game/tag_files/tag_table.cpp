@@ -23,7 +23,7 @@ struct {
     std::vector<int16_t> next_in_bucket = std::vector<int16_t>(maximum_tags, int16_t{NONE});
 
     std::vector<int16_t> slots_of_all;
-    std::vector<int16_t> slots_of_group[number_of_tag_groups + 1]; // the last: unknown groups
+    std::vector<int16_t> slots_of_group[get_tag_group_count() + 1]; // the last: unknown groups
 } table;
 
 int16_t &get_bucket(tag group, tag subgroup)
@@ -35,7 +35,7 @@ int16_t &get_bucket(tag group, tag subgroup)
 std::vector<int16_t> &get_group_slots(tag group)
 {
     const tag_group_entry *entry = find_tag_group(group);
-    return table.slots_of_group[entry ? entry - get_tag_groups().data() : number_of_tag_groups];
+    return table.slots_of_group[entry ? entry - next_tag_group(nullptr) : get_tag_group_count()];
 }
 
 bool has_codes(const tag_header &header, tag group, tag subgroup)

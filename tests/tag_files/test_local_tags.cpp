@@ -92,6 +92,17 @@ TEST_F(local_tags, files_that_are_none_are_passed_over)
     EXPECT_EQ(get_pending_error(), error_none);
 }
 
+TEST_F(local_tags, a_file_that_never_got_its_header_holds_no_name)
+{
+    platform::create_folder("recordings");
+    platform::create_new_file("recordings\\last game");
+    const std::string other(sizeof(tag_header), 'x');
+    platform::write_whole_file("recordings\\notes", other.data(), other.size());
+    open_tag_files();
+    EXPECT_NE(create_local_tag("reco"_tag, "Last game", 1), no_tag_identifier);
+    EXPECT_EQ(create_local_tag("reco"_tag, "notes", 1), no_tag_identifier) << "what may be somebody's stays";
+}
+
 TEST_F(local_tags, copied_recordings_stay_apart)
 {
     make_tag("reco"_tag, "last"_tag, "last game", "recording");
@@ -117,6 +128,7 @@ TEST_F(local_tags, searches_take_any_for_what_is_not_asked)
     EXPECT_EQ(search_tags(criteria).size(), 2u);
     EXPECT_STREQ(get_tag_name(get_nth_tag_of_group("unit"_tag, 2)), "unit 3");
     EXPECT_EQ(get_nth_tag_of_group("unit"_tag, 3), no_tag_identifier);
+    EXPECT_EQ(find_tag_by_name("unit"_tag, ""), no_tag_identifier) << "no name is not any name";
     EXPECT_STREQ(get_tag_name(no_tag_identifier), "<unknown>");
 }
 

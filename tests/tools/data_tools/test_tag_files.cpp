@@ -39,8 +39,8 @@ TEST_F(data_file_catalogue, every_tag_of_the_starter_game_loads_as_a_local_one_w
         ASSERT_EQ(open_tag_archive(document, file.path()), "");
         for (const zirnel::CTagGroup &group : document.groups)
             for (const tag_header &entry : group.entries) {
-                platform::create_folder(get_tag_group_folder(group.group).c_str());
-                const std::string name = get_tag_group_folder(group.group) + "\\" + entry.name;
+                platform::create_folder(get_group_folder_specification(group.group).c_str());
+                const std::string name = get_group_folder_specification(group.group) + "\\" + entry.name;
                 ASSERT_EQ(extract_tag_to_file(document, entry, platform::get_system_path(name.c_str())), "");
             }
     }
