@@ -97,8 +97,14 @@ int16_t create_file(const char *name, tag) { return platform::create_or_empty_fi
 
 int16_t create_directory(const char *path) { return platform::create_folder(path); }
 
-int16_t open_file_for_reading(const char *name, file_reference *file) { return open_file_for_writing(name, file, platform::read_access); }
-int16_t open_file_write_only(const char *name, file_reference *file) { return open_file_for_writing(name, file, platform::write_access); }
+int16_t open_file_for_reading(const char *name, file_reference *file)
+{
+    return open_file_for_writing(name, file, platform::read_access);
+}
+int16_t open_file_write_only(const char *name, file_reference *file)
+{
+    return open_file_for_writing(name, file, platform::write_access);
+}
 int16_t open_file_read_write(const char *name, file_reference *file)
 {
     return open_file_for_writing(name, file, platform::read_write_access);

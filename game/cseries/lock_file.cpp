@@ -64,7 +64,8 @@ tag get_file_kind_code(int16_t kind)
 int16_t find_file_location(char *path, int16_t kind)
 {
     const char *name = find_resource_string(file_location_list, kind);
-    const bool is_found = get_full_path(name, path) == 0 || (kind != preferences_file_kind && find_in_installed_game(name, path));
+    const bool is_found =
+        get_full_path(name, path) == 0 || (kind != preferences_file_kind && find_in_installed_game(name, path));
     return is_found ? platform::file_ok : platform::file_missing;
 }
 

@@ -81,8 +81,8 @@ protected:
 // At start-up.
 void initialize_definitions();
 int16_t allocate_definition_group(definition_group &group); // the number of groups now registered
-definition_group *get_definition_group(int16_t index);  // in the order of registration
-definition_group *find_definition_group(tag group_tag); // null when none is registered
+definition_group *get_definition_group(int16_t index);      // in the order of registration
+definition_group *find_definition_group(tag group_tag);     // null when none is registered
 
 // What a new tag of the group starts from, in the machine's byte order. Null: the group has none.
 inline const void *get_default_definition(const definition_group &group) { return group.get_default(); }
@@ -94,9 +94,9 @@ void dispose_definition_group(definition_group &group); // forgets every definit
 // The index, or NONE when there is no such tag, it can't be read or the group is full. Every failure
 // is reported, no_tag too: a reference that may be empty is looked at first.
 int16_t load_definition(definition_group &group, tag subgroup_tag);
-int16_t load_usable_definition(definition_group &group, tag subgroup_tag); // NONE also when it can't be used
+int16_t load_usable_definition(definition_group &group, tag subgroup_tag);   // NONE also when it can't be used
 int16_t load_optional_definition(definition_group &group, tag subgroup_tag); // the same; no such tag is no failure
-int16_t find_definition(const definition_group &group, tag subgroup_tag); // among the loaded ones
+int16_t find_definition(const definition_group &group, tag subgroup_tag);    // among the loaded ones
 int16_t add_definition(definition_group &group, tag subgroup_tag, const void *definition);
 int16_t copy_definition(definition_group &group, int16_t index); // a variant that no load finds; usable if the original is
 bool remove_definition(definition_group &group, int16_t index);  // true: it was the last, the count dropped

@@ -22,7 +22,10 @@ struct {
     std::string path;
 } cached_file;
 
-std::string get_local_tag_path(const tag_header &header) { return get_group_folder_specification(header.group) + '\\' + header.name; }
+std::string get_local_tag_path(const tag_header &header)
+{
+    return get_group_folder_specification(header.group) + '\\' + header.name;
+}
 
 void set_name(tag_header &header, const char *name)
 {

@@ -40,7 +40,8 @@ struct {
 void create_tag_folders()
 {
     for (int32_t index = 0; index < number_of_tag_folders; ++index)
-        if (const char *folder = get_tag_file_folder_name(index); platform::find_entry(folder) != platform::entry_kind::folder &&
+        if (const char *folder = get_tag_file_folder_name(index);
+            platform::find_entry(folder) != platform::entry_kind::folder &&
             platform::create_folder(folder) != platform::file_ok)
             report_error(error_file_create, __FILE__, __LINE__, "couldn't create tags folder '%s'.", folder);
 }

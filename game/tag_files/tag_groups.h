@@ -34,10 +34,10 @@ constexpr int32_t get_tag_group_count() { return 38; }
 std::array<tag, get_tag_group_count()> get_tag_group_tags();
 const tag_group_entry *next_tag_group(const tag_group_entry *entry); // the first for null, null behind the last
 
-const tag_group_entry *find_tag_group(tag group); // null when unknown
-const char *get_tag_group_name(tag group);        // "<invalid group>" when unknown
-int16_t get_tag_group_version(tag group);         // 0 when unknown
-std::string get_group_folder_specification(tag group);      // "" when unknown
+const tag_group_entry *find_tag_group(tag group);      // null when unknown
+const char *get_tag_group_name(tag group);             // "<invalid group>" when unknown
+int16_t get_tag_group_version(tag group);              // 0 when unknown
+std::string get_group_folder_specification(tag group); // "" when unknown
 
 constexpr const char *local_tags_folder = "local";
 constexpr const char *plugins_folder = "plugins";

@@ -96,6 +96,18 @@ TEST_F(data_arrays, compacting_keeps_order_and_identifiers)
     EXPECT_EQ(new_datum(array), 3);
 }
 
+TEST_F(data_arrays, a_walk_passes_free_slots_and_a_new_start_frees_all)
+{
+    static std::vector<int16_t> visited;
+    fill(4);
+    delete_datum(array, 1);
+    iterate_data_array(array, [](int16_t index) { visited.push_back(index); });
+    EXPECT_EQ(std::exchange(visited, {}), (std::vector<int16_t>{0, 2, 3}));
+    reinitialize_data_array(array);
+    fill(10);
+    EXPECT_EQ(array[0].identifier, 0x8000);
+}
+
 TEST_F(data_arrays, between_maps_an_array_is_empty)
 {
     fill(2);

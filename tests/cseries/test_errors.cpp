@@ -47,6 +47,8 @@ TEST(errors, a_fatal_report_cleans_up_in_reverse_and_ends_the_program)
         report_error(error_out_of_memory, nullptr, 0, nullptr);
     };
     EXPECT_EXIT(run_out_of_memory(), testing::ExitedWithCode(error_out_of_memory), "third;second;first;");
+    EXPECT_EXIT(report_assertion(nullptr, "mesh", 7, true), testing::ExitedWithCode(error_assertion_failure),
+        "halt in mesh, line #7: <no reason given>");
     EXPECT_EXIT(exit_program(exit_code_player_quit), testing::ExitedWithCode(0), "");
 }
 

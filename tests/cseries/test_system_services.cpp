@@ -1,5 +1,7 @@
 #include "cseries/system_services.h"
 
+#include "cseries/exit_procedures.h"
+#include "cseries/text.h"
 #include "platform/clock.h"
 
 #include <gtest/gtest.h>
@@ -60,6 +62,32 @@ TEST(resource_strings, lists_count_from_index_0)
     EXPECT_STREQ(get_resource_string(text, 128, 6), "Right Handed");
     EXPECT_STREQ(get_resource_string(text, 128, 139), "");
     EXPECT_EQ(count_resource_strings(128), 11);
+}
+
+TEST(system_services, texts_of_another_system_begin_with_their_length)
+{
+    uint8_t counted[256];
+    const auto get_text = [&] { return std::string(counted + 1, counted + 1 + counted[0]); };
+    get_resource_pstring(counted, 128, 7);
+    EXPECT_EQ(get_text(), "Left Handed");
+    EXPECT_EQ(pstring_sprintf(counted, "%0300d", 0), 300);
+    EXPECT_EQ(get_text(), std::string(255, '0'));
+
+    char text[] = "\xD2it\xD5s\xD3\t\xD0\xC9\xD1";
+    convert_mac_characters(text, 9);
+    c_to_pstring(text);
+    EXPECT_EQ(std::string(text, sizeof(text)), "\x0A\"it's\" -.\xD1");
+}
+
+TEST(system_services, only_a_fatal_alert_ends_the_program)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const auto alert = [] {
+        string_list_alert(1, 128, 0, 0);
+        register_atexit_function(__FILE__, __LINE__, [] { std::fputs("cleaned up", stderr); });
+        string_list_alert(0, 128, 0, 0);
+    };
+    EXPECT_EXIT(alert(), testing::ExitedWithCode(255), "cleaned up");
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 #include <string>
+#include <tuple>
 
 using namespace vask;
 
@@ -117,6 +118,24 @@ TEST_F(world_math, points_turn_and_move)
     EXPECT_EQ(end.z, 707);
 }
 
+TEST_F(world_math, products_keep_their_scale_and_round_down)
+{
+    const world_vector3d u = {512, 1024, -1}, v = {256, 0, 512};
+    world_vector3d result;
+    const auto get_result = [&] { return std::tuple(result.i, result.j, result.k); };
+    EXPECT_EQ(world_dot_product3d(u, v), 255);
+    world_cross_product3d(u, v, result);
+    EXPECT_EQ(get_result(), std::tuple(1024, -513, -512));
+    direction_cross_product3d(u, v, result);
+    EXPECT_EQ(get_result(), std::tuple(32, -17, -16));
+    reflect_vector3d(u, {0, trig_one, 0}, result);
+    EXPECT_EQ(get_result(), std::tuple(512, -1024, -1));
+
+    const int16_t box[] = {0, 0, 0, 4, 5, 6}, inside[] = {0, 4, 5}, on_far_side[] = {0, 5, 5};
+    EXPECT_TRUE(point_in_box3d(box, inside));
+    EXPECT_FALSE(point_in_box3d(box, on_far_side));
+}
+
 TEST_F(world_math, rotation_matrices_are_exact_at_quarter_turns_and_cut_elsewhere)
 {
     world_matrix matrix, transposed;
@@ -200,6 +219,21 @@ TEST(float_math, inverse_and_quaternion)
             EXPECT_NEAR(product.elements[i][j], i == j, 1e-6);
         }
     EXPECT_EQ(approximate_float_length3d(1, 3, 2), 4.25);
+}
+
+TEST(float_math, products_are_right_handed_and_matrices_apply_by_columns)
+{
+    EXPECT_EQ(float_vector2d_length({3, -4}), 5);
+    EXPECT_EQ(float_cross_product2d({2, 1}, {1, 3}), 5);
+    float_vector3d result;
+    float_cross_product3d({1, 2, 3}, {4, 5, 7}, result);
+    EXPECT_EQ(std::tuple(result.x, result.y, result.z), std::tuple(-1, 5, -3));
+
+    const float_matrix a = {{{1, 2, 0}, {0, 1, 0}, {0, 0, 1}}}, b = {{{1, 0, 0}, {0, 1, 0}, {3, 0, 1}}};
+    float_matrix product;
+    multiply_float_matrices(a, b, product);
+    transform_float_vector3d({0, 0, 1}, product, result);
+    EXPECT_EQ(std::tuple(result.x, result.y, result.z), std::tuple(3, 6, 1));
 }
 
 TEST(sorting, equal_elements_end_where_this_sort_puts_them)

@@ -115,6 +115,9 @@ TEST(slot_cache, the_slot_that_rested_longest_is_used_again)
     for (const int owner : {0, 2, 3})
         lock_cache_slot(*slots, owners[owner]);
     EXPECT_EQ(allocate_cache_slot(*slots, &owners[4]), nullptr);
+    void *const unlocked = owners[2];
+    unlock_cache_slot(*slots, unlocked);
+    EXPECT_EQ(allocate_cache_slot(*slots, &owners[4]), unlocked);
     flush_slot_cache(*slots);
     EXPECT_EQ(owners[3], nullptr);
     dispose_slot_cache(slots);

@@ -27,6 +27,8 @@ definition_group_of<creature, creature_memory> creatures{{.name = "creature",
     .version = 3,
     .maximum = 3,
     .codes = creature_codes,
+    .list_dependencies = [](const creature &it,
+                             dependency_report report) { report("obje"_tag, it.friend_tag, &it.best_friend); },
     .postprocess = postprocess_creature,
     .convert = convert_creature}};
 
@@ -148,6 +150,27 @@ TEST_F(definition_groups, keep_variants_apart_from_what_is_loaded)
     detach_definition(creatures, original);
     EXPECT_NE(load_definition(creatures, "cat "_tag), original);
     EXPECT_EQ(creatures.get_usable(original)->strength, 5);
+}
+
+TEST_F(definition_groups, list_what_they_refer_to_once)
+{
+    add("ann "_tag, 3, {"bob "_tag, 5, 0});
+    add("bob "_tag, 3, {"bob "_tag, 5, 0});
+    load_definition(creatures, "ann "_tag);
+    definition_group &group = *find_definition_group("obje"_tag);
+    allocate_dependency_list();
+    add_dependency("pref"_tag, "game"_tag);
+    for (int16_t index = 0; index < group.count; ++index)
+        group.list_dependencies(index, add_dependency);
+    ASSERT_EQ(count_dependencies(), 1);
+    EXPECT_EQ(get_dependency(0).subgroup_tag, "bob "_tag);
+
+    for (tag code = 0; code < 1001; ++code)
+        add_dependency("mons"_tag, code);
+    EXPECT_EQ(count_dependencies(), 1000);
+    dispose_dependency_list();
+    group.list_dependencies(0, add_dependency);
+    EXPECT_EQ(count_dependencies(), 0);
 }
 
 } // namespace

@@ -47,6 +47,8 @@ TEST_F(string_definitions, split_lists_into_lines)
     for (const auto &it : cases) {
         add_text("stli"_tag, ++code, it.text);
         EXPECT_EQ(get_strings(load_string_list(code)), it.list) << it.text;
+        add_text("temp"_tag, ++code, it.text);
+        EXPECT_EQ(get_strings(load_template_string_list(code)), it.list) << it.text;
         add_text("ditl"_tag, ++code, it.text);
         EXPECT_EQ(get_strings(load_dialog_string_list(code)), it.dialog) << it.text;
     }

@@ -1,5 +1,6 @@
 #include "platform/clock.h"
 #include "platform/display.h"
+#include "platform/display_window.h"
 #include "platform/input.h"
 #include "platform/message_box.h"
 #include "platform/run_options.h"
@@ -178,6 +179,33 @@ TEST(window_input, what_happens_during_a_slow_frame_keeps_its_time)
     }
     close_window();
     use_real_clock();
+}
+
+TEST(window_input, a_click_means_the_pixel_that_is_shown_there)
+{
+    ASSERT_TRUE(open_window("test")) << get_window_error();
+    ASSERT_TRUE(open_display(640, 480));
+    SDL_SetWindowSize(SDL_RenderGetWindow(get_window_renderer()), 1000, 240); // half the size, 340 from the left
+    take_system_events();
+    const struct {
+        SDL_Point in_window, in_image;
+        uint8_t system_button;
+        mouse_button button;
+    } cases[] = {{{350, 100}, {20, 200}, SDL_BUTTON_LEFT, left_button}, {{5, 0}, {0, 0}, SDL_BUTTON_RIGHT, right_button},
+        {{999, 239}, {639, 478}, SDL_BUTTON_MIDDLE, middle_button}};
+    for (const auto &it : cases)
+        for (const uint32_t type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+            SDL_Event event{.button = {.type = type, .button = it.system_button, .x = it.in_window.x, .y = it.in_window.y}};
+            ASSERT_EQ(SDL_PushEvent(&event), 1);
+            take_system_events();
+            skip_input();
+            int16_t x, y;
+            get_pointer(x, y);
+            EXPECT_EQ(std::pair(x, y), (std::pair<int16_t, int16_t>(it.in_image.x, it.in_image.y)));
+            EXPECT_EQ(button_is_down(it.button), type == SDL_MOUSEBUTTONDOWN);
+        }
+    close_display();
+    close_window();
 }
 
 } // namespace
