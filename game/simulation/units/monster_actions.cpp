@@ -19,6 +19,7 @@
 #include "simulation/world/objects.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace vask {
 
@@ -28,6 +29,8 @@ constexpr int16_t stagger = 64; // ticks until the expensive work comes round to
 
 // How long a unit is in each state, in ticks; its look changes over the last three.
 constexpr int16_t held_ticks = 1590, healing_ticks = 75, stoning_ticks = 45, paralysing_ticks = 30;
+
+std::vector<uint16_t> outside_watchers; // the identifiers of the map's unit markers that start out of play
 
 // Speeds are 8.8 factors of a frame's duration.
 int16_t draw_idle_speed() { return static_cast<int16_t>(768 + (game_random() >> 9)); }
@@ -148,9 +151,8 @@ void add_monster_visibility(int16_t index)
     const monster_definition *definition = get_definition_of(it);
     if (it.status_flags & monster_gives_no_visibility || !definition || definition->visibility == NONE)
         return;
-    const marker_data *marker = find_marker(marker_unit, it.identifier);
-    const bool sees_from_outside = marker && marker->flags & unit_marker_is_taken_out;
-    if (!sees_from_outside && (!is_in_play(it) || it.team != get_local_team_index()))
+    const bool sees_for_local_team = is_in_play(it) && it.team == get_local_team_index();
+    if (!sees_for_local_team && !std::ranges::binary_search(outside_watchers, it.identifier))
         return;
     const object &body = objects[it.object];
     stamp_visibility(body.flags & object_is_under_media ? static_cast<int16_t>(visibility_submerged) : definition->visibility,
@@ -356,6 +358,13 @@ constexpr void (*action_handlers[])(int16_t monster) = {
     update_flinching_monster,
 };
 
+void recharge_mana(monster &it)
+{
+    const monster_definition &definition = *get_definition_of(it);
+    if (definition.maximum_mana && it.mana < definition.maximum_mana)
+        it.mana = static_cast<int16_t>(std::min<int32_t>(it.mana + definition.mana_recharge_rate, definition.maximum_mana));
+}
+
 void update_monster(int16_t index)
 {
     monster &it = monsters[index];
@@ -378,9 +387,7 @@ void update_monster(int16_t index)
     action_handlers[it.action](index);
     if (!monsters.get(index, identifier)) // its own action may have ended it
         return;
-    const int16_t maximum_mana = get_definition_of(it)->maximum_mana;
-    if (it.mana < maximum_mana)
-        it.mana = static_cast<int16_t>(std::min<int32_t>(it.mana + get_definition_of(it)->mana_recharge_rate, maximum_mana));
+    recharge_mana(it);
 }
 
 } // namespace
@@ -406,6 +413,12 @@ void update_monsters()
 
 void update_all_monster_visibility()
 {
+    outside_watchers.clear();
+    for (const marker_data &marker : get_marker_list())
+        if (marker.type == marker_unit && marker.flags & unit_marker_is_taken_out)
+            outside_watchers.push_back(marker.identifier);
+    std::ranges::sort(outside_watchers);
+
     initialize_visibility_for_new_map();
     for (int32_t pass = 0; pass < 2; ++pass) {
         swap_visibility_buffers();

@@ -12,7 +12,7 @@ namespace vask {
 namespace {
 
 constexpr int32_t cells_per_word = 16;
-constexpr uint32_t all_seen = 0xFFFFFFFF;
+constexpr uint32_t all_seen = 0xFFFFFFFF, all_at_edge_of_sight = 0x55555555;
 
 struct circle_row {
     int32_t half_width;
@@ -26,6 +26,7 @@ struct circle_stamp {
 
 struct {
     bool is_ready = false;
+    bool back_is_all_seen = false; // no stamp can add to it
     uint32_t centre = 0;
     int32_t sum_x = 0, sum_y = 0, stamps = 0;
     int32_t words_per_row = 0;
@@ -33,32 +34,30 @@ struct {
     circle_stamp circles[3] = {{20, 22, {}}, {26, 28, {}}, {10, 12, {}}};
 } visibility;
 
-void build_visibility_stamps()
+void build_visibility_stamp(circle_stamp &circle)
 {
     auto half_width = [](int32_t radius, int32_t dy) {
         return std::min(radius, integer_square_root(static_cast<uint32_t>((radius + 1) * (radius + 1) - dy * dy)));
     };
-    for (circle_stamp &circle : visibility.circles) {
-        circle.rows.clear();
-        for (int32_t dy = -circle.radius; dy <= circle.radius; ++dy)
-            circle.rows.push_back(
-                {half_width(circle.radius, dy), std::abs(dy) < circle.inner_radius ? half_width(circle.inner_radius, dy) : -1});
-    }
+    circle.rows.clear();
+    for (int32_t dy = -circle.radius; dy <= circle.radius; ++dy)
+        circle.rows.push_back(
+            {half_width(circle.radius, dy), std::abs(dy) < circle.inner_radius ? half_width(circle.inner_radius, dy) : -1});
 }
+
+void build_visibility_stamps() { std::ranges::for_each(visibility.circles, build_visibility_stamp); }
 
 // Adds the value to the cells first to last of a row, in whole words.
 void stamp_row(uint32_t *row, int32_t first, int32_t last, uint32_t pattern)
 {
     first = std::max(first, 0);
     last = std::min(last, visibility.words_per_row * cells_per_word - 1);
-    for (int32_t x = first; x <= last;) {
-        const int32_t word = x / cells_per_word;
-        const int32_t end = std::min(last, word * cells_per_word + cells_per_word - 1);
-        const int32_t count = end - x + 1;
-        const uint32_t mask = count == cells_per_word ? all_seen : ((1u << 2 * count) - 1) << 2 * (x % cells_per_word);
+    if (first > last)
+        return;
+    uint32_t mask = all_seen << 2 * (first % cells_per_word);
+    for (int32_t word = first / cells_per_word; word < last / cells_per_word; ++word, mask = all_seen)
         row[word] |= pattern & mask;
-        x = end + 1;
-    }
+    row[last / cells_per_word] |= pattern & mask & all_seen >> 2 * (cells_per_word - 1 - last % cells_per_word);
 }
 
 int32_t read_cell(const std::vector<uint32_t> &buffer, int16_t cell_x, int16_t cell_y)
@@ -82,6 +81,7 @@ void initialize_visibility_for_new_map()
     const size_t words = static_cast<size_t>(visibility.words_per_row) * loaded_mesh.rows;
     for (std::vector<uint32_t> *buffer : {&visibility.back, &visibility.front, &visibility.permanent})
         buffer->assign(words, 0);
+    visibility.back_is_all_seen = false;
     visibility.centre = 0;
     visibility.sum_x = visibility.sum_y = visibility.stamps = 0;
     visibility.is_ready = true;
@@ -96,6 +96,8 @@ void stamp_visibility(int16_t kind, int16_t cell_x, int16_t cell_y)
     visibility.sum_x += cell_x;
     visibility.sum_y += cell_y;
     ++visibility.stamps;
+    if (visibility.back_is_all_seen)
+        return;
 
     const circle_stamp &circle = visibility.circles[kind];
     for (int32_t i = 0; i <= 2 * circle.radius; ++i) {
@@ -104,7 +106,7 @@ void stamp_visibility(int16_t kind, int16_t cell_x, int16_t cell_y)
             continue;
         uint32_t *row = &visibility.back[y * visibility.words_per_row];
         const circle_row &shape = circle.rows[i];
-        stamp_row(row, cell_x - shape.half_width, cell_x + shape.half_width, 0x55555555);
+        stamp_row(row, cell_x - shape.half_width, cell_x + shape.half_width, all_at_edge_of_sight);
         if (shape.inner_half_width >= 0)
             stamp_row(row, cell_x - shape.inner_half_width, cell_x + shape.inner_half_width, all_seen);
     }
@@ -123,6 +125,7 @@ void swap_visibility_buffers()
             visibility.permanent[i] |= visibility.back[i];
         visibility.back.swap(visibility.front);
         std::fill(visibility.back.begin(), visibility.back.end(), has_fog ? 0 : all_seen);
+        visibility.back_is_all_seen = !has_fog;
     }
     visibility.sum_x = visibility.sum_y = visibility.stamps = 0;
 }

@@ -6,7 +6,6 @@
 #include "simulation/match/alliances.h"
 #include "simulation/match/flags.h"
 #include "simulation/units/monsters.h"
-#include "simulation/units/path.h"
 #include "simulation/world/media.h"
 #include "simulation/world/media_coverage.h"
 #include "simulation/world/mesh.h"
@@ -22,6 +21,8 @@ namespace {
 
 constexpr int32_t map_margin = 992; // a unit that gets here leaves play
 constexpr int16_t re_aim_interval = 15;
+constexpr int16_t collisions_until_pause = 30, pause_ticks = 30, ticks_behind_friend = 10;
+constexpr int16_t contrail_ticks = 60;
 
 // A unit that gets nowhere, because its place is taken or the way there is, looks for the way anew, and in
 // the end stays where it is. Otherwise it would never rest.
@@ -44,9 +45,25 @@ enum neighbourhood_bits : uint8_t {
 
 bool is_odd_cell(int32_t world_x, int32_t world_y) { return (world_x ^ world_y) & world_one; }
 
+template <class visitor> void for_each_monster_around(int32_t cell_x, int32_t cell_y, int32_t reach, visitor visit)
+{
+    for_each_cell(get_cells_around(cell_x, cell_y, reach), [&](const mesh_cell &cell, int32_t, int32_t) {
+        for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object)
+            if (monster *it = objects[index].owner_kind == owner_monster ? monsters.get(objects[index].owner) : nullptr)
+                visit(*it);
+    });
+}
+
 int32_t get_terrain_speed(const monster &it)
 {
     return get_definition_of(it)->terrain_speeds[get_terrain_type(objects[it.object].location)];
+}
+
+int32_t get_ground_speed(const monster &it) { return (get_terrain_speed(it) + 1) * it.base_speed / 256; } // a tick, walking
+
+world_vector3d get_velocity_along(angle facing, int32_t speed)
+{
+    return {static_cast<int16_t>(speed * cosine_of(facing) >> 14), static_cast<int16_t>(speed * sine_of(facing) >> 14), 0};
 }
 
 // Ground that is closed to a unit often has no speed for it either. Still it can stand there: on the
@@ -127,8 +144,8 @@ void update_obstruction(int16_t index, uint32_t result)
     if (result & move_hit_object) {
         const collision outcome = handle_collision(index, result);
         is_blocked = outcome == collision::blocked;
-        if (outcome == collision::unresolved && ++it.counter == 30 && !(it.flags & monster_attacks_target)) {
-            pause_for_obstacle(it, 30);
+        if (outcome == collision::unresolved && ++it.counter == collisions_until_pause && !(it.flags & monster_attacks_target)) {
+            pause_for_obstacle(it, pause_ticks);
             it.counter = 0;
             is_blocked = true;
         }
@@ -139,7 +156,7 @@ void update_obstruction(int16_t index, uint32_t result)
     object &body = objects[it.object];
     const bool is_pausing = body.flags & object_is_pausing;
     if (is_blocked && !is_pausing) {
-        pause_for_obstacle(it, 10);
+        pause_for_obstacle(it, ticks_behind_friend);
     } else if (!is_blocked && is_pausing && it.action_timer < 0) {
         play_sequence(it, sequence_moving);
         body.flags &= ~object_is_pausing;
@@ -152,24 +169,19 @@ void update_obstruction(int16_t index, uint32_t result)
 bool waits_in_queue(monster &it)
 {
     const world_point2d position = get_position(it);
-    const cell_rectangle beside = get_cells_around(position.x >> world_one_bits, position.y >> world_one_bits, queue_reach);
-    for_each_cell(beside, [&](const mesh_cell &cell, int32_t, int32_t) {
-        for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
-            const monster *other = objects[index].owner_kind == owner_monster ? monsters.get(objects[index].owner) : nullptr;
-            if (other && is_in_play(*other) && other->action == action_moving && other->waypoint_count &&
-                monsters_are_allied(it, *other))
-                it.pacing_ticks =
-                    static_cast<int16_t>(std::min<int32_t>(it.pacing_ticks, other->pacing_ticks + patience_lost_in_queue));
-        }
+    for_each_monster_around(position.x >> world_one_bits, position.y >> world_one_bits, queue_reach, [&](const monster &other) {
+        if (is_in_play(other) && other.action == action_moving && other.waypoint_count && monsters_are_allied(it, other))
+            it.pacing_ticks =
+                static_cast<int16_t>(std::min<int32_t>(it.pacing_ticks, other.pacing_ticks + patience_lost_in_queue));
     });
     return it.pacing_ticks < ticks_until_giving_up;
 }
 
 // Whether it has got nowhere for long enough.
-bool gives_up_way(monster &it, const world_point2d &position, int32_t ticks)
+bool gives_up_way(monster &it, int32_t ticks)
 {
-    const int32_t step = (get_terrain_speed(it) + 1) * it.base_speed / 256;
-    if (distance2d(position, it.paces_round) > std::min(pacing_distance, pacing_steps * std::max(step, 1))) {
+    const world_point2d position = without_height(objects[it.object].location);
+    if (distance2d(position, it.paces_round) > std::min(pacing_distance, pacing_steps * std::max(get_ground_speed(it), 1))) {
         it.pacing_ticks = 0;
         it.paces_round = position;
         return false;
@@ -225,18 +237,14 @@ uint32_t step_monster(int16_t index, int32_t ticks, bool is_continuous)
     const int32_t dx = it.goal.x - body.location.x, dy = it.goal.y - body.location.y;
     const bool is_near = dx >= -32767 && dx <= 32766 && dy >= -32767 && dy <= 32766 &&
         int64_t{dx} * dx + int64_t{dy} * dy < int64_t{step} * step;
-    auto set_velocity = [&body](int32_t length) {
-        body.velocity = {static_cast<int16_t>(length * cosine_of(body.facing) >> 14),
-            static_cast<int16_t>(length * sine_of(body.facing) >> 14), 0};
-    };
     if (is_near)
         body.velocity = {static_cast<int16_t>(dx), static_cast<int16_t>(dy), 0};
     else
-        set_velocity(step);
+        body.velocity = get_velocity_along(body.facing, step);
     const uint32_t result = move_monster_object(it.object);
     it.distance_to_goal = static_cast<uint16_t>(is_near ? 0 : it.distance_to_goal - step);
     if (!is_continuous)
-        set_velocity(speed / 256); // what others foretell its way by
+        body.velocity = get_velocity_along(body.facing, speed / 256); // what others foretell its way by
     return result;
 }
 
@@ -244,7 +252,7 @@ void leave_contrail(const monster &it)
 {
     if (!(get_definition_of(it)->flags & monster_leaves_contrail) || !(objects[it.object].flags & object_advanced_frame))
         return;
-    new_expiring_copy(it.object, object_fades, 0, 60);
+    new_expiring_copy(it.object, object_fades, 0, contrail_ticks);
 }
 
 bool gives_up_target(int16_t index)
@@ -262,7 +270,7 @@ bool gives_up_target(int16_t index)
 }
 
 // How far apart two objects must stay. 0: they pass through each other.
-int32_t get_collision_radius(const object &it, int16_t own_monster, const object &other)
+int32_t get_collision_radius(const object &it, const object &other)
 {
     if (other.owner_kind == owner_scenery) {
         const scenery_definition *scenery = scenery_definitions.get(other.owner);
@@ -270,14 +278,23 @@ int32_t get_collision_radius(const object &it, int16_t own_monster, const object
             return 0;
     }
     if (other.owner_kind == owner_monster) {
-        const monster_definition &own = *get_definition_of(monsters[own_monster]),
+        const monster_definition &own = *get_definition_of(monsters[it.owner]),
                                  &others = *get_definition_of(monsters[other.owner]);
         if ((own.size == monster_is_small) != (others.size == monster_is_small))
             return 0;
-        if (monsters_use_pathfinding_spacing(own_monster, other.owner))
+        if (monsters_use_pathfinding_spacing(it.owner, other.owner))
             return own.pathfinding_radius + others.pathfinding_radius;
     }
     return it.radius + other.radius + unit_spacing;
+}
+
+// Most neighbours are too far away for any radius, and what the two are to each other needn't be asked.
+bool is_out_of_reach(const object &it, const world_point3d &point, const object &other, int32_t own_spacing)
+{
+    const int32_t distance = std::max(std::abs(point.x - other.location.x), std::abs(point.y - other.location.y));
+    return distance >= it.radius + other.radius + unit_spacing &&
+        (other.owner_kind != owner_monster ||
+            distance >= own_spacing + get_definition_of(monsters[other.owner])->pathfinding_radius);
 }
 
 bool objects_touch(const object &it, const world_point3d &point, const object &other, int32_t radius)
@@ -320,6 +337,7 @@ bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint3
     const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
     const int32_t beside_x = x + ((point.x & 511) > 255 ? 1 : -1), beside_y = y + ((point.y & 511) < 256 ? -1 : 1);
     const world_point2d cells[] = {{x, y}, {beside_x, y}, {x, beside_y}, {beside_x, beside_y}};
+    const int32_t own_spacing = get_definition_of(monsters[it.owner])->pathfinding_radius;
     for (const world_point2d &cell : cells) {
         for (int16_t other_index = get_mesh_cell(cell.x, cell.y)->first_object; other_index != NONE;
              other_index = objects[other_index].next_object) {
@@ -327,7 +345,9 @@ bool avoid_objects(int16_t index, world_point3d &point, bool *is_in_media, uint3
             if (!(other.flags & object_is_solid) || other.flags & object_is_hidden || other_index == index ||
                 other_index == it.ignored_object)
                 continue;
-            const int32_t radius = get_collision_radius(it, it.owner, other);
+            if (is_out_of_reach(it, point, other, own_spacing))
+                continue;
+            const int32_t radius = get_collision_radius(it, other);
             if (!objects_touch(it, point, other, radius))
                 continue;
             if (result & move_hit_object) {
@@ -354,8 +374,6 @@ void slide_along_models(const object &it, world_point3d &point, uint32_t &result
 {
     obstacle_rectangle rectangles[4];
     const int16_t count = collect_model_obstacles(point.x >> world_one_bits, point.y >> world_one_bits, it.radius, rectangles);
-    const int32_t length = integer_square_root(
-        static_cast<uint32_t>(int64_t{it.velocity.i} * it.velocity.i + int64_t{it.velocity.j} * it.velocity.j));
     const world_point2d start = without_height(it.location);
     for (int16_t i = 0; i < count; ++i) {
         const obstacle_rectangle &area = rectangles[i];
@@ -366,6 +384,8 @@ void slide_along_models(const object &it, world_point3d &point, uint32_t &result
             intersect_segment_with_rectangle(area.x0, area.x1, area.y0, area.y1, start, without_height(point), &crossing);
         if (side == NONE)
             continue;
+        const int32_t length = integer_square_root(
+            static_cast<uint32_t>(int64_t{it.velocity.i} * it.velocity.i + int64_t{it.velocity.j} * it.velocity.j));
         if (side == 0) {
             point.y = start.y + (point.y < start.y ? -length : length);
             point.x = start.x;
@@ -509,12 +529,9 @@ void move_monster(int16_t index)
         return;
     }
 
-    if (!(it.flags & monster_attacks_target) && it.sub_action != sub_action_gliding) {
-        const world_point2d position = without_height(body.location);
-        if (gives_up_way(it, position, ticks)) {
-            give_up_monster_goal(index);
-            return;
-        }
+    if (!(it.flags & monster_attacks_target) && it.sub_action != sub_action_gliding && gives_up_way(it, ticks)) {
+        give_up_monster_goal(index);
+        return;
     }
     const uint32_t result = step_monster(index, ticks, is_continuous);
     if (!(get_definition_of(it)->flags & (monster_floats | monster_flies)) && !(result & (move_hit_object | move_was_cut)))
@@ -595,16 +612,10 @@ uint8_t get_impassable_neighbourhood(uint16_t impassable_mask, const world_point
 
 void invalidate_monsters_near_cell(int16_t cell_x, int16_t cell_y)
 {
-    for (int32_t y = std::max(cell_y - 1, 0); y <= std::min<int32_t>(cell_y + 1, loaded_mesh.rows - 1); ++y)
-        for (int32_t x = std::max(cell_x - 1, 0); x <= std::min<int32_t>(cell_x + 1, loaded_mesh.columns - 1); ++x)
-            for (int16_t index = get_mesh_cell(x, y)->first_object; index != NONE; index = objects[index].next_object) {
-                const object &body = objects[index];
-                monster *it = body.owner_kind == owner_monster ? monsters.get(body.owner) : nullptr;
-                if (!it)
-                    continue;
-                it->neighbourhood = get_impassable_neighbourhood(it->impassable_mask, without_height(body.location));
-                it->flags |= monster_plans_movement;
-            }
+    for_each_monster_around(cell_x, cell_y, 1, [](monster &it) {
+        it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, get_position(it));
+        it.flags |= monster_plans_movement;
+    });
 }
 
 void add_model_obstacle(int16_t cell_x, int16_t cell_y, obstacle_rectangle *rectangles, int16_t *count, int16_t radius)
@@ -623,9 +634,14 @@ void add_model_obstacle(int16_t cell_x, int16_t cell_y, obstacle_rectangle *rect
 int16_t collect_model_obstacles(int32_t x, int32_t y, int16_t radius, obstacle_rectangle rectangles[4])
 {
     int16_t count = 0;
-    for (const cell_step step : {cell_step{0, -1}, {0, 1}, {-1, 0}, {1, 0}})
-        if (cell_is_on_mesh(x + step.x, y + step.y))
-            add_model_obstacle(static_cast<int16_t>(x + step.x), static_cast<int16_t>(y + step.y), rectangles, &count, radius);
+    const auto look_at = [&](int32_t cell_x, int32_t cell_y) {
+        if (cell_is_on_mesh(cell_x, cell_y) && get_mesh_cell(cell_x, cell_y)->model != NONE)
+            add_model_obstacle(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y), rectangles, &count, radius);
+    };
+    look_at(x, y - 1);
+    look_at(x, y + 1);
+    look_at(x - 1, y);
+    look_at(x + 1, y);
     return count;
 }
 
@@ -661,9 +677,8 @@ int32_t get_monster_ground_velocity(int16_t index, world_vector3d *velocity)
     const monster *it = body.owner_kind == owner_monster ? monsters.get(body.owner) : nullptr;
     if (!it || it->action != action_moving)
         return 0;
-    const int32_t speed = (get_terrain_speed(*it) + 1) * it->base_speed / 256;
-    *velocity = {static_cast<int16_t>(speed * cosine_of(body.facing) >> 14),
-        static_cast<int16_t>(speed * sine_of(body.facing) >> 14), 0};
+    const int32_t speed = get_ground_speed(*it);
+    *velocity = get_velocity_along(body.facing, speed);
     return speed;
 }
 
