@@ -112,7 +112,6 @@ void kill_monster(int16_t index, const damage_definition *damage, damage_context
         drop_carried_object(it, request);
     }
     stop_local_projectile_group_around(it.object, it.effect_group);
-    delete_tint_overlay(it.object);
     delete_monster(index, true);
 }
 

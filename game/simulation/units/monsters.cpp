@@ -38,6 +38,7 @@ data_array_of<monster> monsters{"monster", maximum_monsters};
 namespace {
 
 constexpr int32_t maximum_removal_hooks = 8;
+constexpr int16_t corpse_push = 40;
 
 // Modules register at start-up in any order, some before initialize_monsters.
 struct {
@@ -386,7 +387,7 @@ int16_t new_monster(marker_data *marker)
     if (marker->flags & unit_marker_is_corpse) {
         damage_context context;
         context.centre = body.location;
-        context.push = 40;
+        context.push = corpse_push;
         kill_monster(index, nullptr, context, death_hard);
         return NONE;
     }
@@ -399,6 +400,7 @@ int16_t new_monster(marker_data *marker)
 
 void delete_monster(int16_t index, bool is_death)
 {
+    delete_tint_overlay(monsters[index].object);
     notify_monster_removed(index, is_death);
     delete_object(monsters[index].object);
     delete_path(&monsters[index].path);
@@ -597,6 +599,8 @@ int16_t bring_in_monster(uint16_t marker_identifier, int16_t transition)
     if (index == NONE || transition == NONE || marker->flags & unit_marker_is_taken_out ||
         !start_entrance(index, transition, *marker))
         return index;
+    if (!monsters.get(index)) // its own effect has killed it
+        return NONE;
 
     monster &it = monsters[index];
     object &body = objects[it.object];
@@ -619,6 +623,8 @@ void teleport_out_monster(uint16_t marker_identifier, int16_t transition)
 
     const int16_t index = marker->instance;
     start_exit(index, transition, *marker);
+    if (!monsters.get(index)) // its own effect has killed it
+        return;
     stop_local_projectile_group_around(it->object, it->effect_group);
     it->flags = (it->flags & ~(monster_has_attack_order | monster_attacks_target)) | monster_is_inactive;
     objects[it->object].flags |= object_is_hidden;

@@ -536,6 +536,8 @@ void move_monster(int16_t index)
     const uint32_t result = step_monster(index, ticks, is_continuous);
     if (!(get_definition_of(it)->flags & (monster_floats | monster_flies)) && !(result & (move_hit_object | move_was_cut)))
         leave_terrain_marks(it.object, get_terrain_type(body.location));
+    if (!monsters.get(index)) // what it stirred up in the water has killed it
+        return;
     update_obstruction(index, result);
     if (result & move_reached_border)
         leave_play(index);
