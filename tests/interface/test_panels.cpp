@@ -139,7 +139,7 @@ TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
 {
     constexpr int16_t rows = 20; // apart; the dearer kind comes first
     make_layout("untr"_tag,
-        {{"butt"_tag, 1, {100, 0, 120, 60}}, {"numb"_tag, 15, {0, 0, rows, 60}}, {"numb"_tag, 19, {rows, 0, 2 * rows, 60}}});
+        {{"butt"_tag, 1, {100, 0, 120, 60}}, {"butt"_tag, 3, {120, 0, 140, 60}}, {"numb"_tag, 15, {0, 0, rows, 60}}, {"numb"_tag, 19, {rows, 0, 2 * rows, 60}}});
     set_game_preference(preference_open_information, false);
     start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 44, 60}, {swordsman, 0, 48, 60}, {bowman, 0, 52, 60},
         {bowman, 0, 56, 60}, {swordsman, 1, 80, 60}});
@@ -168,11 +168,20 @@ TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
         dialog_test::click(50, static_cast<int16_t>(row * rows + (up ? 4 : 16)));
         dialogs_handle_action(dialog_test::no_input());
     };
+    auto press_button = [](int16_t y) {
+        dialog_test::click(30, y);
+        for (int32_t sample = 0; sample < 20; ++sample) // it flashes first
+            dialogs_handle_action(dialog_test::no_input());
+    };
+    for (int32_t sold = 0; sold < 3; ++sold)
+        click_arrow(1, false);
+    click_arrow(0, false);
+    press_button(130); // reset
     click_arrow(0, true); // there are no points for it yet
     click_arrow(1, false);
     click_arrow(1, false);
     click_arrow(0, true);
-    accept_unit_trading();
+    press_button(110); // accept
     EXPECT_TRUE(status_bar_is_visible(nullptr));
     run_passes(12);
     int32_t bowmen = 0;

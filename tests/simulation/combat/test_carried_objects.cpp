@@ -112,3 +112,26 @@ TEST_F(carried_objects, fall_with_the_ammunition)
     kill_monster(0, nullptr, context, death_hard);
     EXPECT_EQ(count_things(), 3);
 }
+
+TEST_F(carried_objects, go_only_to_those_whom_they_are_meant_for)
+{
+    start_duel({bowman, swordsman});
+    const int16_t kind = load_orb(), orb = lay_down(kind, centre, centre);
+    for (const int16_t unit : {0, 1})
+        get_monster_definition(monsters[unit].definition)->desired_projectile_volume = NONE;
+    const auto takes = [&](int16_t unit) { return monster_may_take_object(unit, orb, objects[orb].identifier); };
+    EXPECT_EQ(takes(0), may_take);
+    artifact_definitions.get_for_change(get_projectile_definition(kind)->artifact)->monster_restriction_tag = "swor"_tag;
+    EXPECT_EQ(takes(0), 0);
+    EXPECT_EQ(takes(1), may_take);
+
+    // An arrow in flight that turns into an orb in the hand.
+    weapon_of(0).promotion_projectile = kind;
+    const int16_t arrow =
+        new_projectile({.definition = get_monster_attack(0, 0)->projectile, .origin = {centre, centre, 2000}});
+    const int16_t caught = projectiles[arrow].object;
+    EXPECT_EQ(monster_pick_up_object(1, caught), may_take | may_take_when_promoted);
+    EXPECT_FALSE(projectiles.get(arrow));
+    EXPECT_EQ(objects[caught].charges, 4);
+    EXPECT_EQ(takes(1), 0) << "his hands are full";
+}

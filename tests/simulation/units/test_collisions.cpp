@@ -61,6 +61,19 @@ TEST_F(collisions, who_reaches_the_edge_of_the_map_leaves_play)
     EXPECT_FALSE(step(-5, 0) & move_reached_border);
     EXPECT_TRUE(step(-25, 0) & move_reached_border);
     EXPECT_EQ(where_is(0).x, 992);
+
+    monster_definition &swordsmen = *get_monster_definition(monsters[0].definition);
+    swordsmen.impassable_terrain_mask = 0;
+    swordsmen.terrain_speeds[terrain_walking_impassable] = 255;
+    put(0, 1200, y);
+    const world_point2d outside{600, y};
+    objects[monsters[0].object].facing = 2 * quarter_circle;
+    set_monster_movement(0, 1, &outside, 0, 0);
+    monsters[1].last_attacker = 0;
+    run_to(game_data->game_time + 60);
+    EXPECT_FALSE(is_in_play(monsters[0]));
+    EXPECT_TRUE(objects[monsters[0].object].flags & object_is_hidden);
+    EXPECT_EQ(monsters[1].last_attacker, NONE) << "the others are told";
 }
 
 TEST_F(collisions, a_friend_who_walks_ahead_is_waited_for)

@@ -1,5 +1,6 @@
 #include "tests/support/soldiers.h"
 
+#include "interface/screen_messages.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/movement.h"
@@ -197,6 +198,59 @@ TEST_F(unit_commands, patrols_go_round_or_back_and_forth)
     EXPECT_EQ(watch_patrol(movement_loops, way, 7), "0120120");
     EXPECT_EQ(watch_patrol(movement_loops | movement_turns_back, way, 8), "01210121");
     EXPECT_EQ(watch_patrol(movement_loops, {way[0]}, 2), "0.");
+}
+
+TEST_F(unit_commands, a_way_back_ends_where_the_group_stood)
+{
+    start_battle(pair());
+    const int16_t both[] = {0, 1};
+    const world_point2d way[] = {{30 * 512, 60 * 512}, {30 * 512, 64 * 512}, {26 * 512, 64 * 512}, {26 * 512, 68 * 512}};
+    for (const auto &[given, walked] : {std::pair<int16_t, int16_t>{1, 2}, {3, 4}, {4, 4}}) {
+        issue_movement_command(issued_by_attack_ai, {movement_comes_back}, 2, both, given, way);
+        for (const int16_t unit : both) {
+            ASSERT_EQ(monsters[unit].waypoint_count, walked);
+            EXPECT_EQ(distance2d(monsters[unit].waypoints[walked - 1], get_position(monsters[unit])), 0) << given;
+        }
+    }
+}
+
+TEST_F(unit_commands, attackers_share_out_their_targets)
+{
+    constexpr int16_t attackers[] = {0, 1, 2}, near = 3, far = 4, earlier = 5, targets[] = {far, near};
+    const struct {
+        uint16_t options;
+        std::vector<int16_t> taken;
+    } cases[] = {
+        {0, {near, near, far}},
+        {attack_concentrates, {near, near, near}},
+        {attack_keeps_orders, {earlier, near, far}},
+        {attack_keeps_orders | attack_concentrates, {earlier, near, near}},
+    };
+    for (const auto &it : cases) {
+        start_battle({{swordsman, 0, 20, 56}, {swordsman, 0, 20, 60}, {swordsman, 0, 20, 64}, {swordsman, 1, 60, 60},
+            {swordsman, 1, 70, 80}, {swordsman, 1, 100, 20}});
+        set_monster_attack_target(0, 0, earlier);
+        issue_attack_command(issued_by_attack_ai, {it.options}, 3, attackers, 2, targets);
+        EXPECT_EQ((std::vector<int16_t>{monsters[0].target, monsters[1].target, monsters[2].target}), it.taken) << it.options;
+    }
+}
+
+TEST_F(unit_commands, of_selected_units_are_logged_in_a_film_when_asked_for)
+{
+    start_battle(pair());
+    const auto last_message = [] { return std::string(get_message_history().back().text); };
+    const auto stop = [](int16_t unit) { issue_monster_order(issued_by_attack_ai, {0, order_stop}, 1, &unit); };
+    const auto type = std::exchange(game_data->type, game_type_replay);
+    objects[monsters[0].object].flags |= object_is_selected;
+    toggle_monster_command_debug();
+    stop(1);
+    EXPECT_EQ(last_message(), "monster command debug ON\r");
+    stop(0);
+    EXPECT_TRUE(last_message().ends_with(" #2 #16 stop\r")) << last_message();
+    toggle_monster_command_debug();
+    stop(0);
+    EXPECT_EQ(last_message(), "monster command debug OFF\r");
+    game_data->type = type;
 }
 
 TEST_F(unit_commands, nobody_enters_closed_ground_or_gets_stuck_whatever_is_ordered)

@@ -13,6 +13,7 @@ using namespace vask;
 namespace {
 
 struct veterans : battlefield {};
+struct sight : battlefield {};
 
 struct trading : battlefield {
     // Swordsmen cost 2, bowmen 4; half of each wait beside the map: 4 and 2 are placed.
@@ -65,6 +66,8 @@ TEST_F(trading, exchanges_units_within_the_budget)
 
     trade(1, 8); // 20 points
     EXPECT_EQ(count_soldiers(), soldiers(4, 2));
+    trade(0, 9); // there are no more than 8
+    EXPECT_EQ(count_soldiers(), soldiers(4, 2));
     trade(0, 8);
     EXPECT_EQ(count_soldiers(), soldiers(8, 0));
     trade(0, 0); // what is left buys the first that can grow
@@ -106,7 +109,7 @@ TEST_F(veterans, the_most_experienced_serve_first)
     EXPECT_EQ(take_monster_initializer(monsters[0].unit_definition), nullptr);
 }
 
-TEST_F(veterans, see_a_circle_that_ends_at_the_edge_of_the_map)
+TEST_F(sight, is_a_circle_that_ends_at_the_edge_of_the_map)
 {
     start_battle({{swordsman, 0, 60, 60}});
     initialize_visibility_for_new_map();
@@ -127,6 +130,20 @@ TEST_F(veterans, see_a_circle_that_ends_at_the_edge_of_the_map)
     swap_visibility_buffers();
     swap_visibility_buffers();
     EXPECT_EQ(get_cell_visibility(50, 5), 3);
+}
+
+TEST_F(sight, comes_from_the_own_team_and_from_those_who_watch_from_outside)
+{
+    start_battle({{swordsman, 0, 20, 20}, {swordsman, 1, 100, 20}, {swordsman, 1, 100, 100}, {swordsman, 0, 20, 100}});
+    game_data->options |= option_units_need_visible_cells;
+    find_marker(marker_unit, monsters[2].identifier)->flags |= unit_marker_is_taken_out;
+    for (const int16_t unit : {2, 3})
+        teleport_out_monster(monsters[unit].identifier, NONE);
+    update_all_monster_visibility();
+    EXPECT_EQ(get_cell_visibility(20, 20), 3);
+    EXPECT_EQ(get_cell_visibility(100, 20), 0);
+    EXPECT_EQ(get_cell_visibility(100, 100), 3);
+    EXPECT_EQ(get_cell_visibility(20, 100), 0);
 }
 
 TEST(squads, a_unit_is_in_one_squad_and_empty_squads_go)
