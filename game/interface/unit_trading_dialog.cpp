@@ -17,6 +17,7 @@
 #include "simulation/world/unit_definitions.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 
 namespace vask {
@@ -46,18 +47,27 @@ struct {
     int32_t budget;
 } trading;
 
-int32_t get_count(int16_t row) { return number_field_get_value(trading.panel, get_item(row, count_offset)); }
+using unit_counts = std::array<uint16_t, maximum_trading_rows>;
+
+unit_counts read_unit_trading_values()
+{
+    unit_counts counts{};
+    for (int16_t row = 0; row < trading.table.count; ++row)
+        counts[row] = static_cast<uint16_t>(number_field_get_value(trading.panel, get_item(row, count_offset)));
+    return counts;
+}
 
 // What is left buys more of a kind, as long as the map has more of it.
 void update_unit_trading_totals()
 {
+    const unit_counts counts = read_unit_trading_values();
     int32_t points = trading.budget;
     for (int16_t row = 0; row < trading.table.count; ++row)
         if (const trading_row &it = trading.table.rows[row]; it.can_be_traded)
-            points -= get_count(row) * it.cost;
+            points -= counts[row] * it.cost;
     for (int16_t row = 0; row < trading.table.count; ++row) {
         const trading_row &it = trading.table.rows[row];
-        const int32_t count = get_count(row), affordable = it.cost ? std::max(points, 0) / it.cost : 0;
+        const int32_t count = counts[row], affordable = it.cost ? std::max(points, 0) / it.cost : 0;
         number_field_set(
             trading.panel, get_item(row, count_offset), it.minimum, std::min(it.maximum, count + affordable), count);
     }
@@ -124,6 +134,7 @@ void place_panel()
     offset_rect(
         bounds, static_cast<int16_t>(screen_area.left - bounds.left), static_cast<int16_t>(screen_area.top - bounds.top));
     set_dialog_bounds(trading.panel, bounds);
+    set_status_bar_height(static_cast<uint16_t>(rect_height(bounds)));
 }
 
 // For now only: the player's setting stays.
@@ -169,10 +180,7 @@ void accept_unit_trading()
 {
     if (!trading.panel)
         return;
-    uint16_t counts[maximum_trading_rows];
-    for (int16_t row = 0; row < trading.table.count; ++row)
-        counts[row] = static_cast<uint16_t>(get_count(row));
-    send_unit_trading_command({0}, trading.table.count, counts);
+    send_unit_trading_command({0}, trading.table.count, read_unit_trading_values().data());
     close_unit_trading_dialog();
 }
 
@@ -180,6 +188,7 @@ void close_unit_trading_dialog()
 {
     if (!trading.panel)
         return;
+    set_status_bar_height(default_status_bar_height);
     dispose_dialog(trading.panel);
     trading.panel = nullptr;
     set_status_bar_visible(game_preference_is_set(preference_show_status_bar));

@@ -139,7 +139,8 @@ TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
 {
     constexpr int16_t rows = 20; // apart; the dearer kind comes first
     make_layout("untr"_tag,
-        {{"butt"_tag, 1, {100, 0, 120, 60}}, {"butt"_tag, 3, {120, 0, 140, 60}}, {"numb"_tag, 15, {0, 0, rows, 60}}, {"numb"_tag, 19, {rows, 0, 2 * rows, 60}}});
+        {{"butt"_tag, 1, {100, 0, 120, 60}}, {"butt"_tag, 3, {120, 0, 140, 60}}, {"numb"_tag, 15, {0, 0, rows, 60}},
+            {"numb"_tag, 19, {rows, 0, 2 * rows, 60}}});
     set_game_preference(preference_open_information, false);
     start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 44, 60}, {swordsman, 0, 48, 60}, {bowman, 0, 52, 60},
         {bowman, 0, 56, 60}, {swordsman, 1, 80, 60}});
@@ -176,7 +177,7 @@ TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
     for (int32_t sold = 0; sold < 3; ++sold)
         click_arrow(1, false);
     click_arrow(0, false);
-    press_button(130); // reset
+    press_button(130);    // reset
     click_arrow(0, true); // there are no points for it yet
     click_arrow(1, false);
     click_arrow(1, false);

@@ -12,6 +12,7 @@ namespace vask {
 namespace {
 
 constexpr uint8_t charges_not_yet_known = 255;
+constexpr int32_t arm_reach = world_one / 2;
 
 bool may_carry(const monster &it, const projectile_definition &definition)
 {
@@ -100,7 +101,7 @@ bool object_within_reach(int16_t index, int16_t object_index)
 {
     const object &found = objects[object_index];
     return !(found.flags & object_is_movable_flag) &&
-        distance2d(objects[monsters[index].object].location, found.location) < 257;
+        distance2d(objects[monsters[index].object].location, found.location) <= arm_reach;
 }
 
 } // namespace vask

@@ -22,11 +22,12 @@ void play_monster_sound(int16_t index, int16_t sound_kind)
 
 void play_unit_response_sound(const int16_t *units, int16_t count, int16_t sound_kind)
 {
-    int16_t counts[128] = {};
+    constexpr int16_t smallest_chorus = 3;
+    int16_t counts[INT8_MAX + 1] = {}; // by definition
     for (int16_t i = 0; i < count; ++i)
-        ++counts[monsters[units[i]].definition & 127];
+        ++counts[monsters[units[i]].definition];
     const int16_t *commonest = std::max_element(std::begin(counts), std::end(counts));
-    if (*commonest >= 3) {
+    if (*commonest >= smallest_chorus) {
         if (sound_kind == sound_attack_order)
             sound_kind = sound_multiple_attack_order;
         else if (sound_kind == sound_move_order)

@@ -19,6 +19,7 @@ const int16_t formation_definition_codes[] = {
 namespace {
 
 constexpr int64_t two_pi_21 = 13176795; // 2 pi in units of 1 / 2^21
+constexpr int32_t attempts_in_mob = 12; // to find a free place
 
 // clang-format off
 constexpr formation_definition default_definition = {
@@ -129,7 +130,7 @@ void layout_box(layout &it)
 
 // A mob has random numbers of its own, from where it stands: the same on every machine, and drawing
 // a preview changes nothing.
-void layout_mob(layout &it)
+void layout_scattered(layout &it)
 {
     uint32_t seed = static_cast<uint32_t>(it.center.x ^ it.center.y);
     auto formation_random = [&seed] { return seed = seed * 1664525 + 1013904223; };
@@ -143,7 +144,7 @@ void layout_mob(layout &it)
 
     it.points[0] = it.center;
     for (int16_t i = 1; i < it.count; ++i) {
-        for (int attempt = 0; attempt < 12; ++attempt) {
+        for (int32_t attempt = 0; attempt < attempts_in_mob; ++attempt) {
             const uint32_t x = formation_random() % side;
             const uint32_t y = formation_random() % side;
             it.points[i] = {wrap_add(it.center.x, static_cast<int32_t>(x) - static_cast<int32_t>(side >> 1)),
@@ -204,12 +205,12 @@ void layout_circle(layout &it)
     }
 }
 
-// How many units stand side by side: a field of the definition, any number, or never a single row.
 struct formation_type_procedures {
     void (*lay_out)(layout &it);
     bool (*fits_in_one_row)(const formation_definition &definition, int16_t count);
 };
 
+// How many units stand side by side: any number, never a single row, or a field of the definition.
 bool always(const formation_definition &, int16_t) { return true; }
 bool never(const formation_definition &, int16_t) { return false; }
 template <int16_t formation_definition::*units_per_row> bool up_to(const formation_definition &definition, int16_t count)
@@ -226,7 +227,7 @@ constexpr formation_type_procedures formation_types[number_of_formation_types] =
         up_to<&formation_definition::loose_line_units>},
     {layout_staggered_line, up_to<&formation_definition::staggered_line_units>},
     {layout_box, never},
-    {layout_mob, never},
+    {layout_scattered, never},
     {[](layout &it) { layout_arc(it, it.definition.shallow_encirclement_arc); }, always},
     {[](layout &it) { layout_arc(it, it.definition.deep_encirclement_arc); }, always},
     {layout_vanguard, never},
@@ -263,7 +264,7 @@ void initialize_player_formations() { std::fill_n(formations.players, maximum_pl
 void initialize_player_formations_for_new_map()
 {
     formations.names = load_string_list("infn"_tag);
-    std::fill_n(formations.players, maximum_players, default_definition);
+    initialize_player_formations();
 }
 
 void dispose_player_formations() { formations.names = NONE; }

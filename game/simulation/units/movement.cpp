@@ -144,7 +144,8 @@ void update_obstruction(int16_t index, uint32_t result)
     if (result & move_hit_object) {
         const collision outcome = handle_collision(index, result);
         is_blocked = outcome == collision::blocked;
-        if (outcome == collision::unresolved && ++it.counter == collisions_until_pause && !(it.flags & monster_attacks_target)) {
+        if (outcome == collision::unresolved && ++it.counter == collisions_until_pause &&
+            !(it.flags & monster_attacks_target)) {
             pause_for_obstacle(it, pause_ticks);
             it.counter = 0;
             is_blocked = true;

@@ -21,6 +21,9 @@ namespace {
 
 constexpr int32_t arrival_distance = 85;
 constexpr int32_t near_enough = 4 * world_one; // for a unit that can get no nearer
+constexpr int32_t farthest_intercepted = 15 * world_one, longest_lead = 20 * world_one, longest_lead_ticks = 300;
+constexpr int32_t repulsion_of_friend = 256, repulsion_of_enemy = 1024;
+constexpr int32_t widest_back_away_turn = full_circle / 6; // from straight away
 
 bool has_turning_sequence(const monster &it) { return get_definition_of(it)->sequences[sequence_turning] != NONE; }
 int16_t get_turning_action(const monster &it) { return has_turning_sequence(it) ? action_turning : action_moving; }
@@ -57,7 +60,7 @@ bool find_intercept_point(const monster &it, const monster &target, world_point2
 {
     const world_point2d from = get_position(it), to = get_position(target);
     const int32_t dx = to.x - from.x, dy = to.y - from.y;
-    if (std::abs(dx) > 7680 || std::abs(dy) > 7680 || !stands_in_the_open(target))
+    if (std::abs(dx) > farthest_intercepted || std::abs(dy) > farthest_intercepted || !stands_in_the_open(target))
         return false;
     world_vector3d velocity;
     if (!get_monster_ground_velocity(target.object, &velocity))
@@ -65,9 +68,9 @@ bool find_intercept_point(const monster &it, const monster &target, world_point2
     const auto time = find_meeting_time(it.base_speed, velocity, dx / 8, dy / 8);
     if (!time)
         return false;
-    const int32_t ticks = static_cast<int32_t>(std::min<int64_t>(8 * *time, 300));
+    const int32_t ticks = static_cast<int32_t>(std::min<int64_t>(8 * *time, longest_lead_ticks));
     const int32_t ahead_x = velocity.i * ticks, ahead_y = velocity.j * ticks;
-    if (std::abs(ahead_x) >= 10240 || std::abs(ahead_y) >= 10240)
+    if (std::abs(ahead_x) >= longest_lead || std::abs(ahead_y) >= longest_lead)
         return false;
     point = clamp_to_mesh({to.x + ahead_x, to.y + ahead_y});
     return true;
@@ -333,17 +336,17 @@ bool find_back_away_point(int16_t index, const world_point2d *flee_from, world_p
                 continue;
             const monster *neighbor = monsters.get(body.owner);
             if (neighbor)
-                repel(get_position(*neighbor), monsters_are_allied(it, *neighbor) ? 256 : 1024);
+                repel(get_position(*neighbor), monsters_are_allied(it, *neighbor) ? repulsion_of_friend : repulsion_of_enemy);
         }
     });
     if (flee_from)
-        repel(*flee_from, 1024);
+        repel(*flee_from, repulsion_of_enemy);
 
     angle direction = sum_x || sum_y ? arctangent(static_cast<int32_t>(sum_x), static_cast<int32_t>(sum_y)) : 0;
     if (flee_from) {
         const angle away = get_direction(*flee_from, position);
         const int32_t difference = static_cast<int16_t>(direction - away);
-        direction = static_cast<angle>(away + std::clamp(difference, -10922, 10922));
+        direction = static_cast<angle>(away + std::clamp(difference, -widest_back_away_turn, widest_back_away_turn));
     }
     *facing = direction;
     *point = clamp_to_mesh({position.x + (cosine_of(direction) >> 2), position.y + (sine_of(direction) >> 2)}, world_one);

@@ -30,6 +30,8 @@ constexpr int32_t maximum_corners = 23;
 constexpr int32_t maximum_path_obstacles = 64;
 constexpr int32_t maximum_detour_depth = 20;
 constexpr int32_t longest_look_ahead = 16 * world_one;
+constexpr int32_t longest_line_piece = 60 * world_one;
+constexpr int32_t straight_step_cost = 16, diagonal_step_cost = 22;
 constexpr int16_t no_direction = -1;
 constexpr int16_t first_straight_direction = 4;
 
@@ -218,7 +220,7 @@ int32_t search_path(int16_t monster, path_request &request)
         const uint16_t from = scratch.open.take();
         const path_node node = nodes[from];
         // What a step costs depends on how its first cell was entered.
-        const int32_t step_cost = node.direction >= first_straight_direction ? 16 : 22;
+        const int32_t step_cost = node.direction >= first_straight_direction ? straight_step_cost : diagonal_step_cost;
         uint32_t ways =
             cell_neighbor_mask(origin_x + node.x, origin_y + node.y, mask, scratch.closed.get_open_neighbors(node.x, node.y));
 
@@ -323,9 +325,8 @@ int32_t get_obstacle_distance(const path_obstacle &obstacle)
 // Whether another unit stands in the way of this one.
 bool describe_monster_obstacle(const monster &self, const monster &other, path_obstacle &obstacle)
 {
-    const monster_definition *own_definition = get_monster_definition(self.definition);
-    const monster_definition *definition = get_monster_definition(other.definition);
-    if (!own_definition || !definition || (own_definition->size == monster_is_small) != (definition->size == monster_is_small))
+    const monster_definition *definition = get_definition_of(other);
+    if ((get_definition_of(self)->size == monster_is_small) != (definition->size == monster_is_small))
         return false;
 
     const object &own_object = objects[self.object];
@@ -359,11 +360,10 @@ bool describe_monster_obstacle(const monster &self, const monster &other, path_o
 void collect_path_obstacles(const monster &self)
 {
     const object &own_object = objects[self.object];
-    const monster_definition *definition = get_monster_definition(self.definition);
     scratch.obstacle_count = 0;
     scratch.origin = without_height(own_object.location);
     scratch.object_radius = own_object.radius;
-    scratch.pathfinding_radius = definition ? definition->pathfinding_radius : own_object.radius;
+    scratch.pathfinding_radius = get_definition_of(self)->pathfinding_radius;
 
     get_cell_square_ahead(own_object.location.x, own_object.location.y, 16, self.facing_goal)
         .for_each_cell([&](const mesh_cell &cell) {
@@ -621,7 +621,7 @@ bool line_is_passable(const world_point2d &from, const world_point2d &to, int16_
     const bool ignores_fire = get_fire_modifier(monster) == 0;
     const int32_t dx = to.x - from.x, dy = to.y - from.y;
     const int32_t longest = std::max(std::abs(dx), std::abs(dy));
-    const int32_t pieces = longest <= 30720 ? 1 : longest / 30720 + 1;
+    const int32_t pieces = longest <= longest_line_piece ? 1 : longest / longest_line_piece + 1;
     auto point_at = [&](int32_t piece) {
         const int32_t part = 256 * piece / pieces;
         return world_point2d{from.x + (wrap_multiply(dx, part) >> 8), from.y + (wrap_multiply(dy, part) >> 8)};

@@ -150,7 +150,7 @@ void send_chat_command(uint16_t options, const char *text)
 {
     command_builder builder(command_chat);
     builder.add(chat_payload{options}, command_codes_2);
-    append_command_string(builder.writer, text, 49);
+    append_command_string(builder.writer, text, longest_chat_text);
     builder.issue(issued_by_player);
 }
 

@@ -7,6 +7,8 @@ namespace vask {
 
 struct command_header;
 
+constexpr int16_t longest_chat_text = 49;
+
 extern const int16_t command_codes_2[]; // one 16-bit word; arrays of identifiers too
 extern const int16_t command_codes_2_2[];
 extern const int16_t command_codes_synchronization[];

@@ -35,6 +35,9 @@ const int16_t command_codes_raw_2[] = {_begin_bs_array, 1, 2, _end_bs_array};
 
 namespace {
 
+constexpr int32_t farthest_common_target = 60 * world_one; // towards larger x and y
+constexpr uint16_t number_of_selection_groups = 16;
+
 bool command_log_is_on = false;
 
 template <class record, int32_t capacity> struct short_list {
@@ -273,7 +276,7 @@ void concentrate_attack(const unit_list &attackers, const unit_list &targets, ui
     get_monsters_center(attackers.count, attackers.values, &center);
     const int16_t nearest = find_nearest_unit(targets, center, [&](int16_t i) {
         const world_point2d position = get_position(targets.values[i]);
-        return position.x - center.x < 30720 && position.y - center.y < 30720;
+        return position.x - center.x < farthest_common_target && position.y - center.y < farthest_common_target;
     });
     for (int16_t i = 0; i < attackers.count; ++i)
         if (!(options & attack_keeps_orders) || !has_target_order(attackers.values[i]))
@@ -429,7 +432,7 @@ void execute_chat_command(command_header &command, int16_t)
     start_reading_command(reader, &command);
     if (!read_command_data(reader, payload, command_codes_2))
         return;
-    const char *text = read_command_string(reader, 49);
+    const char *text = read_command_string(reader, longest_chat_text);
     const int16_t sender = get_sender(command), local_team = get_local_team_index();
     const player *speaker = players.get(sender);
     const bool is_for_team = payload.options & chat_to_team;
@@ -451,7 +454,7 @@ void execute_unit_trading_command(command_header &command, int16_t)
 {
     command_reader reader;
     unit_trading_payload payload;
-    short_list<uint16_t, 64> counts;
+    short_list<uint16_t, maximum_trading_rows> counts;
     start_reading_command(reader, &command);
     const int16_t sender = get_sender(command);
     const player *trader = players.get(sender);
@@ -509,7 +512,7 @@ void execute_selection_command(command_header &command, int16_t)
     start_reading_command(reader, &command);
     if (game_is_replay() && get_sender(command) == get_local_player_index() &&
         read_command_data(reader, payload, command_codes_2_2) && read_list(reader, identifiers, command_codes_2) &&
-        payload.group < 16)
+        payload.group < number_of_selection_groups)
         set_selection_group(static_cast<int16_t>(payload.group), identifiers.count, identifiers.values);
 }
 

@@ -11,7 +11,6 @@
 #include "simulation/world/objects.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace vask {
 
