@@ -266,10 +266,8 @@ void remap_bitmap(bitmap &image, const color_table &source, const color_table &t
     uint8_t nearest[256] = {};
     for (int32_t i = 1; i < std::min(source.color_count, maximum_colors); ++i)
         nearest[i] = static_cast<uint8_t>(std::max<int16_t>(find_nearest_color(target, source.colors[i]), 0));
-    for (int32_t y = 0; y < image.height; ++y) {
-        uint8_t *row = get_bitmap_row(image, y);
-        std::transform(row, row + image.width, row, [&](uint8_t pixel) { return nearest[pixel]; });
-    }
+    for (int32_t y = 0; y < image.height; ++y)
+        translate_bytes({get_bitmap_row(image, y), static_cast<size_t>(image.width)}, nearest);
 }
 
 owned_bitmap run_length_encode_bitmap(const bitmap &image)

@@ -1,6 +1,7 @@
 #include "images/collections.h"
 
 #include "cseries/errors.h"
+#include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "definitions/definition_groups.h"
 #include "images/hardware_drawing.h"
@@ -114,12 +115,15 @@ void place_sequence_frame(
     frame.key_height = static_cast<int16_t>(-((wrap_multiply(sum, to_world.factor) / views) >> 16));
 }
 
-void initialize_collection_sequences(loaded_collection &collection)
+void initialize_collection_sequences(int16_t index, loaded_collection &collection)
 {
     for (collection_sequence &sequence : collection.sequences) {
         sequence_header &header = sequence.header;
-        if (header.flags & sequence_is_mirrored)
+        if (header.flags & sequence_is_mirrored && header.flags & sequence_has_no_rotation) {
+            debug_break("%s: sequence #%d had mirroring and no rotation flags set.", get_collection_name(index),
+                static_cast<int32_t>(&sequence - collection.sequences.data()));
             header.flags &= ~uint32_t{sequence_has_no_rotation};
+        }
 
         const pixel_scale to_world{wrap_multiply(static_cast<int32_t>(header.scale), 10)};
         header.radius = static_cast<int16_t>(to_world(header.pixel_radius >> 16));
@@ -157,11 +161,11 @@ void initialize_collection(int16_t index, loaded_collection &collection)
     initialize_collection_bitmaps(index, collection);
     if (!(collection.flags & collection_holds_terrain))
         collection.color_tables[0].colors[0] = black_color;
-    initialize_collection_sequences(collection);
+    initialize_collection_sequences(index, collection);
 }
 
 // What fails here is reported once, and load_collection sees that the collection is not ready.
-bool postprocess_collection(int16_t index, collection_definition &definition)
+bool postprocess_collection(int16_t index, collection_definition &)
 {
     loaded_collection &collection = *collection_definitions.get_run_time(index);
     std::vector<uint8_t> data;
@@ -181,6 +185,12 @@ bool postprocess_collection(int16_t index, collection_definition &definition)
 template <class records> auto *get_record(records &values, int32_t index)
 {
     return index >= 0 && index < static_cast<int32_t>(values.size()) ? &values[static_cast<size_t>(index)] : nullptr;
+}
+
+collection_sequence *get_sequence(int32_t collection, int32_t sequence)
+{
+    loaded_collection *loaded = get_loaded_collection(collection);
+    return loaded ? get_record(loaded->sequences, sequence) : nullptr;
 }
 
 bool check_index(int32_t collection, int32_t index, int32_t count, const char *what)
@@ -291,11 +301,8 @@ bool check_collection_sequence(int32_t collection, int32_t sequence)
 
 collection_sequence *get_sequence_reference(int32_t collection, int32_t sequence)
 {
-    loaded_collection *loaded = get_loaded_collection(collection);
-    if (!loaded)
-        return nullptr;
-    collection_sequence *result = get_record(loaded->sequences, sequence);
-    return result ? result : get_record(loaded->sequences, 0);
+    collection_sequence *found = get_sequence(collection, sequence);
+    return found ? found : get_sequence(collection, 0);
 }
 
 const char *get_sequence_name(int32_t collection, int32_t sequence)
@@ -303,16 +310,6 @@ const char *get_sequence_name(int32_t collection, int32_t sequence)
     const collection_sequence *reference = get_sequence_reference(collection, sequence);
     return reference ? reference->name : "";
 }
-
-namespace {
-
-collection_sequence *get_sequence(int32_t collection, int32_t sequence)
-{
-    loaded_collection *loaded = get_loaded_collection(collection);
-    return loaded ? get_record(loaded->sequences, sequence) : nullptr;
-}
-
-} // namespace
 
 sequence_header *get_sequence_data(int32_t collection, int32_t sequence)
 {

@@ -62,11 +62,6 @@ struct pen {
     }
 };
 
-uint32_t encode_hardware_color(const rgb_color &color, uint16_t transparency)
-{
-    return static_cast<uint32_t>(255 - (transparency >> 8)) << 24 | (encode_pixel(color, pixel_format_8888) & 0xFFFFFF);
-}
-
 bool can_be_filled(const bitmap &destination)
 {
     return destination.bits_per_pixel == 16 && !(destination.flags & bitmap_undrawable_flags);

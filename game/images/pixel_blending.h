@@ -18,6 +18,12 @@ inline const uint8_t *get_transparency_level(int16_t table, int32_t level)
 }
 constexpr int32_t transparency_level(uint16_t transparency) { return transparency >> 12; }
 
+// 8-8-8-8 with the opacity on top: hardware blends by itself.
+inline uint32_t encode_hardware_color(const rgb_color &color, uint16_t transparency)
+{
+    return (255u - (transparency >> 8)) << 24 | (encode_pixel(color, pixel_format_8888) & 0xFFFFFF);
+}
+
 template <int16_t format> using pixel_of = std::conditional_t<format == pixel_format_8888, uint32_t, uint16_t>;
 
 template <int16_t format> inline pixel_of<format> blend_pixel(const uint8_t *level, uint32_t destination, uint32_t source)

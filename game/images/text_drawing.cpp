@@ -28,20 +28,11 @@ bool apply_style_code(uint16_t character, int16_t &style)
     return true;
 }
 
-// The width of the text before the end, or of its first line. The style is left as it is there.
-int16_t measure_text(int16_t font, int16_t &style, const char *text, const char *end)
+// A style code takes no room, and is then in force.
+int32_t measure_character(int16_t font, int16_t &style, uint16_t character)
 {
-    int32_t width = 0;
-    while (text < end) {
-        uint16_t character = get_next_character(text);
-        if (!character || character == carriage_return)
-            break;
-        if (apply_style_code(character, style))
-            continue;
-        if (const font_character *glyph = get_font_character(font, style, character))
-            width += glyph->advance;
-    }
-    return static_cast<int16_t>(width);
+    const font_character *glyph = apply_style_code(character, style) ? nullptr : get_font_character(font, style, character);
+    return glyph ? glyph->advance : 0;
 }
 
 enum break_class { text_ends, line_ends, line_may_break, line_may_not_break };
@@ -227,35 +218,36 @@ bool character_in_list(uint16_t character, const char *list)
 
 int16_t get_text_width(int16_t font, int16_t style, const char *text)
 {
-    return measure_text(font, style, text, text + std::strlen(text));
+    int32_t width = 0;
+    for (uint16_t character; (character = get_next_character(text)) && character != carriage_return;)
+        width += measure_character(font, style, character);
+    return static_cast<int16_t>(std::min(width, INT16_MAX));
 }
 
 bool find_line_break(int16_t font, int16_t style, const char *text, int16_t maximum_width, int16_t start, int16_t &end)
 {
-    const char *first = text + start, *line_end = text + end;
-    auto is_too_wide = [&] {
-        int16_t current_style = style;
-        return measure_text(font, current_style, first, line_end) >= maximum_width;
-    };
-    while (is_too_wide()) {
-        const char *position = line_end;
-        uint16_t character;
-        do
-            character = get_previous_character(first, position);
-        while (position > first && !(character < 256 && character_in_list(character, get_language_text(break_characters))));
-        if (position <= first)
-            break; // one word that is too wide stays whole
-        line_end = position;
+    const char *last_break = nullptr;
+    int32_t width = 0;
+    // A first word that is too wide stays whole.
+    for (const char *next = text + start; next < text + end && (width < maximum_width || !last_break);) {
+        const char *const position = next;
+        const uint16_t character = get_next_character(next);
+        if (!character || character == carriage_return)
+            break;
+        if (position > text + start && character < 256 && character_in_list(character, get_language_text(break_characters)))
+            last_break = position;
+        width += measure_character(font, style, character);
     }
-    bool all_fits = line_end == text + end;
-    end = static_cast<int16_t>(line_end - text);
-    return all_fits;
+    if (width < maximum_width || !last_break)
+        return true;
+    end = static_cast<int16_t>(last_break - text);
+    return false;
 }
 
 int16_t measure_wrapped_text(const char *text, int16_t font, int16_t maximum_width, uint16_t &height)
 {
     int16_t line_height = get_font_line_height(font);
-    int16_t length = static_cast<int16_t>(std::min<size_t>(std::strlen(text), 32767));
+    int16_t length = static_cast<int16_t>(std::min<size_t>(std::strlen(text), INT16_MAX));
     int32_t lines = 1;
     for (int16_t start = 0, end = length; !find_line_break(font, plain_text, text, maximum_width, start, end); end = length) {
         start = end;
@@ -276,7 +268,7 @@ void draw_text_line(bitmap &destination, point2d &pen, const rectangle &r, const
     if (!draw && !is_hardware)
         return;
     ink drawn_color(destination, color, transparency);
-    uint32_t hardware_color = (encode_pixel(color, pixel_format_8888) & 0xFFFFFF) | (255u - (transparency >> 8)) << 24;
+    const uint32_t hardware_color = encode_hardware_color(color, transparency);
 
     int32_t x = pen.x;
     for (const char *end = text + length; text < end;) {
@@ -340,7 +332,7 @@ void draw_text(bitmap &destination, point2d *pen, const rectangle &r, const rect
         position = {static_cast<int16_t>(x), static_cast<int16_t>(baseline)};
         if (flags & text_stays_above_bottom && baseline >= r.bottom)
             continue;
-        int16_t length = static_cast<int16_t>(std::min<ptrdiff_t>(line.end - start, 32767));
+        int16_t length = static_cast<int16_t>(std::min<ptrdiff_t>(line.end - start, INT16_MAX));
         if (flags & text_has_shadow) {
             point2d shadow = position;
             offset_point(shadow, 1, 1);

@@ -202,7 +202,7 @@ void rotate_selection(angle rotation)
             point_is_on_mesh(goal.x, goal.y) && monsters[unit].impassable_mask >> get_terrain_type(goal) & 1;
         add_marker(goal, is_impassable ? marker_impassable : marker_goal);
     }
-    stamp_command_markers();
+    show_command_markers();
     answer_order(sound_move_order);
     close_selection_order();
 }
@@ -265,7 +265,7 @@ void attack_location_with_selection(const world_point3d &location, uint16_t opti
         object_location place{};
         place.location = location;
         add_command_marker(place, get_interface_collection(), marker_attack);
-        stamp_command_markers();
+        show_command_markers();
     }
     close_selection_order();
 }
@@ -302,7 +302,7 @@ void move_selection(uint16_t options, angle facing)
         issued_by_player, payload, selection.count, selection.units, orders.waypoint_count, orders.waypoints);
     drop_unstamped_command_markers();
     mark_path(payload, true);
-    stamp_command_markers();
+    show_command_markers();
     answer_order(sound_move_order);
     close_selection_order();
 }

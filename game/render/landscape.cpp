@@ -15,6 +15,7 @@ constexpr int32_t window = visible_window_cells;
 constexpr int32_t filled_part = window - 2; // triangles reach two vertices further
 constexpr int32_t window_distance = 27;     // cells from the camera to the window's middle: the ground below it is inside
 constexpr int32_t start_distance = 3072;
+constexpr int32_t cell_in_tile = fixed_one / (hardware_tile_cells + 2);
 constexpr int32_t steps_without_sight = 512; // then there is nothing to see
 
 struct {
@@ -134,15 +135,15 @@ public:
             item->depth = std::min<int32_t>(item->depth, vertex->position.z);
         }
         if (view.device != 0)
-            item->hardware_tile = static_cast<uint16_t>((place.row / 6 & 255) << 8 | place.column / 6);
+            item->hardware_tile = static_cast<uint16_t>((place.row / hardware_tile_cells & 255) << 8 | (place.column / hardware_tile_cells & 255));
         insert_render_item_by_depth(*view.buckets, item);
     }
 
 private:
-    // On hardware a texture holds 6 x 6 cells and a border; all corners of a block lie in the block's own.
+    // A hardware tile has a border of one cell; all corners of a block lie in the block's own.
     int32_t get_texture_place(int32_t block_cell, int32_t corner, int32_t first_cell) const
     {
-        return view.device != 0 ? (block_cell % 6 + corner + 1) * 8192 : block_cell + corner - first_cell;
+        return view.device != 0 ? (block_cell % hardware_tile_cells + corner + 1) * cell_in_tile : block_cell + corner - first_cell;
     }
 
     const view_data &view;

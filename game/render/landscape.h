@@ -6,6 +6,9 @@
 
 namespace vask {
 
+// On hardware the ground is drawn from tiles of so many cells each way. Their numbers wrap around at 256.
+constexpr int32_t hardware_tile_cells = 6;
+
 // Good until the next frame.
 const visible_cell_rows &build_visible_cell_rows(const view_data &view);
 void build_landscape_triangles(const view_data &view, const visible_cell_rows &rows);

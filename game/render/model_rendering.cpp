@@ -168,7 +168,7 @@ void choose_textures(placed_geometry &placed, const geometry_data &geometry, int
         const uint32_t frame =
             (time + static_cast<uint32_t>(i)) / static_cast<uint32_t>(std::max<int16_t>(data->ticks_per_frame, 1));
         placed.textures[i] = {collection, shading_table,
-            get_sequence_bitmap_index(collection, sequence, view, static_cast<int32_t>(frame & INT16_MAX))};
+            get_sequence_bitmap_index(collection, sequence, view, static_cast<int32_t>(frame & INT32_MAX))};
     }
 }
 

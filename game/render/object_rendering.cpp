@@ -16,6 +16,7 @@
 #include "simulation/world/scenery.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace vask {
 
@@ -23,16 +24,16 @@ namespace {
 
 constexpr uint16_t half_transparent = 32768; // what the player hardly sees
 constexpr uint8_t no_geometry = 255, no_animation = 255;
-constexpr int32_t shadow_reach = 3072, light_reach = 1024, deepest_shadow = 512; // world units above and below the ground
-constexpr int32_t maximum_attached_objects = 8;                                  // each carried by the one before
+constexpr int32_t deepest_shadow = 512; // world units below the ground
+constexpr int32_t maximum_attached_objects = 8; // each carried by the one before
 
 struct drawing_mode {
     bool is_reflected, is_opaque, is_in_media;
 };
 
-struct sprite_bounds {
+struct sprite_bounds { // world units from the object's place
     int32_t top, left, right, bottom;
-}; // world units from the object's place
+};
 
 struct shown_frame {
     const bitmap_instance *instance;
@@ -91,38 +92,14 @@ bool find_shown_frame(const view_data &view, const object &it, shown_frame &resu
     if (frame < 0 || frame >= sequence.header.frame_count || view_count < 1)
         return false;
 
-    int32_t shown_view = it.view;
+    int32_t shown_view = it.view < view_count ? it.view : 0;
     if (!(sequence.header.flags & sequence_has_no_rotation)) {
-        int32_t turned = get_direction(it.location, view.camera) - it.facing;
-        if (it.flags & object_is_mirrored)
-            turned = -turned;
-        shown_view = ((turned & 0xFFFF) * view_count + half_circle) >> 16;
+        const int32_t turned = get_direction(it.location, view.camera) - it.facing;
+        shown_view = get_nearest_view(it.flags & object_is_mirrored ? -turned : turned, view_count);
     }
-    result.instance =
-        get_bitmap_instance(it.collection, sequence.get_instance(frame, shown_view < view_count ? shown_view : 0));
+    result.instance = get_bitmap_instance(it.collection, sequence.get_instance(frame, shown_view));
     result.shadow_map = sequence.frames[static_cast<size_t>(frame)].shadow_map;
-    return result.instance && result.instance->bitmap != NONE;
-}
-
-// Screen positions of world offsets from an object's place.
-struct screen_scale {
-    screen_scale(const view_data &view, const view_point &place)
-        : view(view), place(place), x_factor(view.horizontal_focal_length * (1.0f / place.z)),
-          y_factor(view.vertical_focal_length * (1.0f / place.z))
-    {
-    }
-    int16_t get_x(int32_t offset) const { return hold(view.center_x - static_cast<float>(place.x + offset) * x_factor); }
-    int16_t get_y(int32_t offset) const { return hold(static_cast<float>(place.y + offset) * y_factor + view.center_y); }
-    static int16_t hold(float value) { return static_cast<int16_t>(std::clamp(value, -32768.0f, 32767.0f)); }
-
-    const view_data &view;
-    const view_point &place;
-    float x_factor, y_factor;
-};
-
-bool is_on_screen(const view_data &view, const item_rectangle &r)
-{
-    return r.left < r.right && r.right > 0 && r.left < view.width && r.top < r.bottom && r.bottom > 0 && r.top < view.height;
+    return result.instance;
 }
 
 // The rows on the object's side of the water.
@@ -351,6 +328,19 @@ void add_unit_overlay_items(const drawn_object &drawn)
             overlays.add_mana_bar(unit->mana, kind->maximum_mana);
 }
 
+// With its overlays. False when the water hides all of it.
+bool add_picture(drawn_object &drawn, const bitmap_instance &instance)
+{
+    bool is_seen = true;
+    if (instance.flags & instance_is_streak)
+        add_streak(drawn, instance);
+    else if (!add_sprite(drawn, instance, is_seen))
+        return false;
+    if (is_seen)
+        add_unit_overlay_items(drawn);
+    return true;
+}
+
 // Shadows.
 
 void add_shadow(const drawn_object &drawn, int16_t shadow_index)
@@ -374,15 +364,10 @@ void add_shadow(const drawn_object &drawn, int16_t shadow_index)
     }
     if (intensity < 1)
         return;
-    shadow_splat splat;
-    splat.x = drawn.location.x + shift - (drawn.view.first_column << world_one_bits) - (map->x >> 10);
-    splat.y = drawn.location.y + shift - (drawn.view.first_row << world_one_bits) - (map->y >> 10);
-    splat.collection = it.collection;
-    splat.bitmap = map->bitmap;
-    splat.intensity = static_cast<uint16_t>(std::min(intensity, 65535));
+    shadow_splat &splat = add_shadow_splat(drawn.view, it.collection, *map, {drawn.location.x + shift, drawn.location.y + shift},
+        static_cast<uint16_t>(std::min(intensity, 65535)));
     if (it.action != object_action_none)
         set_shadow_splat_fade(splat, it.action, get_fade_value(it));
-    (is_light ? drawn.view.lights : drawn.view.shadows)->push_back(splat);
 }
 
 void render_object(const view_data &view, const visible_cell_rows &rows, const object &it, int16_t index,
@@ -402,16 +387,8 @@ void render_object(const view_data &view, const visible_cell_rows &rows, const o
     if (drawn.place.z >= nearest_depth || !find_shown_frame(view, it, frame))
         return;
 
-    if (frame.instance->flags & instance_is_streak) {
-        add_streak(drawn, *frame.instance);
-        add_unit_overlay_items(drawn);
-    } else {
-        bool is_seen = false;
-        if (!add_sprite(drawn, *frame.instance, is_seen))
-            return;
-        if (is_seen)
-            add_unit_overlay_items(drawn);
-    }
+    if (frame.instance->bitmap != NONE && !add_picture(drawn, *frame.instance))
+        return;
     add_shadow(drawn, frame.shadow_map);
     if (const object *attached =
             it.attached_object == NONE || mode.is_reflected || attached_limit == 0 ? nullptr : objects.get(it.attached_object))
@@ -511,7 +488,7 @@ void add_command_marker(const object_location &location, int16_t collection, int
         command_markers.markers.push_back({collection, sequence, location});
 }
 
-void stamp_command_markers() { command_markers.stamp = game_data->game_time; }
+void show_command_markers() { command_markers.stamp = game_data->game_time; }
 
 void drop_unstamped_command_markers()
 {

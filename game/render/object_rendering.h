@@ -16,7 +16,7 @@ void render_visible_objects(const view_data &view, const visible_cell_rows &rows
 // The marks where the player's orders point. They are shown for 8 ticks after they were stamped.
 void reset_command_markers();
 void add_command_marker(const object_location &location, int16_t collection, int16_t sequence);
-void stamp_command_markers();
+void show_command_markers(); // stamps them
 void drop_unstamped_command_markers();
 
 } // namespace vask

@@ -78,8 +78,8 @@ void draw_texture(const bitmap &destination, triangle_scan &scan, const bitmap &
 // Where a sprite's columns fall on the screen.
 struct {
     std::vector<int16_t> sources; // of each drawn screen column
-    std::vector<int16_t>
-        first_columns; // for each source column in drawing order, and one behind: the first that shows it or a later one
+    // For each source column in drawing order, and one behind: the first that shows it or a later one.
+    std::vector<int16_t> first_columns;
 } column_map;
 
 void map_columns(const stretched_sprite &sprite)

@@ -66,6 +66,14 @@ void set_up_view(view_data &view)
         view.flags |= view_is_on_hardware;
 }
 
+bool start_renderer_for_map()
+{
+    if (!start_hardware_renderer())
+        return false;
+    clear_screen_frame_buffer();
+    return true;
+}
+
 } // namespace
 
 void initialize_renderer()
@@ -78,10 +86,7 @@ bool initialize_renderer_for_new_map()
 {
     reset_command_markers();
     renderer.has_view = renderer.has_list = false;
-    if (!start_hardware_renderer())
-        return false;
-    clear_screen_frame_buffer();
-    return true;
+    return start_renderer_for_map();
 }
 
 void dispose_renderer_for_map()

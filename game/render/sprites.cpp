@@ -146,6 +146,15 @@ uint16_t get_reflected_transparency(uint16_t transparency)
     return static_cast<uint16_t>(65535u - (opacity * (65536u - transparency) >> 16));
 }
 
+shadow_splat &add_shadow_splat(
+    const view_data &view, int16_t collection, const shadow_map &map, const world_point2d &place, uint16_t intensity)
+{
+    shadow_splats &splats = map.flags & shadow_map_is_light ? *view.lights : *view.shadows;
+    splats.push_back({place.x - (view.first_column << world_one_bits) - (map.x >> 10),
+        place.y - (view.first_row << world_one_bits) - (map.y >> 10), collection, map.bitmap, intensity});
+    return splats.back();
+}
+
 void set_render_item_fade(render_item &item, int16_t mode, uint16_t value)
 {
     item.flags |= render_item_is_translucent;

@@ -28,12 +28,12 @@ struct alignas(64) triangle_rows {
 };
 
 struct screen_triangle {
-    struct edge {
+    struct edge { // 16.16, x in row 0
         uint32_t x, step;
-    }; // 16.16, x in row 0
-    struct plane {
+    };
+    struct plane { // of a value that grows evenly over the screen
         float at_origin, per_column, per_row;
-    }; // of a value that grows evenly over the screen
+    };
 
     int32_t first_y, middle_y, end_y, end_x;
     edge left_edges[2], right_edges[2]; // above the middle corner, and from it on

@@ -219,9 +219,12 @@ void pack_volatile_texels(const visible_cell_rows &rows)
 
 void fill_hardware_landscape_tile(uint16_t tile, uint16_t (&texels)[64 * 64])
 {
-    constexpr int32_t tile_cells = 6, border = 4;
-    const int32_t left = ((tile & 255) * tile_cells - maps.first_column) * texels_per_cell - 2 * border;
-    const int32_t top = ((tile >> 8) * tile_cells - maps.first_row) * texels_per_cell - 2 * border;
+    constexpr int32_t border = 4;
+    auto get_first_texel = [](int32_t number, int32_t first_cell) {
+        const int32_t first_tile = first_cell / hardware_tile_cells;
+        return ((first_tile + ((number - first_tile) & 255)) * hardware_tile_cells - first_cell) * texels_per_cell - 2 * border;
+    };
+    const int32_t left = get_first_texel(tile & 255, maps.first_column), top = get_first_texel(tile >> 8, maps.first_row);
     if (!maps.has_shading)
         return;
     for (int32_t y = border; y < 64 - border; ++y)

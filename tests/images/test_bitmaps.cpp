@@ -1,4 +1,5 @@
 #include "images/bitmaps.h"
+#include "images/drawing.h"
 #include "images/pixel_blending.h"
 #include "images/processor.h"
 
@@ -101,6 +102,16 @@ TEST(bitmaps, textures_get_the_colours_of_their_neighbours_where_they_are_empty)
         EXPECT_EQ(texels[i], expected[i]) << i;
 }
 
+TEST(bitmaps, are_mirrored_and_take_the_nearest_colours_of_another_table)
+{
+    owned_bitmap image = make_sprite();
+    mirror_bitmap(image);
+    const color_table own = {.color_count = 5, .colors = {white_color, white_color, {60000, 0, 0, 0}, {}, {40000, 0, 9000, 0}}};
+    const color_table other = {.color_count = 4, .colors = {{0, 65535, 0, 0}, black_color, {50000, 0, 0, 0}, white_color}};
+    remap_bitmap(image, own, other);
+    EXPECT_EQ(std::vector(image.pixels, image.pixels + 5), (std::vector<uint8_t>{2, 1, 2, 0, 3}));
+}
+
 TEST(colors, turn_into_hue_and_back)
 {
     hsv_color green;
@@ -137,6 +148,10 @@ TEST(shading_tables, blend_and_light_as_they_always_did)
     build_brightness_shading_table(
         16, pixel_format_565, 1, colors, row, {tint_by_luminance, 128, {65535, 0, 0, 0}}, 0, black_color);
     EXPECT_EQ(row[0], 0x8922); // half the colour, and red as bright as that was
+    build_brightness_shading_table(32, pixel_format_8888, 64, colors, table, {no_tint, 0, black_color}, 0, black_color);
+    EXPECT_EQ(table[0], 0xFF000000);
+    EXPECT_EQ(table[32 * 256], 0xFF4F2713);
+    EXPECT_EQ(table[63 * 256], 0xFF9C4E27);
 }
 
 TEST(pixel_blending, runs_give_what_the_tables_say)

@@ -267,6 +267,37 @@ TEST_F(collections_on_a_map, take_a_tint_that_comes_after_them)
     EXPECT_EQ(static_cast<const uint16_t *>(get_collection_shading_table(collection, 0, under_water))[8], 0x07E0);
 }
 
+TEST_F(collections_on_a_map, light_a_full_table_as_the_landscape_is_lit)
+{
+    start_map(encode_collection(make_contents()));
+    const int16_t collection = load_collection(test_collection);
+    ASSERT_EQ(add_lit_shading_table(collection, {256, {0, 0, 65535, 0}, 0x8000, 256, white_color}), 0);
+    const rgb_color kept = {0, 0, 0, color_leaves_hue_unchanged};
+    ASSERT_EQ(add_collection_shading_table(collection, {&kept, 1}, shading_table_full), 1);
+    const auto get_pixel = [](const void *row) { return static_cast<const uint16_t *>(row)[255]; };
+    EXPECT_EQ(get_pixel(get_collection_shading_table(collection, 1, 0)), 0x001F);
+    EXPECT_EQ(get_pixel(get_collection_shading_table(collection, 1, 31)), 0xF800);
+    EXPECT_EQ(get_pixel(get_collection_brightest_shading(collection, 1)), 0xFFFF);
+}
+
+TEST_F(collections_on_a_map, write_a_changed_bitmap_back_into_their_tag)
+{
+    start_map(encode_collection(make_contents()));
+    int16_t collection = load_collection(test_collection);
+    const int32_t padded = find_collection_bitmap(collection, "PADDED");
+    ASSERT_EQ(padded, 1);
+    *get_bitmap_pixel_address(*get_collection_bitmap(collection, padded), 19, 29) = 77;
+    tag_identifier stored = find_tag(collection_group, test_collection);
+    ASSERT_TRUE(write_collection_bitmap(collection, padded, stored));
+    unload_collection(collection);
+
+    collection = load_collection(test_collection);
+    ASSERT_NE(collection, NONE) << "the bitmap behind it is whole";
+    EXPECT_EQ(*get_bitmap_pixel_address(*get_collection_bitmap(collection, padded), 19, 29), 77);
+    EXPECT_TRUE(check_collection_bitmap(collection, 2));
+    EXPECT_FALSE(check_collection_bitmap(collection, 3));
+}
+
 TEST(hue_changes, take_ranges_that_wrap_and_can_run_backwards)
 {
     color_table colors = {};

@@ -145,6 +145,9 @@ TEST(drawing, bitmaps_of_every_kind)
         {"32 bits", pixel_format_8888, pixel_format_8_bit, bitmap_has_transparent_index, indexes, 0,
             {0x4444, 0xFF202020, 0xFF303030}},
         {"32 bits blended", pixel_format_8888, pixel_format_8_bit, 0, indexes, 0x0001, {0xFF101010, 0xFF202020, 0xFF303030}},
+        {"32 bits with levels of their own", pixel_format_8888, pixel_format_565, bitmap_has_alpha_index, {0, 0xF01, 2}, 0,
+            {0xFF101010, 0xFF004040, 0xFF303030}},
+        {"32 bits as they are", pixel_format_8888, pixel_format_8888, 0, {1, 2, 0x12345678}, 0, {1, 2, 0x12345678}},
         {"undrawn", pixel_format_565, pixel_format_8_bit, bitmap_is_undrawn, indexes, 0, {0x4444, 0x4444, 0x4444}},
         {"onto indexes", pixel_format_8_bit, pixel_format_8_bit, 0, indexes, 0, {0x44, 0x44, 0x44}},
     };

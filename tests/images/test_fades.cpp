@@ -37,4 +37,27 @@ TEST(fades, more_important_ones_take_the_place_of_others)
     EXPECT_TRUE(fade_finished());
 }
 
+TEST(fades, each_kind_changes_a_colour_in_its_own_way)
+{
+    enum { noise = 20, green_burn = 24, cyan_filter = 25, blue_light = 29 };
+    color_table source = {.color_count = 1, .colors = {{40000, 20000, 10000, 0}}}, animated = {};
+    initialize_fades();
+    const std::pair<int16_t, rgb_color> cases[] = {
+        {green_burn, black_color}, {cyan_filter, {0, 19999, 9999, 0}}, {blue_light, {0, 0, 39935, 0}}};
+    for (const auto &[type, first_step] : cases) {
+        start_fade(type, source, animated);
+        EXPECT_EQ(animated.colors[0], first_step) << type;
+        stop_fade();
+    }
+    start_fade(noise, source, animated);
+    EXPECT_NE(animated.colors[0], source.colors[0]);
+    stop_fade();
+    EXPECT_EQ(animated.colors[0], source.colors[0]);
+
+    gamma_correct_color_table(source, animated, 0);
+    EXPECT_NEAR(animated.colors[0].green, 14008, 2);
+    gamma_correct_color_table(source, animated, 3);
+    EXPECT_NEAR(animated.colors[0].green, 26277, 2);
+}
+
 } // namespace

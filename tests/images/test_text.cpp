@@ -1,6 +1,7 @@
 #include "tests/images/images_on_a_map.h"
 
 #include <algorithm>
+#include <cstring>
 
 using namespace vask;
 
@@ -116,6 +117,23 @@ TEST_F(text, that_is_too_wide_is_cut_or_wrapped)
     EXPECT_EQ(height, 8);
     measure_wrapped_text("abcabcabc ab", font, 10, height);
     EXPECT_EQ(height, 8);
+    std::string long_text = "ab";
+    for (int word = 1; word < 4000; ++word)
+        long_text += " ab";
+    measure_wrapped_text(long_text.c_str(), font, 101, height); // in one line, more pixels than 16 bits count
+    EXPECT_EQ(height, 400 * 4);
+}
+
+TEST_F(text, has_the_same_ink_on_every_kind_of_bitmap)
+{
+    start();
+    for (const auto &[format, ink] : {std::pair{pixel_format_555, 0x7C00u}, {pixel_format_8888, 0xFFFF0000u}}) {
+        owned_bitmap image = new_bitmap(4, 4, 0, format);
+        draw_text(image, nullptr, {0, 0, 4, 4}, nullptr, font, plain_text, {65535, 0, 0, 0}, "a", 0);
+        uint32_t pixel = 0;
+        std::memcpy(&pixel, get_bitmap_pixel_address(image, 1, 2), 1u << image.pixel_shift);
+        EXPECT_EQ(pixel, ink);
+    }
 }
 
 TEST_F(text, double_byte_characters_are_found_and_not_torn)

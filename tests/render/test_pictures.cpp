@@ -20,14 +20,6 @@ struct pictures : rendered_map {
                 mesh.cells[static_cast<size_t>(y * mesh.columns() + x)].height =
                     static_cast<int16_t>(400 * std::sin(x * 0.37) * std::cos(y * 0.23) + 60 * std::sin(x * 1.9 + y));
     }
-
-    static std::vector<const render_item *> get_items(render_item_kind kind)
-    {
-        std::vector<const render_item *> items;
-        std::copy_if(get_current_render_list()->begin(), get_current_render_list()->end(), std::back_inserter(items),
-            [&](const render_item *item) { return item->kind == kind; });
-        return items;
-    }
 };
 
 } // namespace
@@ -94,6 +86,11 @@ TEST_F(pictures, a_fence_is_seen_from_its_front_while_both_its_posts_stand)
     };
     EXPECT_EQ(look_at_middle(20), white_wall);
     EXPECT_EQ(look_at_middle(200), land);
+    get_mesh_cell(64, 61)->flags |= cell_is_reflective;
+    look_at_middle(20);
+    const auto pieces = get_items(sprite_triangle_item);
+    const auto is_reflection = [](const render_item *item) { return (item->flags & render_item_is_in_second_pass) != 0; };
+    EXPECT_EQ(2 * std::ranges::count_if(pieces, is_reflection), std::ssize(pieces)) << "one post stands by the water";
     delete_object(posts[1].object);
     EXPECT_EQ(look_at_middle(20), land);
 }
@@ -161,16 +158,17 @@ TEST_F(pictures, the_water_dims_what_it_mirrors_while_that_fades)
         uint8_t action;
         int8_t tick;
         uint16_t own, mirrored;
-    } cases[] = {{object_action_none, 0, 0, 20000}, {fade_out, 0, 0, 20000}, {fade_out, 5, 32768, 42768}};
+    } cases[] = {{object_action_none, 0, 0, 20000}, {fade_out, 0, 0, 20000}, {fade_out, 5, 32768, 42768},
+        {fade_in, 10, 0, 20000}, {fade_in_by_half, 5, 49151, 54151}, {fade_out_by_half, 0, 32768, 42768},
+        {fade_pulses, 5, 32767, 42767}};
     for (const auto &it : cases) {
         figure.action = it.action;
         figure.action_tick = it.tick;
         figure.action_ticks = 10;
         draw();
-        for (const render_item *item : *get_current_render_list())
-            if (item->kind == bitmap_item) {
-                EXPECT_NEAR(item->transparency, item->flags & render_item_is_in_second_pass ? it.mirrored : it.own, 1);
-            }
+        ASSERT_EQ(get_items(bitmap_item).size(), 2u);
+        for (const render_item *item : get_items(bitmap_item))
+            EXPECT_NEAR(item->transparency, item->flags & render_item_is_in_second_pass ? it.mirrored : it.own, 1);
     }
 }
 
@@ -231,13 +229,77 @@ TEST_F(pictures, shadows_go_with_their_figure_and_stains_stay)
     EXPECT_EQ(get_light(x, y), 31);
     EXPECT_LT(get_light(x + 1024, y), 20);
 
+    EXPECT_FALSE(volatile_maps_rebuilt());
+
     draw_mesh_stain({figures, stain_sequence, 0, static_cast<int16_t>(x >> 6), static_cast<int16_t>(y >> 6)});
     draw();
+    EXPECT_TRUE(volatile_maps_rebuilt());
     draw();
+    EXPECT_FALSE(volatile_maps_rebuilt());
     EXPECT_EQ(
         get_volatile_texels()[((y >> 6) - view.first_row * 8) * volatile_map_size + (x >> 6) - view.first_column * 8] & 255,
         red_figure);
     EXPECT_EQ(get_light(x, y), 15);
+}
+
+TEST_F(pictures, shadows_and_lights_weaken_with_the_height)
+{
+    start_map();
+    look_at(64, 64, 90);
+    object &figure = objects[add_figure(red_figure, 64 * world_one, 64 * world_one)];
+    const struct {
+        bool is_light;
+        int32_t height, intensity, shift;
+    } cases[] = {{false, 0, 65535, 0}, {false, 1536, 32768, 768}, {false, -256, 32768, 0}, {true, 512, 32768, 0},
+        {true, 1536, 0, 0}};
+    for (const auto &it : cases) {
+        get_shadow_map(figures, 0)->flags = it.is_light ? shadow_map_is_light : 0u;
+        figure.location.z = it.height;
+        draw();
+        const shadow_splats &splats = it.is_light ? *view.lights : *view.shadows;
+        ASSERT_EQ(splats.size(), it.intensity ? 1u : 0u) << it.height;
+        for (const shadow_splat &splat : splats) {
+            EXPECT_EQ(splat.intensity, it.intensity) << it.height;
+            EXPECT_EQ(splat.x, (64 - view.first_column) * world_one - 256 + it.shift) << it.height;
+        }
+    }
+}
+
+TEST_F(pictures, a_frame_without_a_picture_still_casts_its_shadow_and_shows_what_is_carried)
+{
+    start_map();
+    look_at(64, 64, 90);
+    object &carrier = objects[add_figure(red_figure, 64 * world_one, 64 * world_one)];
+    carrier.attached_object = add_figure(yellow_figure, 64 * world_one + 200, 64 * world_one);
+    remove_object_from_mesh(carrier.attached_object);
+    objects[carrier.attached_object].flags |= object_is_carried;
+    get_sequence_instance(figures, 0, 0, 0)->bitmap = NONE;
+    draw();
+    EXPECT_EQ(count(red_figure), 0);
+    EXPECT_GT(count(yellow_figure), 100);
+    EXPECT_EQ(view.shadows->size(), 1u);
+}
+
+TEST_F(pictures, an_object_and_its_picture_may_each_turn_it_over)
+{
+    start_map();
+    look_at(64, 64, 90);
+    object &figure = objects[add_figure(red_figure, 64 * world_one, 64 * world_one)];
+    const uint32_t plain = figure.flags;
+    const struct {
+        uint32_t object, instance, item;
+    } cases[] = {{0, instance_is_mirrored, render_item_is_mirrored}, {object_is_mirrored, instance_is_mirrored, 0},
+        {object_is_mirrored, instance_is_flipped, render_item_is_mirrored | render_item_is_upside_down},
+        {object_is_upside_down, 0, render_item_is_upside_down}};
+    for (const auto &it : cases) {
+        figure.flags = plain | it.object;
+        get_sequence_instance(figures, 0, 0, 0)->flags = it.instance;
+        draw();
+        const render_item &item = *get_items(bitmap_item).at(0);
+        EXPECT_EQ(item.flags & (render_item_is_mirrored | render_item_is_upside_down), it.item);
+        const int32_t feet = it.object & object_is_upside_down ? item.rectangle.top : item.rectangle.bottom;
+        EXPECT_NEAR(feet, find_on_screen(figure.location).y, 1);
+    }
 }
 
 TEST_F(pictures, stains_leave_the_water_clean_and_end_at_the_map_s_edge)
@@ -300,6 +362,42 @@ TEST_F(pictures, on_hardware_a_triangle_s_corners_lie_in_its_own_tile)
         }
 }
 
+TEST_F(pictures, on_hardware_the_far_end_of_a_wide_map_has_its_own_tiles)
+{
+    build_new_mesh(mesh, "map "_tag, "pond"_tag, 50, 2);
+    start_map();
+    constexpr int32_t column = 1539, row = 27; // the middle of a tile, more than 256 tiles from the edge
+    draw_mesh_stain({figures, stain_sequence, 0, column * 8, row * 8});
+    look_at(column, row, 90);
+    view.device = 1;
+    draw();
+    const auto items = get_items(landscape_triangle_item);
+    const auto stained = std::ranges::find_if(items, [](const render_item *item) {
+        return item->corners[0].vertex->source_x == column + 1 && item->corners[0].vertex->source_y == row + 1 &&
+            item->corners[0].u == 5 * 8192 && item->corners[0].v == 5 * 8192;
+    });
+    ASSERT_NE(stained, items.end());
+    uint16_t texels[64 * 64] = {};
+    fill_hardware_landscape_tile((*stained)->hardware_tile, texels);
+    EXPECT_GT(texels[32 * 64 + 32] >> 11, 4) << "red";
+    EXPECT_GT(texels[16 * 64 + 16] >> 5 & 63, 8) << "green";
+}
+
+TEST_F(pictures, a_house_that_changes_its_look_shows_both)
+{
+    start_map();
+    model &house = models[add_house(64, 64)];
+    look_at(64, 64, 90);
+    draw();
+    const size_t triangles = get_items(model_triangle_item).size();
+    house.target_permutation = 1;
+    house.transparency = 1000;
+    house.progress = 50000;
+    draw();
+    for (const uint16_t transparency : {1000, 50000})
+        EXPECT_EQ(std::ranges::count(get_items(model_triangle_item), transparency, &render_item::transparency), triangles);
+}
+
 TEST_F(pictures, a_house_is_mirrored_whole_also_when_seen_from_beside_the_map)
 {
     start_map();
@@ -321,7 +419,7 @@ TEST_F(pictures, an_order_is_marked_for_eight_ticks_and_only_where_it_points)
     for (const int32_t column : {32, 32 + 128})
         add_command_marker({{column * world_one, 32 * world_one, 0}, {}, 0, 0, 0}, figures, 0);
     game_data->game_time = 100;
-    stamp_command_markers();
+    show_command_markers();
     for (const auto &[time, shown] : {std::pair{100, 1u}, {107, 1u}, {108, 0u}}) {
         game_data->game_time = time;
         draw();

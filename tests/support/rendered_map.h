@@ -137,6 +137,15 @@ struct rendered_map : map_modules {
         return result;
     }
 
+    static std::vector<const vask::render_item *> get_items(vask::render_item_kind kind) // of the last frame
+    {
+        std::vector<const vask::render_item *> items;
+        for (const vask::render_item *item : *vask::get_current_render_list())
+            if (item->kind == kind)
+                items.push_back(item);
+        return items;
+    }
+
     vask::point2d find_on_screen(const vask::world_point3d &point) const
     {
         vask::view_vertex vertex = {0, 0, 0, vask::transform_world_point_to_view(view, point), 0, 0};

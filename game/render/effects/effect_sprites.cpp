@@ -1,36 +1,22 @@
 #include "render/effects/effect_sprites.h"
 
-#include <algorithm>
-
 namespace vask {
-
-namespace {
-
-int16_t hold(float value) { return static_cast<int16_t>(std::clamp(value, -32768.0f, 32767.0f)); }
-
-} // namespace
 
 bitmap_rectangle get_effect_sprite_rectangle(const view_data &view, const effect_sprite &sprite)
 {
     const bitmap_instance &instance = sprite.instance;
-    const view_point &place = sprite.place;
-    const float x_factor = view.horizontal_focal_length * (1.0f / place.z),
-                y_factor = view.vertical_focal_length * (1.0f / place.z);
-    auto get_x = [&](int32_t offset) {
-        return hold(view.center_x - static_cast<float>(place.x + (offset * sprite.width_scale >> 8)) * x_factor);
-    };
-    auto get_y = [&](int32_t offset) {
-        return hold(view.center_y + static_cast<float>(place.y + (offset * sprite.height_scale >> 8)) * y_factor);
-    };
+    const screen_scale scale(view, sprite.place);
+    auto get_x = [&](int32_t offset) { return scale.get_x(offset * sprite.width_scale >> 8); };
+    auto get_y = [&](int32_t offset) { return scale.get_y(offset * sprite.height_scale >> 8); };
     const int32_t top = sprite.is_flipped ? -instance.bottom : instance.top,
                   bottom = sprite.is_flipped ? -instance.top : instance.bottom;
-    return {get_x(instance.left), get_y(top), get_x(instance.right), get_y(bottom), place.z};
+    return {get_x(instance.left), get_y(top), get_x(instance.right), get_y(bottom), sprite.place.z};
 }
 
 void add_effect_sprite(const view_data &view, const effect_sprite &sprite)
 {
     const bitmap_rectangle r = get_effect_sprite_rectangle(view, sprite);
-    if (r.left >= r.right || r.top >= r.bottom || r.right <= 0 || r.left >= view.width || r.bottom <= 0 || r.top >= view.height)
+    if (!is_on_screen(view, r))
         return;
     static render_list made;
     made.clear();

@@ -29,7 +29,7 @@ struct segment {
     world_point3d from, to;
 };
 
-bool is_on_screen(const view_data &view, const view_point &place)
+bool point_is_on_screen(const view_data &view, const view_point &place)
 {
     view_vertex vertex = {0, 0, 0, place, 0, 0};
     project_view_vertex(view, vertex);
@@ -40,7 +40,7 @@ void add_bitmap(const drawn_bolt &drawn, const segment &piece, const bitmap_inst
 {
     const view_point from = transform_world_point_to_view(drawn.view, piece.from),
                      to = transform_world_point_to_view(drawn.view, piece.to);
-    if (from.z >= nearest_depth || (!is_on_screen(drawn.view, from) && !is_on_screen(drawn.view, to)))
+    if (from.z >= nearest_depth || (!point_is_on_screen(drawn.view, from) && !point_is_on_screen(drawn.view, to)))
         return;
     oriented_bitmap parameters;
     parameters.is_reflected = is_reflected;

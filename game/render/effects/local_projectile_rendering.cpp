@@ -12,7 +12,6 @@ namespace vask {
 namespace {
 
 constexpr int32_t nearly_opaque = 65280;                   // no eye sees the difference, and blending takes its time
-constexpr int32_t shadow_reach = 3072, light_reach = 1024; // world units above the ground
 
 // Everything that the projectiles of one group share.
 struct drawn_group {
@@ -48,9 +47,7 @@ int32_t choose_view(const drawn_group &drawn, const local_projectile &it, const 
     const sequence_header &header = drawn.sequence.header;
     if (header.flags & sequence_has_no_rotation || header.view_count == 1)
         return 0;
-    const int32_t turned = get_direction(location, drawn.view.camera) - it.facing;
-    const int32_t view = ((turned & 0xFFFF) * header.view_count + half_circle) >> 16;
-    return view < header.view_count ? view : 0;
+    return get_nearest_view(get_direction(location, drawn.view.camera) - it.facing, header.view_count);
 }
 
 // Streaks point along their flight; round the centre they lie along x.
@@ -79,13 +76,8 @@ void add_shadow(
     if (strength <= 0)
         return;
     const int32_t shift = is_light ? 0 : height / 2;
-    shadow_splat splat;
-    splat.x = static_cast<int16_t>(location.x + shift - (drawn.view.first_column << world_one_bits) - (map->x >> 10));
-    splat.y = static_cast<int16_t>(location.y + shift - (drawn.view.first_row << world_one_bits) - (map->y >> 10));
-    splat.collection = drawn.definition.collection;
-    splat.bitmap = map->bitmap;
-    splat.intensity = static_cast<uint16_t>(strength);
-    (is_light ? drawn.view.lights : drawn.view.shadows)->push_back(splat);
+    add_shadow_splat(drawn.view, drawn.definition.collection, *map, {location.x + shift, location.y + shift},
+        static_cast<uint16_t>(strength));
 }
 
 void add_picture(const drawn_group &drawn, const local_projectile &it, const world_point3d &location, int32_t surface,

@@ -130,6 +130,15 @@ struct back_ends : rendered_map, testing::WithParamInterface<graphics_device_typ
 
 INSTANTIATE_TEST_SUITE_P(, back_ends, each_back_end, name_back_end);
 
+TEST_P(back_ends, leave_dialogs_their_colours_whatever_the_format_of_their_tables)
+{
+    start_on(GetParam());
+    rectangle area = get_bitmap_bounds(frame);
+    draw_shape(frame, figures, 1, 0, 0, area, nullptr, {.shading_table = get_collection_shading_table(figures, 0, 0)}, 0,
+        plain_transparency, shape_has_shading_table);
+    EXPECT_EQ(count(yellow_figure), 16 * 40);
+}
+
 TEST_P(back_ends, show_the_scene_that_software_shows)
 {
     start_on(software_device);

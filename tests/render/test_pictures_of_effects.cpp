@@ -1,0 +1,115 @@
+#include "tests/support/rendered_map.h"
+
+#include "simulation/effects/lightning.h"
+#include "simulation/effects/local_projectile_definitions.h"
+#include "simulation/effects/local_projectiles.h"
+
+using namespace vask;
+
+namespace {
+
+bool is_reflection(const render_item *item) { return item->flags & render_item_is_in_second_pass; }
+
+// The camera looks along y at the pond's middle.
+struct pictures_of_effects : rendered_map {
+    static constexpr world_point3d above_pond = {pond_column * world_one, pond_row * world_one, 768};
+    static constexpr int16_t wall_sequence = 2;
+
+    pictures_of_effects()
+    {
+        initialize_local_projectiles();
+        initialize_local_projectiles_for_new_map();
+        initialize_lightning();
+        initialize_lightning_for_new_map();
+        add_pond();
+        start_map();
+        look_at(pond_column, pond_row, 90);
+    }
+    ~pictures_of_effects() override
+    {
+        dispose_lightning();
+        dispose_local_projectiles();
+    }
+
+    // A group of one projectile that stays where it is.
+    int16_t add_spark(uint32_t flags, int16_t sequence)
+    {
+        local_projectile_group_definition spark = get_default_local_projectile_group_definition();
+        spark.collection_reference_tag = "figs"_tag;
+        spark.flight_sequence = sequence;
+        spark.flags = flags;
+        spark.scale = {256, 0};
+        spark.target_number = {1, 0};
+        spark.radius = {0, 0};
+        make_definition_tag(local_projectile_group_definitions, ++last_code, spark);
+        return new_local_projectile_group({.definition = load_local_projectile_group_definition(last_code), .center = above_pond});
+    }
+    tag last_code = "spka"_tag;
+};
+
+TEST_F(pictures_of_effects, a_spark_is_mirrored_and_casts_a_shadow_as_its_group_says)
+{
+    const struct {
+        uint32_t flags;
+        int32_t pictures, reflections;
+        uint16_t shadow;
+    } cases[] = {{0, 1, 0, 49151}, {projectiles_are_reflected, 1, 1, 49151}, {projectiles_ignore_ground, 1, 0, 65535},
+        {projectiles_lie_on_media, 0, 1, 0}};
+    for (const auto &it : cases) {
+        SCOPED_TRACE(it.flags);
+        const int16_t group = add_spark(it.flags, 0);
+        draw();
+        const auto items = get_items(bitmap_item);
+        EXPECT_EQ(std::ssize(items), it.pictures + it.reflections);
+        EXPECT_EQ(std::ranges::count_if(items, is_reflection), it.reflections);
+        EXPECT_EQ(view.shadows->empty() ? 0 : view.shadows->front().intensity, it.shadow);
+        const point2d under_water = find_on_screen({above_pond.x, above_pond.y, -above_pond.z - 200});
+        EXPECT_EQ(get_thing_at(under_water.x, under_water.y), it.flags & projectiles_are_reflected ? red_figure : water);
+        delete_local_projectile_group(group);
+    }
+}
+
+TEST_F(pictures_of_effects, a_streak_trails_behind_its_spark_and_so_does_its_reflection)
+{
+    get_sequence_instance(figures, wall_sequence, 0, 0)->flags |= instance_is_streak; // 320 long and wide
+    const int16_t group = add_spark(projectiles_are_reflected, wall_sequence);
+    draw();
+    for (const angle facing : {angle{0}, angle{half_circle}}) {
+        local_projectiles[local_projectile_groups[group].first_projectile].facing = facing;
+        draw();
+        const int32_t behind = facing ? 160 : -160;
+        for (const render_item *item : get_items(sprite_triangle_item)) {
+            const auto get_x = [](const vertex_entry &corner) { return corner.vertex->position.x; };
+            const auto [left, right] = std::ranges::minmax(item->corners, {}, get_x);
+            const view_point middle = transform_world_point_to_view(view, {above_pond.x + behind, above_pond.y, above_pond.z});
+            EXPECT_NEAR((get_x(left) + get_x(right)) / 2, middle.x, 2) << facing;
+            EXPECT_FALSE(item->flags & render_item_is_culled);
+        }
+        EXPECT_EQ(get_items(sprite_triangle_item).size(), 4u);
+        EXPECT_EQ(std::ranges::count_if(get_items(sprite_triangle_item), is_reflection), 2);
+    }
+}
+
+TEST_F(pictures_of_effects, the_water_mirrors_a_bolt)
+{
+    lightning_definition definition = get_default_lightning_definition();
+    definition.collection_reference_tag = "figs"_tag;
+    definition.main_sequence = definition.fork_sequence = wall_sequence;
+    definition.flags = 0;
+    definition.velocity = 512;
+    definition.copies = 1;
+    make_definition_tag(lightning_definitions, "bolt"_tag, definition);
+    const int16_t bolt = new_lightning({.definition = load_lightning_definition("bolt"_tag),
+        .origin = {above_pond.x - 1024, above_pond.y, 400},
+        .end = {above_pond.x + 1024, above_pond.y, 400}});
+    ASSERT_NE(bolt, NONE);
+    lightning_bolts[bolt].age = 100;
+    for (const uint32_t flags : {0u, uint32_t{view_has_no_reflections}}) {
+        draw(flags);
+        const auto items = get_items(sprite_triangle_item);
+        ASSERT_FALSE(items.empty());
+        EXPECT_EQ(std::ranges::any_of(items, is_reflection), flags == 0);
+    }
+}
+
+} // namespace
