@@ -135,7 +135,8 @@ public:
             item->depth = std::min<int32_t>(item->depth, vertex->position.z);
         }
         if (view.device != 0)
-            item->hardware_tile = static_cast<uint16_t>((place.row / hardware_tile_cells & 255) << 8 | (place.column / hardware_tile_cells & 255));
+            item->hardware_tile = static_cast<uint16_t>(
+                (place.row / hardware_tile_cells & 255) << 8 | (place.column / hardware_tile_cells & 255));
         insert_render_item_by_depth(*view.buckets, item);
     }
 
@@ -143,7 +144,8 @@ private:
     // A hardware tile has a border of one cell; all corners of a block lie in the block's own.
     int32_t get_texture_place(int32_t block_cell, int32_t corner, int32_t first_cell) const
     {
-        return view.device != 0 ? (block_cell % hardware_tile_cells + corner + 1) * cell_in_tile : block_cell + corner - first_cell;
+        return view.device != 0 ? (block_cell % hardware_tile_cells + corner + 1) * cell_in_tile
+                                : block_cell + corner - first_cell;
     }
 
     const view_data &view;

@@ -24,7 +24,7 @@ namespace {
 
 constexpr uint16_t half_transparent = 32768; // what the player hardly sees
 constexpr uint8_t no_geometry = 255, no_animation = 255;
-constexpr int32_t deepest_shadow = 512; // world units below the ground
+constexpr int32_t deepest_shadow = 512;         // world units below the ground
 constexpr int32_t maximum_attached_objects = 8; // each carried by the one before
 
 struct drawing_mode {
@@ -364,8 +364,8 @@ void add_shadow(const drawn_object &drawn, int16_t shadow_index)
     }
     if (intensity < 1)
         return;
-    shadow_splat &splat = add_shadow_splat(drawn.view, it.collection, *map, {drawn.location.x + shift, drawn.location.y + shift},
-        static_cast<uint16_t>(std::min(intensity, 65535)));
+    shadow_splat &splat = add_shadow_splat(drawn.view, it.collection, *map,
+        {drawn.location.x + shift, drawn.location.y + shift}, static_cast<uint16_t>(std::min(intensity, 65535)));
     if (it.action != object_action_none)
         set_shadow_splat_fade(splat, it.action, get_fade_value(it));
 }

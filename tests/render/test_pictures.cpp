@@ -250,8 +250,8 @@ TEST_F(pictures, shadows_and_lights_weaken_with_the_height)
     const struct {
         bool is_light;
         int32_t height, intensity, shift;
-    } cases[] = {{false, 0, 65535, 0}, {false, 1536, 32768, 768}, {false, -256, 32768, 0}, {true, 512, 32768, 0},
-        {true, 1536, 0, 0}};
+    } cases[] = {
+        {false, 0, 65535, 0}, {false, 1536, 32768, 768}, {false, -256, 32768, 0}, {true, 512, 32768, 0}, {true, 1536, 0, 0}};
     for (const auto &it : cases) {
         get_shadow_map(figures, 0)->flags = it.is_light ? shadow_map_is_light : 0u;
         figure.location.z = it.height;

@@ -1,8 +1,13 @@
 #include "tests/support/rendered_map.h"
 
+#include "render/effects/cell_sprite_layer.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
+#include "simulation/units/monster_visibility.h"
+
+#include <algorithm>
+#include <utility>
 
 using namespace vask;
 
@@ -12,7 +17,7 @@ bool is_reflection(const render_item *item) { return item->flags & render_item_i
 
 // The camera looks along y at the pond's middle.
 struct pictures_of_effects : rendered_map {
-    static constexpr world_point3d above_pond = {pond_column * world_one, pond_row * world_one, 768};
+    static constexpr world_point3d above_pond = {pond_column * world_one, pond_row *world_one, 768};
     static constexpr int16_t wall_sequence = 2;
 
     pictures_of_effects()
@@ -42,7 +47,8 @@ struct pictures_of_effects : rendered_map {
         spark.target_number = {1, 0};
         spark.radius = {0, 0};
         make_definition_tag(local_projectile_group_definitions, ++last_code, spark);
-        return new_local_projectile_group({.definition = load_local_projectile_group_definition(last_code), .center = above_pond});
+        return new_local_projectile_group(
+            {.definition = load_local_projectile_group_definition(last_code), .center = above_pond});
     }
     tag last_code = "spka"_tag;
 };
@@ -110,6 +116,42 @@ TEST_F(pictures_of_effects, the_water_mirrors_a_bolt)
         ASSERT_FALSE(items.empty());
         EXPECT_EQ(std::ranges::any_of(items, is_reflection), flags == 0);
     }
+}
+
+struct cell_sprite_layer : pictures_of_effects {
+    cell_sprite_layer()
+    {
+        static bool is_collected = false;
+        if (!std::exchange(is_collected, true))
+            add_scene_collector(0, [](const view_data &seen_from, const visible_cell_rows &rows, render_list &) {
+                render_cell_sprite_layer(seen_from, rows);
+            });
+        initialize_visibility();
+    }
+    ~cell_sprite_layer() override
+    {
+        clear_cell_sprite_layer();
+        dispose_visibility();
+    }
+};
+
+TEST_F(cell_sprite_layer, hangs_over_unseen_ground_while_it_is_on)
+{
+    look_at(64, 64, 0);
+    auto count_clouds = [&] { return draw(), count(red_figure); };
+    local_projectile_group_definition cloud = get_default_local_projectile_group_definition();
+    cloud.collection_reference_tag = "figs"_tag;
+    cloud.flight_sequence = 0;
+    cloud.scale = {256, 0};
+    make_definition_tag(local_projectile_group_definitions, "clod"_tag, cloud);
+    cell_sprite_layer_group = load_local_projectile_group_definition("clod"_tag);
+    ASSERT_TRUE(cell_sprite_layer_is_on());
+    EXPECT_EQ(count_clouds(), 0) << "all is seen";
+
+    initialize_visibility_for_new_map();
+    EXPECT_GT(count_clouds(), 320 * 240 / 10);
+    clear_cell_sprite_layer();
+    EXPECT_EQ(count_clouds(), 0);
 }
 
 } // namespace

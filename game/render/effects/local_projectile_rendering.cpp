@@ -11,7 +11,7 @@ namespace vask {
 
 namespace {
 
-constexpr int32_t nearly_opaque = 65280;                   // no eye sees the difference, and blending takes its time
+constexpr int32_t nearly_opaque = 65280; // no eye sees the difference, and blending takes its time
 
 // Everything that the projectiles of one group share.
 struct drawn_group {
