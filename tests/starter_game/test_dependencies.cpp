@@ -25,7 +25,7 @@ TEST_F(starter_game, its_definitions_list_the_tags_that_they_have_loaded)
     allocate_dependency_list();
     for (const tag map : {first_map, "l2"_tag, "l3"_tag}) {
         start_map(map);
-        for (int16_t number = 0; number < count_definition_groups(); ++number) {
+        for (int16_t number = 0; get_definition_group(number); ++number) {
             definition_group &group = *get_definition_group(number);
             SCOPED_TRACE(group.name);
             for (int16_t index = 0; index < group.count; ++index)
