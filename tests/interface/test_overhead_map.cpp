@@ -125,6 +125,25 @@ TEST_F(overhead_map, keeps_a_long_drawing_of_somebody_else)
     EXPECT_FALSE(shows(15, 20, red));
 }
 
+TEST_F(overhead_map, shows_what_a_team_mate_sends_and_not_what_an_enemy_does)
+{
+    start(false);
+    ASSERT_TRUE(players.get(1));
+    for (const bool is_team_mate : {false, true}) {
+        players[1].team = is_team_mate ? get_local_team_index() : int16_t{1};
+        const drawing_point stroke[] = {{10, 20}, {20, 20}};
+        while (dequeue_outgoing_command()) {
+        }
+        send_overhead_map_drawing_command(0, 2, stroke);
+        command_header *command = dequeue_outgoing_command();
+        command->player = 1;
+        command->time = game_data->command_time;
+        enqueue_incoming_command(command);
+        wait(3);
+        EXPECT_EQ(shows(15, 20, red), is_team_mate);
+    }
+}
+
 TEST_F(overhead_map, draws_the_players_stroke_and_sends_it)
 {
     start(false);

@@ -63,7 +63,8 @@ int32_t get_ground_speed(const monster &it) { return (get_terrain_speed(it) + 1)
 
 world_vector3d get_velocity_along(angle facing, int32_t speed)
 {
-    return {static_cast<int16_t>(speed * cosine_of(facing) >> 14), static_cast<int16_t>(speed * sine_of(facing) >> 14), 0};
+    return {static_cast<int16_t>(wrap_multiply(speed, cosine_of(facing)) >> 14),
+        static_cast<int16_t>(wrap_multiply(speed, sine_of(facing)) >> 14), 0};
 }
 
 // Ground that is closed to a unit often has no speed for it either. Still it can stand there: on the

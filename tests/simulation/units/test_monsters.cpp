@@ -3,6 +3,7 @@
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/markers.h"
+#include "simulation/world/media.h"
 #include "simulation/world/mesh.h"
 
 #include <set>
@@ -103,6 +104,33 @@ TEST_F(unit_lives, that_the_map_marks_as_over_leave_only_remains)
     EXPECT_EQ(projectiles.active_count, 3);
 }
 
+TEST_F(unit_lives, that_are_healed_of_stone_move_their_limbs_again)
+{
+    start_battle({{swordsman, 0, 20, 60}});
+    set_monster_action(0, action_stoned, sub_action_turning_to_stone);
+    run_for(60);
+    EXPECT_EQ(body_of(0).ticks_per_frame, 0);
+    set_monster_action(0, action_being_healed, 0);
+    run_for(100);
+    EXPECT_EQ(monsters[0].action, action_idle);
+    EXPECT_EQ(body_of(0).shading & object_tint_mask, 0);
+    EXPECT_GT(body_of(0).ticks_per_frame, 0);
+}
+
+TEST_F(unit_lives, that_end_as_stone_leave_harmless_rubble)
+{
+    start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}});
+    kind_of(0).exploding_group = add_group("limb"_tag, make_spark(projectile_becomes_dormant_at_rest), 2);
+    add_group("insd"_tag, make_spark(projectile_becomes_dormant_at_rest), 3);
+    resolve_built_in_projectile_groups();
+    set_monster_action(0, action_stoned, sub_action_turning_to_stone);
+    damage_context context;
+    kill_monster(0, nullptr, context, death_soft);
+    ASSERT_EQ(projectiles.active_count, 2 + 3);
+    for (int16_t index = 0; index < projectiles.high_water_count; ++index)
+        EXPECT_TRUE(!projectiles.get(index) || projectiles[index].flags & projectile_is_harmless) << index;
+}
+
 TEST_F(unit_lives, pass_idle_time_in_two_poses_with_a_transition_between)
 {
     start_battle({{swordsman, 0, 20, 60}});
@@ -177,4 +205,25 @@ TEST_F(unit_lives, leave_tracks_in_snow_and_none_on_grass)
             trodden.insert(cell);
     });
     EXPECT_EQ(trodden, (std::set<int32_t>{24, 25, 26, 27}));
+}
+
+TEST_F(unit_lives, stir_the_water_that_they_wade_through)
+{
+    start_battle({{swordsman, 0, 20, 60}}, 1, [](mesh_file &mesh) {
+        mesh.media_coverage.clear();
+        for (int32_t row = 0; row < 8 * mesh.rows(); ++row)
+            mesh.media_coverage.insert(mesh.media_coverage.end(), {24 * 8, 30 * 8, static_cast<uint16_t>(8 * mesh.columns())});
+        for (int32_t x = 24; x < 30; ++x) {
+            mesh_cell &cell = mesh.cells[60 * mesh.columns() + x];
+            cell.flags |= cell_has_media_mask;
+            cell.media_height = 4;
+        }
+    });
+    const_cast<media_definition *>(get_map_media())->splash_groups[splash_disturbance] = add_group("ring"_tag, make_spark(0));
+    send_to({27 * world_one, 60 * world_one + 256});
+    for (int32_t tick = 0; tick < 300 && !projectiles.active_count; ++tick)
+        update_monsters();
+    ASSERT_EQ(projectiles.active_count, 1);
+    EXPECT_TRUE(body_of(0).flags & object_is_in_media);
+    EXPECT_EQ(objects[projectiles[0].object].location.x >> world_one_bits, 24);
 }

@@ -1,11 +1,14 @@
 #include "tests/support/soldiers.h"
 
 #include "interface/screen_messages.h"
+#include "interface/selected_units.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/movement.h"
 #include "simulation/units/unit_command_codes.h"
 #include "simulation/world/mesh.h"
+
+#include <utility>
 
 using namespace vask;
 
@@ -251,6 +254,20 @@ TEST_F(unit_commands, of_selected_units_are_logged_in_a_film_when_asked_for)
     stop(0);
     EXPECT_EQ(last_message(), "monster command debug OFF\r");
     game_data->type = type;
+}
+
+TEST_F(unit_commands, restore_the_players_groups_only_in_a_film)
+{
+    start_battle(pair());
+    for (const auto type : {game_type_single_player, game_type_replay}) {
+        raw_command group(command_selection);
+        group.words({0, 3}).units(1).writer.command->player = static_cast<uint8_t>(get_local_player_index());
+        game_data->type = type;
+        execute_command(*group.writer.command, issued_by_player);
+        game_data->type = game_type_single_player;
+        recall_group(3);
+        EXPECT_EQ(get_selection().contains(0), type == game_type_replay);
+    }
 }
 
 TEST_F(unit_commands, nobody_enters_closed_ground_or_gets_stuck_whatever_is_ordered)
