@@ -199,6 +199,9 @@ void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mou
     input_preferences &settings = load_input_preferences();
     settings.current_set = static_cast<uint16_t>(current_index);
     std::copy(std::begin(sets), std::end(sets), settings.sets);
+    for (input_definition &set : settings.sets) // hidden from the dialog only, not from the key help
+        for (int binding = first_fixed_binding; binding < end_of_fixed_bindings; ++binding)
+            set.bindings[binding].options = right_handed_bindings[binding].options;
     std::copy(std::begin(controls), std::end(controls), settings.controls);
     save_preferences(preferences);
     dispose_preferences(preferences);

@@ -14,6 +14,8 @@
 #include "screens/preferences_dialog.h"
 
 #include <cstring>
+#include <string>
+#include <vector>
 
 namespace vask {
 
@@ -167,11 +169,7 @@ void keyboard_dialog::choose_set()
 
 void keyboard_dialog::restore_defaults()
 {
-    input_definition defaults;
-    set_default_key_set(defaults, controls[shown_set], shown_set);
-    for (int binding : listed)
-        sets[shown_set].bindings[binding] = defaults.bindings[binding];
-    sets[shown_set].options = defaults.options;
+    set_default_key_set(sets[shown_set], controls[shown_set], shown_set);
     show_set();
     show_conflict();
 }

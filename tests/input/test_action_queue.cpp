@@ -3,6 +3,7 @@
 #include "cseries/system_services.h"
 #include "input/key_codes.h"
 #include "input/key_sets.h"
+#include "input/window_services.h"
 #include "platform/clock.h"
 #include "platform/display.h"
 #include "platform/input.h"
@@ -222,6 +223,21 @@ TEST_F(action_queue, key_sets_are_put_right_when_loaded)
     EXPECT_EQ(get_current_key_set_index(), 2);
     EXPECT_EQ(get_current_input_definition().bindings[8].code, key_p);
     EXPECT_EQ(strlen(get_current_input_definition().name), 63u);
+    EXPECT_EQ(get_current_input_definition().bindings[33].options, binding_is_listed) << "Tab stays in the key help";
+}
+
+TEST_F(action_queue, a_wait_for_the_player_ends_with_a_key_a_click_or_its_time)
+{
+    press(key_a);
+    release(key_a);
+    EXPECT_EQ(wait_for_click_or_key(1000), 'A');
+    platform::add_button_event(platform::left_button, true);
+    platform::add_button_event(platform::left_button, false);
+    const uint32_t start = machine_tick_count();
+    EXPECT_EQ(wait_for_click_or_key(1000), -1);
+    EXPECT_EQ(machine_tick_count(), start);
+    EXPECT_EQ(wait_for_click_or_key(1000), -1);
+    EXPECT_EQ(machine_tick_count(), start + 1000);
 }
 
 } // namespace

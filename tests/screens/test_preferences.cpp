@@ -101,4 +101,37 @@ TEST_F(preferences_dialogs, restore_the_default_keys_of_the_shown_set_only)
     EXPECT_EQ(sets[1].bindings[8].code, key_p);
 }
 
+TEST_F(preferences_dialogs, change_to_another_key_set_unless_two_actions_share_a_key)
+{
+    std::vector<test_item> items = buttons;
+    items.push_back({"slst"_tag, 5, {30, 0, 90, 150}});
+    items.push_back({"stat"_tag, 11, {100, 10, 110, 20}});
+    items.push_back({"stat"_tag, 12, {100, 300, 110, 310}});
+    make_tag("bina"_tag, "kepd"_tag, "keys", encode_layout(items, {0, 0, 480, 640}));
+    input_definition sets[number_of_key_sets];
+    mouse_controls controls[number_of_key_sets];
+    for (int16_t i = 0; i < number_of_key_sets; ++i)
+        set_default_key_set(sets[i], controls[i], i);
+    save_key_sets(sets, controls, 0);
+    const auto run_with_row = [](int16_t row, int16_t end) { // and the first action's key that results
+        click_later(5, static_cast<int16_t>(34 + 4 * row));
+        enqueue_input_sample(mouse(end, 5, pressed));
+        enqueue_input_sample(mouse(end, 5, released));
+        run_keyboard_preferences_dialog();
+        return get_current_input_definition().bindings[8].code;
+    };
+    constexpr int16_t on_ok = 5, on_cancel = 75;
+    enqueue_input_sample(key(key_s, 's')); // moves backward
+    EXPECT_EQ(run_with_row(1, on_cancel), key_w);
+    enqueue_input_sample(mouse(on_ok, 5, pressed));
+    enqueue_input_sample(mouse(on_ok, 5, released));
+    run_keyboard_preferences_dialog();
+    EXPECT_EQ(get_current_key_set_index(), 0) << "it would open with the other set, had that been shown";
+
+    EXPECT_EQ(run_with_row(1, on_ok), keypad_8);
+    initialize_keyboard_configurations();
+    EXPECT_EQ(get_current_key_set_index(), 1) << "at the next start too";
+    EXPECT_EQ(run_with_row(0, on_ok), key_w);
+}
+
 } // namespace
