@@ -45,11 +45,15 @@ constexpr string_list lists[] = {
         "Slay the captain of each other team.\nHunt the most game.\nDefeat the enemy."},
     {"inne"_tag, "game phases", " \n \nSudden Death\nGame Over\nPlanning Time"},
     {"insm"_tag, "command modes",
-        "Group\nPress a number to store or select one.\nFormation\nPress a number to choose one.\nAttack Ground\nClick on a "
-        "place.\n"
-        "Special Ability\nClick on a unit or a place.\nRename\nType a new name.\nChat\nTo your team\nChat\nTo everybody\nGive "
-        "Units\n"
-        "Click on a player's unit.\nAlliance\nClick on a player's unit."},
+        "Group\nTap a number to select it, hold it to store it.\n"
+        "Formation\nPress a number to choose one.\n"
+        "Attack Ground\nClick on a place.\n"
+        "Special Ability\nClick on a unit or a place.\n"
+        "Rename: \nType a new name.\n"
+        "Chat: \nTo your team\n"
+        "Chat: \nTo everybody\n"
+        "Give Units\nPress the number of a player.\n"
+        "Alliance\nPress the number of a team."},
     {"insp"_tag, "stored groups", "Group Stored"},
     {"ingt"_tag, "tips",
         "Tips\nHints\n"
@@ -60,7 +64,7 @@ constexpr string_list lists[] = {
         "Bowmen shoot farther from a hill. Keep swordsmen between them and the enemy.\n"
         "A bomb does not ask whose side you are on. Throw it before the lines meet.\n"
         "Healers mend the wounds of others: press T and click on a wounded unit.\n"
-        "Hold Alt and press a number to keep the selected units as a group; press it again to select them.\n"
+        "Hold Alt and a number for a second to keep the selected units as a group; Alt and a tap on it selects them.\n"
         "Everyone is slow in deep water. Catch your enemy in the ford, not yourself."},
     {"incb"_tag, "chat button", "Team\nChat"},
     {"inrs"_tag, "speeds", "Speed\nHalted\n1/16\n1/8\n1/4\n1/2\nNormal\n2 x\n4 x\n8 x\n16 x"},

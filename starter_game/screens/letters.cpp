@@ -4,6 +4,7 @@
 #include "images/interface_definition.h"
 #include "starter_game/art/art.h"
 
+#include <algorithm>
 #include <sstream>
 #include <string>
 
@@ -46,6 +47,14 @@ font_glyph read_glyph(std::istream &source)
     return glyph;
 }
 
+font_source with_caret(font_source font) // of the line for names and chat
+{
+    font_glyph caret = *std::ranges::find(font.glyphs, '|', &font_glyph::code);
+    caret.code = 255;
+    font.glyphs.push_back(caret);
+    return font;
+}
+
 } // namespace
 
 font_source get_letters(const char *face)
@@ -69,7 +78,7 @@ bool write_fonts()
     interface_definition interface;
     interface.collection = interface_art;
     for (const auto &face : faces) {
-        if (!write_tag("font"_tag, face.code, face.name, 1, encode_font(get_letters(face.name))))
+        if (!write_tag("font"_tag, face.code, face.name, 1, encode_font(with_caret(get_letters(face.name)))))
             return false;
         interface.fonts[face.slot] = face.code;
     }
