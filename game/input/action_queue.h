@@ -27,7 +27,7 @@ enum action_flag : int16_t {
     action_next_group,         // once
     action_order_stop,         // once
     action_select_all_visible, // once
-    action_clear_group,        // once
+    action_clear_group,
     action_group_mode,
     action_center_on_selection, // once
     action_order_scatter,       // once
@@ -82,7 +82,7 @@ bool test_action_flag(const input_sample &sample, int16_t flag);
 void set_action_flag_field(input_sample &sample, int16_t flag, int32_t value);
 int32_t get_action_flag_field(const input_sample &sample, int16_t flag, int16_t width); // -1 when clear
 
-// Start-up: the queue, the selection, the keyboard and the 30 calls a second.
+// Start-up: the queue, the keyboard and the 30 calls a second.
 void initialize_action_queue();
 bool initialize_action_queue_for_new_map();
 

@@ -23,7 +23,7 @@ bool button_is_down(uint16_t code)
 
 } // namespace
 
-void set_input_devices_paused(bool is_paused)
+void set_direct_input_paused(bool is_paused)
 {
     devices_are_paused = is_paused;
     platform::skip_input();

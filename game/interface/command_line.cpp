@@ -168,7 +168,7 @@ void draw_command_line(overlay_canvas &canvas)
     draw_caret(canvas, place);
 }
 
-void draw_choice_list(overlay_canvas &canvas)
+void draw_choice_list(overlay_canvas &canvas, int16_t bottom)
 {
     if (command.choice == choice_none)
         return;
@@ -179,7 +179,7 @@ void draw_choice_list(overlay_canvas &canvas)
     const int16_t gap = canvas.length(4), width = canvas.length(200), height = canvas.length(22);
     for (int32_t number = 0; number < count; ++number) {
         const int32_t above = (count - number) * (height + gap);
-        const rectangle box = canvas.box(canvas.view.width - gap - width, canvas.view.height - above, width, height);
+        const rectangle box = canvas.box(canvas.view.width - gap - width, bottom - above, width, height);
         fill_rect(canvas.view, choices[number].color, box, nullptr, 32768);
         canvas.write(choices[number].text, box, text_is_centered_vertically, white_color);
     }

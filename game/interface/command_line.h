@@ -30,6 +30,6 @@ int16_t get_team_choice(int32_t number);
 void initialize_command_line_for_new_map();
 int16_t get_command_line_height(const overlay_canvas &canvas); // 0: no caption
 void draw_command_line(overlay_canvas &canvas);
-void draw_choice_list(overlay_canvas &canvas);
+void draw_choice_list(overlay_canvas &canvas, int16_t bottom);
 
 } // namespace vask

@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint16_t box_transparency = 32768, inside_transparency = 54613;
 
-void collect_selection_box(const view_data &view, const visible_cell_rows &, render_list &list)
+void collect_interface_items(const view_data &view, const visible_cell_rows &, render_list &list)
 {
     rectangle box;
     if (!get_selection_drag_box(box))
@@ -61,7 +61,7 @@ void fill_world_polygon(const view_data &view, const rgb_color &color, std::span
     fill_polygon(*view.destination, color, {corners, points.size()}, nullptr);
 }
 
-void draw_order_drag(const view_data &view)
+void draw_interface_hud(const view_data &view)
 {
     selection_order_drag drag;
     if (!get_selection_order_drag(drag))
@@ -123,8 +123,8 @@ int32_t split_selection_box(
 
 void initialize_drag_display()
 {
-    add_scene_collector(0, collect_selection_box);
-    add_post_draw_hook(0, draw_order_drag);
+    add_scene_collector(0, collect_interface_items);
+    add_post_draw_hook(0, draw_interface_hud);
 }
 
 } // namespace vask

@@ -7,18 +7,15 @@
 #include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
 
-#include <algorithm>
-
 namespace vask {
 
 namespace {
 
-constexpr uint32_t shown_ticks = 600, hiding_ticks = 15;
-constexpr uint32_t reading_ticks = 240; // the clicks of a battle don't take a page away before it can have been read
+constexpr uint32_t shown_ticks = 600;
 
 struct {
-    bool is_active, is_shown, has_changed;
-    uint32_t hide_time, turn_time;
+    bool is_shown, has_changed;
+    uint32_t hide_time;
     int16_t page;
 } description;
 
@@ -30,11 +27,11 @@ int16_t get_description_list() { return get_mesh_header()->description_list; }
 
 void initialize_map_description_for_new_map()
 {
-    description = {.is_active = true};
+    description = {};
     set_map_description_page(0);
 }
 
-void dispose_map_description_for_map() { description.is_active = false; }
+void dispose_map_description_for_map() { description.is_shown = false; }
 
 void set_map_description_page(int16_t page)
 {
@@ -42,7 +39,6 @@ void set_map_description_page(int16_t page)
     if (!plays_for_one())
         return;
     description.page = page;
-    description.turn_time = game_data->real_time_ticks;
     description.is_shown = true;
     description.hide_time = game_data->real_time_ticks + shown_ticks;
 }
@@ -57,9 +53,9 @@ void turn_map_description_page(bool forward)
 void show_map_description(bool is_shown)
 {
     const uint32_t now = game_data->real_time_ticks;
-    const bool stays = now + hiding_ticks < description.hide_time;
+    const bool stays = now + map_description_fading_ticks < description.hide_time;
     if (stays && !is_shown) {
-        description.hide_time = now + hiding_ticks;
+        description.hide_time = now + map_description_fading_ticks;
     } else if (!stays && is_shown) {
         description.is_shown = true;
         description.hide_time = now + shown_ticks;
@@ -71,11 +67,10 @@ bool map_description_is_shown() { return description.is_shown && game_is_single_
 
 int32_t get_map_description_ticks_left()
 {
-    if (get_mesh_header()->flags & map_is_training_map) // a lesson has no other words
+    // Elsewhere the information dialog has the pages. A lesson would be lost with the first click that it asks for.
+    if (get_mesh_header()->flags & map_is_training_map)
         return shown_ticks;
-    const uint32_t now = game_data->real_time_ticks;
-    return std::max(
-        static_cast<int32_t>(description.hide_time - now), static_cast<int32_t>(description.turn_time + reading_ticks - now));
+    return static_cast<int32_t>(description.hide_time - game_data->real_time_ticks);
 }
 
 const char *get_map_description_text()
@@ -83,7 +78,7 @@ const char *get_map_description_text()
     return plays_for_one() ? get_string_from_list(get_description_list(), description.page + 1) : get_net_game_type_rules();
 }
 
-bool map_description_has_changed() { return description.has_changed; }
+bool map_description_changed() { return description.has_changed; }
 void set_map_description_changed(bool has_changed) { description.has_changed = has_changed; }
 
 } // namespace vask

@@ -5,17 +5,19 @@
 
 namespace vask {
 
+constexpr int32_t map_description_fading_ticks = 15;
+
 void initialize_map_description_for_new_map();
 void dispose_map_description_for_map();
 
 void set_map_description_page(int16_t page);
-void show_map_description(bool is_shown); // hiding takes half a second
+void show_map_description(bool is_shown); // to hide it, it is faded out
 int16_t get_map_description_page();
 bool map_description_is_shown();
 int32_t get_map_description_ticks_left(); // until it is hidden
 const char *get_map_description_text();   // of a network game: its rules
 
-bool map_description_has_changed();
+bool map_description_changed();
 void set_map_description_changed(bool has_changed);
 
 } // namespace vask

@@ -46,12 +46,12 @@ void draw_caption(overlay_canvas &canvas)
 // In the top left corner, beside the overhead map.
 void draw_map_description(overlay_canvas &canvas)
 {
-    constexpr int32_t fading_ticks = 15;
     const int32_t ticks_left = get_map_description_ticks_left();
     const char *text = map_description_is_shown() && ticks_left > 0 ? get_map_description_text() : "";
     if (!*text)
         return;
-    const auto transparency = static_cast<uint16_t>(std::max(fading_ticks - ticks_left, 0) * UINT16_MAX / fading_ticks);
+    const int32_t faded = std::max(map_description_fading_ticks - ticks_left, 0);
+    const auto transparency = static_cast<uint16_t>(faded * UINT16_MAX / map_description_fading_ticks);
     const int32_t margin = 5, width = canvas.length(350);
     uint16_t height;
     // Drawing breaks a line that measuring would just let pass.
@@ -65,13 +65,14 @@ void draw_screen_overlays(const view_data &view)
 {
     overlay_canvas canvas(*view.destination);
     draw_map_description(canvas);
-    draw_screen_messages(canvas, static_cast<int16_t>(canvas.view.height - get_command_line_height(canvas)));
+    const auto bottom = static_cast<int16_t>(canvas.view.height - get_command_line_height(canvas));
+    draw_screen_messages(canvas, bottom);
     if (get_halt_message() != NONE)
         draw_halt_message(canvas);
     else if (caption.is_shown)
         draw_caption(canvas);
     draw_command_line(canvas);
-    draw_choice_list(canvas);
+    draw_choice_list(canvas, bottom);
 }
 
 } // namespace

@@ -1,8 +1,6 @@
 // Texts that are drawn over the view: messages, a caption in the middle, the command line.
 #pragma once
 
-#include <cstdint>
-
 namespace vask {
 
 void initialize_screen_overlays(); // at start-up

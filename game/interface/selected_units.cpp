@@ -1,7 +1,6 @@
 #include "interface/selected_units.h"
 
 #include "interface/command_modes.h"
-#include "interface/screen_overlays.h"
 #include "interface/selection.h"
 #include "interface/selection_description.h"
 #include "interface/selection_orders.h"
@@ -47,7 +46,7 @@ bool unit_can_be_selected(int16_t unit)
     return definition && definition->monster_class != class_ambient_life && !(definition->flags & monster_is_inanimate);
 }
 
-bool is_own_visible_unit(const monster &it)
+bool is_commanded_by_local_player(const monster &it)
 {
     return it.player == get_local_player_index() && !(it.flags & monster_cannot_be_commanded);
 }
@@ -139,7 +138,7 @@ void drop_unseen_foreign_unit()
         edit_selection(unit, selection_remove);
 }
 
-void gather_units_near(int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs)
+void gather_monsters_near(int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs)
 {
     found.count = 1;
     found.units[0] = seed;
@@ -165,7 +164,7 @@ void select_similar_units(int16_t unit, bool adds)
     if (!model)
         return;
     selection_list found;
-    gather_units_near(unit, similar_unit_radius, found,
+    gather_monsters_near(unit, similar_unit_radius, found,
         [&](const monster &it) { return it.player == model->player && it.unit_definition == model->unit_definition; });
     const auto is_free = [](int16_t index) { return !(monsters[index].flags & monster_cannot_be_commanded); };
     found.count = static_cast<int16_t>(std::stable_partition(found.units, found.units + found.count, is_free) - found.units);
@@ -186,7 +185,7 @@ void select_all_visible()
     pick_query query;
     start_pick_in_rect(query, {0, 0, view->height, view->width}, pick_objects);
     while (pick_next_object(query))
-        if (const int16_t unit = get_unit_of_object(query.object); unit != NONE && is_own_visible_unit(monsters[unit]))
+        if (const int16_t unit = get_unit_of_object(query.object); unit != NONE && is_commanded_by_local_player(monsters[unit]))
             found.edit(unit, selection_add);
     const bool are_selected =
         std::all_of(found.get().begin(), found.get().end(), [](int16_t unit) { return selected.selection.contains(unit); });

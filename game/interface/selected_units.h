@@ -48,7 +48,7 @@ void select_next_group(bool backward);
 void clear_selected_group();
 
 // From a unit on, those that belong to it: each one found is a new start, that many cells wide.
-void gather_units_near(
+void gather_monsters_near(
     int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs);
 
 void show_selected(bool is_on); // the selected units' marks; they blink when an order is given

@@ -150,7 +150,7 @@ void attack_unit(int16_t unit, const monster_definition &definition, const input
     const bool with_ability = get_command_mode() == special_ability_mode;
     const selection_list attackers = get_selection();
     const bool spreads = get_selection_dominant_class() == class_melee && !test_action_flag(sample, action_shift_key);
-    attack_with_units(attackers, unit, with_ability ? attack_with_special_ability : 0, spreads);
+    attack_with_selection(attackers, unit, with_ability ? attack_with_special_ability : 0, spreads);
     if (!(definition.flags & monster_is_inanimate))
         play_unit_response_sound(attackers.units, attackers.count, sound_attack_order);
     if (!with_ability) {
@@ -297,7 +297,7 @@ selection_state press_ground_and_things(const input_sample &sample)
     return selection_waits_for_release;
 }
 
-void interpret_press(const input_sample &sample)
+void interpret_click(const input_sample &sample)
 {
     if (selection_is_foreign())
         deselect_all();
@@ -336,7 +336,7 @@ void note_rest(const input_sample &sample)
         ++input.resting;
 }
 
-void track_drag(const input_sample &sample)
+void track_selection_drag(const input_sample &sample)
 {
     const bool is_on_object = input.place.kind == picked_object;
     const bool is_sure = input.has_modifier || is_on_object;
@@ -364,7 +364,7 @@ void track_drag(const input_sample &sample)
 
 // The release.
 
-void finish_press()
+void finish_selection_click()
 {
     uint16_t options = 0;
     angle facing = 0;
@@ -450,7 +450,7 @@ bool is_double_click(const input_sample &sample)
 void handle_double_click(const input_sample &sample)
 {
     if (input.last_click == clicked_target && input.attackers.count && monsters.get(input.attack_target))
-        attack_with_units(input.attackers, input.attack_target, attack_with_secondary, false);
+        attack_with_selection(input.attackers, input.attack_target, attack_with_secondary, false);
     else if (input.last_click == clicked_own_unit)
         select_similar_units(
             input.last_own_unit, test_action_flag(sample, action_command_key) || test_action_flag(sample, action_shift_key));
@@ -465,9 +465,9 @@ void handle_button(const input_sample &sample)
         set_command_mode(no_command_mode);
         input.state = selection_waits_for_release;
     } else if (input.state == selection_is_idle) {
-        interpret_press(sample);
+        interpret_click(sample);
     } else if (input.state <= selection_drags_box) {
-        track_drag(sample);
+        track_selection_drag(sample);
     }
 }
 
@@ -495,7 +495,7 @@ void handle_mouse_and_keys(const input_sample &sample)
     if (button_is_down(sample))
         return handle_button(sample);
     if (input.state >= selection_gives_order && input.state <= selection_drags_box)
-        finish_press();
+        finish_selection_click();
     input.state = selection_is_idle;
     handle_keys(sample);
 }

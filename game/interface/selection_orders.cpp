@@ -104,7 +104,7 @@ bool units_stand_together() // each within reach of another
     return found.count == static_cast<int16_t>(units.size());
 }
 
-int16_t get_shared_formation() // NONE: they differ
+int16_t get_selection_formation() // NONE: they differ
 {
     int16_t shared = NONE;
     for (int16_t unit : get_selection().get()) {
@@ -121,7 +121,7 @@ int16_t get_shared_formation() // NONE: they differ
 movement_payload build_movement(uint16_t options, angle facing)
 {
     movement_payload payload = {options, 0, facing, 0};
-    const int16_t shared = get_shared_formation();
+    const int16_t shared = get_selection_formation();
     if (shared != NONE || !units_stand_together()) {
         payload.options |= movement_takes_formation;
         payload.formation_type = static_cast<uint16_t>(shared != NONE ? shared : get_default_formation());
@@ -138,7 +138,7 @@ void collect_targets(const selection_list &attackers, int16_t target, bool sprea
         return;
     const monster &model = monsters[target];
     const bool is_inanimate = get_definition(target).flags & monster_is_inanimate;
-    gather_units_near(target, target_radius, targets, [&](const monster &it) {
+    gather_monsters_near(target, target_radius, targets, [&](const monster &it) {
         const monster_definition *definition = get_definition_of(it);
         if (!definition || static_cast<bool>(definition->flags & monster_is_inanimate) != is_inanimate)
             return false;
@@ -248,7 +248,7 @@ monster_class get_selection_dominant_class()
     return static_cast<monster_class>(std::max_element(counts, std::end(counts)) - counts);
 }
 
-void attack_with_units(const selection_list &attackers, int16_t target, uint16_t options, bool spreads)
+void attack_with_selection(const selection_list &attackers, int16_t target, uint16_t options, bool spreads)
 {
     selection_list targets;
     collect_targets(attackers, target, spreads, targets);

@@ -25,7 +25,7 @@ void set_selection_formation(int16_t type);
 int16_t get_current_formation(); // the one chosen last
 
 // Attacks. Spreading ones choose among the enemies near the target, others among its kind.
-void attack_with_units(const selection_list &attackers, int16_t target, uint16_t options, bool spreads);
+void attack_with_selection(const selection_list &attackers, int16_t target, uint16_t options, bool spreads);
 void attack_location_with_selection(const world_point3d &location, uint16_t options);
 monster_class get_selection_dominant_class();
 

@@ -202,7 +202,7 @@ void show_selection()
     set_dialog_item_visible(status.bar, description_item, !has_selection && game_type_has_rules());
 }
 
-void show_map_description()
+void show_description()
 {
     static_text_set_text(status.bar, description_item, get_map_description_text());
     set_map_description_changed(false);
@@ -239,8 +239,8 @@ void update_status_bar()
     open_overhead_map_at_start();
     if (selection_needs_redraw())
         show_selection();
-    if (map_description_has_changed())
-        show_map_description();
+    if (map_description_changed())
+        show_description();
 }
 
 void set_status_bar_visible(bool is_visible)

@@ -54,7 +54,7 @@ void initialize_observer();             // at start-up
 bool initialize_observer_for_new_map(); // at its marker, else in the map's centre
 void dispose_observer_for_map();
 
-// Whoever steers the camera writes into it; null before start-up.
+// Whoever steers the camera writes into it.
 observer_camera *get_observer_state();
 
 observer_location get_observer_location();

@@ -265,7 +265,7 @@ void set_application_inactive(bool is_inactive)
     if (!game_data)
         return;
     pause_screen(is_inactive);
-    set_input_devices_paused(is_inactive);
+    set_direct_input_paused(is_inactive);
     update_pause();
 }
 
