@@ -138,7 +138,8 @@ void drop_unseen_foreign_unit()
         edit_selection(unit, selection_remove);
 }
 
-void gather_monsters_near(int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs)
+void gather_monsters_near(
+    int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs)
 {
     found.count = 1;
     found.units[0] = seed;

@@ -2,9 +2,11 @@
 #include "interface/game_view.h"
 #include "interface/overhead_map.h"
 #include "interface/overhead_map_picture.h"
+#include "interface/selected_units.h"
 #include "simulation/match/commands.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
+#include "tests/support/contest.h"
 #include "tests/support/player_input.h"
 
 #include <cstdlib>
@@ -70,7 +72,7 @@ struct overhead_map : played_battle {
         const auto *shading = static_cast<const uint16_t *>(get_overhead_shading(overhead_shows_sides, destination));
         return shading[get_bitmap_row(get_overhead_picture(), y)[x]] == pixel;
     }
-    static constexpr uint16_t red = 0xF800, yellow = 0xFFE0;
+    static constexpr uint16_t red = 0xF800, green = 0x07E0, yellow = 0xFFE0;
 
     static int32_t get_distance_to_view(int32_t cell_x, int32_t cell_y) // of its middle
     {
@@ -95,6 +97,40 @@ TEST_F(overhead_map, takes_the_camera_where_it_is_clicked)
                 << cell.x << ", " << cell.y << (is_high_resolution ? "" : " at low resolution");
         }
         screen.flags |= screen_high_resolution;
+    }
+}
+
+TEST_F(overhead_map, sends_the_selection_where_the_right_button_is_pressed)
+{
+    start(false);
+    select_alone(0);
+    aim_at_cell(50, 70);
+    press_key(action_right_button);
+    wait(8);
+    ASSERT_EQ(monsters[0].waypoint_count, 1);
+    EXPECT_LT(distance2d(monsters[0].waypoints[0], {50 * world_one, 70 * world_one}), 2 * world_one);
+    EXPECT_GT(get_distance_to_view(50, 70), 10 * world_one) << "the camera stays";
+}
+
+TEST_F(overhead_map, shows_flags_in_the_colors_of_their_holders_and_lets_them_blink)
+{
+    contest::start_contest(scoring_territories, {{swordsman, 0, 10, 10}, {swordsman, 1, 110, 110}},
+        {{40, 40, 0}, {60, 60, 1}, {80, 80}, {100, 40, NONE, NONE, true}});
+    const_cast<mesh_header *>(get_mesh_header())->overhead_map_collection = load_collection(picture_tag);
+    ASSERT_TRUE(prepare_overhead_picture());
+    const struct {
+        int32_t cell_x, cell_y;
+        uint16_t color;
+        bool is_cross; // else a ring
+    } symbols[] = {{40, 40, get_local_team_index() == 0 ? green : red}, {60, 60, get_local_team_index() == 0 ? red : green},
+        {80, 80, yellow}, {100, 40, yellow, true}};
+    for (const bool blinks : {false, true}) {
+        compose_overhead_picture({.blinks = blinks});
+        for (const auto &it : symbols) {
+            const point2d at = get_overhead_point({it.cell_x * world_one + 256, it.cell_y * world_one + 256});
+            EXPECT_EQ(shows(at.x - 5, at.y - 3, it.color), !blinks) << it.cell_x;
+            EXPECT_EQ(shows(at.x - 3, at.y - 1, it.color), blinks != it.is_cross) << it.cell_x;
+        }
     }
 }
 
@@ -196,16 +232,16 @@ TEST_F(overhead_map, shows_own_units_in_green)
     get_game_view_rectangle(area);
     bitmap *frame = get_frame_bitmap(area);
     ASSERT_TRUE(frame);
-    int32_t green = 0;
+    int32_t green_pixels = 0;
     for (int32_t y = 0; y < picture_size; ++y)
         for (int32_t x = frame->width - picture_size; x < frame->width; ++x) {
             const uint16_t pixel = *reinterpret_cast<const uint16_t *>(get_bitmap_pixel_address(*frame, x, y));
             const int32_t red = pixel >> 11, level = pixel >> 6 & 31, blue = pixel & 31;
-            green += level > red + 8 && level > blue + 8;
+            green_pixels += level > red + 8 && level > blue + 8;
         }
     release_frame_bitmap(frame);
-    EXPECT_GE(green, 8);
-    EXPECT_LE(green, 60) << "grass shines through a little, dots are small";
+    EXPECT_GE(green_pixels, 8);
+    EXPECT_LE(green_pixels, 60) << "grass shines through a little, dots are small";
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "interface/selection_description.h"
 #include "interface/selection_orders.h"
 #include "platform/clock.h"
+#include "render/observer.h"
 #include "render/picking.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
@@ -33,14 +34,34 @@ struct selection : played_battle {
         wait(8);
     }
 
-    const uint8_t *click_for_payload() // of the command that it gives
+    static void keep_commands() // in the queue
     {
-        game_data->speed_index = 0; // so that nothing takes it from the queue
-        click();
+        game_data->speed_index = 0;
+        while (dequeue_outgoing_command()) {
+        }
+    }
+    static const uint8_t *take_payload(int16_t type)
+    {
         static const uint8_t none[32] = {1};
         const command_header *command = dequeue_outgoing_command();
-        EXPECT_NE(command, nullptr);
+        EXPECT_EQ(command ? command->type : NONE, type);
         return command ? reinterpret_cast<const uint8_t *>(command + 1) : none;
+    }
+    const uint8_t *click_for_payload(int16_t type)
+    {
+        keep_commands();
+        click();
+        return take_payload(type);
+    }
+
+    void press_group_key(uint64_t group, int32_t samples)
+    {
+        hold(action_group_mode);
+        sample();
+        for (int32_t i = 0; i < samples; ++i)
+            sample(bit(action_number_key) | group << (action_number_key + 1));
+        release(action_group_mode);
+        wait(12);
     }
 };
 
@@ -159,20 +180,133 @@ TEST_F(selection, a_double_click_and_a_key_select_many)
 
 TEST_F(selection, groups_are_stored_and_recalled)
 {
-    const auto press_digit = [&](int32_t samples) {
-        hold(action_group_mode);
-        sample();
-        for (int32_t i = 0; i < samples; ++i)
-            sample(bit(action_number_key) | uint64_t{2} << (action_number_key + 1));
-        release(action_group_mode);
-        wait(12);
-    };
     click_at(body(3));
-    press_digit(16);
+    press_group_key(2, 16);
     click_at(body(1));
-    press_digit(3);
+    press_group_key(2, 15);
     EXPECT_EQ(get_selected(), units{3});
     EXPECT_EQ(get_command_mode(), no_command_mode);
+}
+
+TEST_F(selection, a_key_goes_round_the_groups_and_another_clears_one)
+{
+    for (const auto &[group, unit] : {std::pair{0, 0}, {2, 3}, {7, 1}}) {
+        select_alone(static_cast<int16_t>(unit));
+        press_group_key(static_cast<uint64_t>(group), 16);
+    }
+    deselect_all();
+    const struct {
+        const char *what;
+        uint64_t keys;
+        units selected;
+    } steps[] = {
+        {"from nobody to the first", bit(action_next_group), {0}},
+        {"past an empty one", bit(action_next_group), {3}},
+        {"on", bit(action_next_group), {1}},
+        {"round", bit(action_next_group), {0}},
+        {"back", bit(action_next_group) | bit(action_shift_key), {1}},
+        {"further back", bit(action_next_group) | bit(action_shift_key), {3}},
+        {"cleared", bit(action_clear_group), {}},
+        {"to the first again", bit(action_next_group), {0}},
+        {"past the cleared one", bit(action_next_group), {1}},
+    };
+    for (const auto &it : steps) {
+        sample(it.keys);
+        sample();
+        EXPECT_EQ(get_selected(), it.selected) << it.what;
+    }
+    EXPECT_NEAR(get_observer_location().y, where_is(1).y, 64) << "the camera follows";
+    delete_monster(0, false);
+    press_key(action_next_group);
+    EXPECT_EQ(get_selected(), units{1}) << "the dead leave their groups";
+}
+
+TEST_F(selection, keys_give_the_simple_orders)
+{
+    click_at(body(1));
+    keep_commands();
+    for (const auto &[key, order] :
+        {std::pair{action_order_stop, order_stop}, {action_order_scatter, order_scatter}, {action_order_retreat, order_retreat},
+            {action_order_stand_ground, order_stand_ground}, {action_order_taunt, order_taunt}}) {
+        press_key(key);
+        EXPECT_EQ(read_big_endian_16(take_payload(command_monster_order) + offsetof(monster_order_payload, order)), order);
+    }
+}
+
+TEST_F(selection, a_drag_from_a_selected_unit_turns_them_all_and_a_click_on_him_leaves_him_alone)
+{
+    press_key(action_select_all_visible);
+    keep_commands();
+    aim(body(1));
+    hold(action_left_button);
+    sample();
+    aim(ground(76, 58)); // along -y
+    wait(20);            // however long it takes, it draws no box
+    release(action_left_button);
+    wait(10);
+    const uint8_t *payload = take_payload(command_movement);
+    EXPECT_EQ(read_big_endian_16(payload), movement_has_facing);
+    EXPECT_LT(angle_difference(read_big_endian_16(payload + offsetof(movement_payload, facing)), 3 * quarter_circle), 2048);
+    EXPECT_EQ(get_selected().size(), 5u);
+
+    click_at(body(1));
+    EXPECT_EQ(get_selected(), units{1});
+    EXPECT_FALSE(dequeue_outgoing_command());
+}
+
+TEST_F(selection, a_drag_that_rests_becomes_a_box_and_a_key_takes_the_box_back)
+{
+    click_at(body(1));
+    keep_commands();
+    for (const bool with_shift : {true, false}) {
+        held = with_shift ? bit(action_shift_key) : 0;
+        aim(ground(78, 59));
+        hold(action_left_button);
+        wait(3); // before the mouse has moved, this is no rest
+        aim(ground(75, 61));
+        sample();
+        rectangle box;
+        EXPECT_EQ(get_selection_drag_box(box), with_shift);
+        wait(2);
+        EXPECT_TRUE(get_selection_drag_box(box));
+        EXPECT_TRUE(get_selection().contains(0));
+        EXPECT_EQ(get_selection().contains(1), with_shift);
+        press_key(action_deselect_all);
+        held = 0;
+        wait(10);
+        EXPECT_EQ(get_selected(), with_shift ? units{1} : units{});
+    }
+    EXPECT_FALSE(dequeue_outgoing_command());
+}
+
+// Swordsmen take on whoever stands near the target, bowmen the target alone. A second click keeps to his kind.
+TEST_F(selection, an_attack_finds_its_targets_around_the_one_clicked)
+{
+    start_battle(
+        {{swordsman, 0, 76, 60}, {swordsman, 0, 76, 62}, {swordsman, 0, 76, 64}, {bowman, 0, 74, 60}, {bowman, 0, 74, 62},
+            {bowman, 0, 74, 64}, {swordsman, 1, 86, 60}, {bowman, 1, 86, 62}, {swordsman, 1, 87, 58}, {swordsman, 1, 86, 68}});
+    wait(2);
+    keep_commands();
+    const auto get_targets = [] {
+        units lit;
+        for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
+            if (objects[monsters[unit].object].flags & object_is_targeted)
+                lit.push_back(unit);
+        return lit;
+    };
+    for (const bool shoot : {false, true}) {
+        deselect_all();
+        select_similar_units(shoot ? 3 : 0, false);
+        aim(body(6));
+        click();
+        EXPECT_EQ(read_big_endian_16(take_payload(command_attack)), 0);
+        EXPECT_EQ(get_targets(), (shoot ? units{6} : units{6, 7, 8}));
+        click();
+        EXPECT_EQ(read_big_endian_16(take_payload(command_attack)), attack_with_secondary);
+        EXPECT_EQ(get_targets(), (shoot ? units{6} : units{6, 8}));
+        wait(10);
+        EXPECT_EQ(get_targets(), units{});
+    }
 }
 
 TEST_F(selection, keys_name_a_unit_turn_a_line_and_bring_the_camera)
@@ -282,7 +416,8 @@ TEST_F(selection, a_shot_at_a_bank_aims_at_the_ground_not_at_the_water_below_it)
         }
     set_command_mode(attack_mode);
     hold(action_attack_mode);
-    EXPECT_EQ(read_big_endian_32(click_for_payload() + offsetof(attack_location_payload, location) + 8), 0u);
+    EXPECT_EQ(
+        read_big_endian_32(click_for_payload(command_attack_location) + offsetof(attack_location_payload, location) + 8), 0u);
 }
 
 TEST_F(selection, a_captain_sends_a_team_mates_units_in_the_formation_that_he_chose)
@@ -291,7 +426,7 @@ TEST_F(selection, a_captain_sends_a_team_mates_units_in_the_formation_that_he_ch
     monsters[1].player = 2;
     set_selection_formation(formation_staggered_line);
     aim(ground(80, 66));
-    const uint8_t *payload = click_for_payload();
+    const uint8_t *payload = click_for_payload(command_movement);
     EXPECT_EQ(read_big_endian_16(payload), movement_takes_formation);
     EXPECT_EQ(read_big_endian_16(payload + 2), formation_staggered_line);
 }

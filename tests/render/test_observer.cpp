@@ -154,6 +154,37 @@ TEST_F(observer, is_steered_the_short_way)
     }
 }
 
+TEST_F(observer, is_steered_to_a_viewing_distance)
+{
+    const world_point3d point = {map_middle - 9000, map_middle + 9000, 0};
+    for (int32_t tick = 0; tick < 900; ++tick) {
+        input_sample keys{};
+        steer_observer_toward(keys, point);
+        sample(keys.flags[0]);
+        set_drawing_enabled(false);
+    }
+    EXPECT_NEAR(distance2d(camera().position, point), 5120, 512);
+    EXPECT_TRUE(observer_facing_near(get_direction(camera().position, point)));
+    EXPECT_FALSE(observer_near_point(point));
+}
+
+// It rises before it comes to a peak, as over a blanket.
+TEST_F(observer, follows_the_land_where_the_map_says_so)
+{
+    start_battle({{swordsman, 0, 76, 60}}, 1, [](mesh_file &mesh) {
+        mesh.header.flags |= map_has_terrain_following_camera;
+        mesh.cells[64 * mesh.columns() + 64].height = 2000;
+    });
+    const auto get_height = [](int32_t before_peak) {
+        set_observer_location({map_middle - observer_focus_distance - before_peak, map_middle, 0});
+        view_data view;
+        build_observer_view(view, 0);
+        return view.camera.z - observer_height;
+    };
+    for (const auto &[before_peak, height] : {std::pair{0, 2000}, {256, 1969}, {4 * world_one, 1213}, {7 * world_one, 0}})
+        EXPECT_NEAR(get_height(before_peak), height, 1) << before_peak;
+}
+
 TEST_F(observer, a_shake_ends)
 {
     const world_point3d still = get_current_view()->camera;

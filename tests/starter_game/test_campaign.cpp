@@ -2,15 +2,19 @@
 
 #include "cseries/text.h"
 #include "interface/map_description.h"
+#include "interface/selected_units.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"
+#include "render/picking.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/map_actions/map_actions.h"
+#include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/unit_commands.h"
+#include "simulation/world/models.h"
 #include "tests/starter_game/started_game.h"
 #include "tests/support/hands.h"
 
@@ -324,6 +328,37 @@ struct tutorial : campaign, hands {
         return {};
     }
 };
+
+TEST_F(tutorial, a_house_can_be_shot_at_but_not_walked_to)
+{
+    start(first_map);
+    set_drawing_enabled(true);
+    game_data->speed_index = 0; // so that commands stay in their queue
+    set_camera_mode(0);
+    const auto aims_at_wall = [&](const world_point3d &place) { // not so the bridge, which is walked on
+        place_observer_within_bounds({place.x, place.y, 0});
+        wait(1);
+        aim(place);
+        pick_query query;
+        start_pick_at_point(query, get_mouse_on_view(), pick_model_point | pick_ground_point);
+        return pick_next_object(query) == picked_model_point;
+    };
+    for (int16_t index = 0; !aims_at_wall(models[index].location);)
+        ASSERT_LT(++index, models.high_water_count);
+    select_alone(find_units(0, bowman)[0]);
+    while (dequeue_outgoing_command()) {
+    }
+    click();
+    wait(10);
+    EXPECT_FALSE(dequeue_outgoing_command());
+    hold(action_attack_mode);
+    wait(1);
+    click();
+    const command_header *command = dequeue_outgoing_command();
+    ASSERT_TRUE(command);
+    EXPECT_EQ(command->type, command_attack_location);
+    EXPECT_EQ(read_big_endian_16(command + 1), attack_location_past_models);
+}
 
 TEST_F(tutorial, is_played_through_with_mouse_and_keys)
 {
