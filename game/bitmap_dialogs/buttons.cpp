@@ -1,7 +1,7 @@
 #include "bitmap_dialogs/buttons.h"
 
 #include "bitmap_dialogs/control_drawing.h"
-#include "bitmap_dialogs/open_dialogs.h"
+#include "cseries/bit_vectors.h"
 #include "cseries/text.h"
 #include "images/collections.h"
 #include "images/drawing.h"
@@ -162,9 +162,7 @@ void button_set_shape(dialog *owner, uint16_t item, int16_t collection, int16_t 
         data.sequence = sequence;
         data.shading_table = NONE;
         data.view_count = static_cast<int16_t>(get_sequence_frame_count(data.collection, sequence, count_views));
-        dialog_item *found = find_dialog_item(owner, item);
-        found->flags = static_cast<uint16_t>(
-            data.view_count == 1 ? found->flags | item_flashes_when_hit : found->flags & ~item_flashes_when_hit);
+        set_flags(find_dialog_item(owner, item)->flags, item_flashes_when_hit, data.view_count == 1);
         if (data.view_count > 0)
             place_label(owner, item, data);
     });

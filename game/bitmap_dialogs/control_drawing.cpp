@@ -52,8 +52,7 @@ rectangle include_shapes(const rectangle &bounds, int16_t collection, int16_t se
     return result;
 }
 
-// An enabled control is drawn at 256, not opaque: the blend clears green's lowest bit, and the pictures
-// look as they always did.
+// A disabled control is half as opaque. Even an enabled one is blended, at 256.
 uint16_t get_control_transparency(uint16_t transparency, bool is_enabled)
 {
     return static_cast<uint16_t>(65535 - (65535u - transparency) * (is_enabled ? 255u : 127u) / 256u);

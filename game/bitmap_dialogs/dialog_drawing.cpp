@@ -51,7 +51,7 @@ bool needs_drawing(const dialog &it) { return !rect_is_empty(it.dirty_area) || i
 
 bool is_redrawn_now(const dialog &it) { return it.flags & dialog_is_always_redrawn && !get_modal_dialog(); }
 
-void draw_background(bitmap &destination, const dialog *owner, const rectangle &clip)
+void draw_dialog_background(bitmap &destination, const dialog *owner, const rectangle &clip)
 {
     const rectangle whole = {0, 0, rect_height(owner->bounds), rect_width(owner->bounds)};
     if (owner->background_collection != NONE)
@@ -63,7 +63,7 @@ void draw_background(bitmap &destination, const dialog *owner, const rectangle &
 void draw_item(bitmap &destination, dialog *owner, dialog_item *item)
 {
     if (item->flags & item_erases_background)
-        draw_background(destination, owner, item->bounds);
+        draw_dialog_background(destination, owner, item->bounds);
     send_control_message(owner, item, control_draw, {.has_focus = item->id == owner->focus_item, .destination = &destination});
     item->flags &= static_cast<uint16_t>(~(item_needs_redraw | item_erases_background));
 }
@@ -228,7 +228,7 @@ void draw_dialog(bitmap &destination, dialog *owner)
     if (!(owner->state & dialog_is_visible) || !needs_drawing(*owner))
         return;
     if (!rect_is_empty(owner->dirty_area))
-        draw_background(destination, owner, move_rect(owner->dirty_area, -owner->bounds.left, -owner->bounds.top));
+        draw_dialog_background(destination, owner, move_rect(owner->dirty_area, -owner->bounds.left, -owner->bounds.top));
     draw_dirty_dialog_items(destination, owner);
     owner->dirty_area = empty_area;
     owner->state &= static_cast<uint16_t>(~dialog_has_flagged_items);

@@ -42,7 +42,7 @@ void report_pending_hit(dialog *owner)
     report_hit(owner, std::exchange(owner->pending_hit_item, no_item));
 }
 
-void flash_item(dialog *owner, dialog_item &item)
+void flash_dialog_item(dialog *owner, dialog_item &item)
 {
     if (owner->pending_hit_item != no_item && owner->pending_hit_item != item.id)
         report_pending_hit(owner);
@@ -106,7 +106,7 @@ void count_idle_period(dialog *owner)
         owner->item_hit(owner, NONE);
 }
 
-bool handle_key(dialog *owner, const input_sample &sample)
+bool dialog_handle_key(dialog *owner, const input_sample &sample)
 {
     if (sample.typed_key == NONE)
         return false;
@@ -145,20 +145,20 @@ bool track_mouse(dialog *owner, input_sample sample)
     return true;
 }
 
-bool handle_action(dialog *owner, const input_sample &sample)
+bool dialog_handle_action(dialog *owner, const input_sample &sample)
 {
     if (press_key_equivalent(owner, sample))
         return true;
     count_idle_period(owner);
     if (owner->is_closed)
         return false;
-    return handle_key(owner, sample) || (!owner->is_closed && track_mouse(owner, sample));
+    return dialog_handle_key(owner, sample) || (!owner->is_closed && track_mouse(owner, sample));
 }
 
 bool offer_sample(dialog *owner, const input_sample &sample)
 {
     const bool flashes = step_flash(owner);
-    return !flashes && !owner->is_closed && owner->state & dialog_is_visible && handle_action(owner, sample);
+    return !flashes && !owner->is_closed && owner->state & dialog_is_visible && dialog_handle_action(owner, sample);
 }
 
 } // namespace
@@ -193,7 +193,7 @@ bool hit_dialog_item(dialog *owner, const input_sample *sample, uint16_t item)
         .typed_key = NONE};
     if (!send_control_message(owner, found, control_track_click, {.sample = sample ? sample : &click}))
         return false;
-    flash_item(owner, *found);
+    flash_dialog_item(owner, *found);
     return true;
 }
 

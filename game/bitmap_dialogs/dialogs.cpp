@@ -6,7 +6,6 @@
 #include "cseries/errors.h"
 #include "hardware/screen_windows.h"
 #include "images/collections.h"
-#include "images/interface_definition.h"
 #include "input/action_queue.h"
 
 #include <algorithm>
@@ -33,7 +32,7 @@ struct {
 
 int32_t do_nothing_handler(const control_event &) { return 0; }
 
-void dispose_items(dialog *owner, int16_t last_kept_item)
+void dispose_dialog_items(dialog *owner, int16_t last_kept_item)
 {
     for (size_t i = 0; i < owner->items.size();) {
         std::unique_ptr<dialog_item> &place = owner->items[i];
@@ -230,7 +229,7 @@ void add_dialog_control(dialog *owner, tag type, uint16_t item, const rectangle 
 
 void remove_dialog_items_after(dialog *owner, int16_t item)
 {
-    dispose_items(owner, item);
+    dispose_dialog_items(owner, item);
     invalidate_dialog(owner);
 }
 
@@ -238,7 +237,7 @@ int32_t count_dialog_items(const dialog *owner) { return static_cast<int32_t>(ow
 
 void show_dialog(dialog *owner, bool is_visible)
 {
-    owner->state = static_cast<uint16_t>(is_visible ? owner->state | dialog_is_visible : owner->state & ~dialog_is_visible);
+    set_flags(owner->state, dialog_is_visible, is_visible);
     if (is_visible)
         invalidate_dialog(owner);
 }

@@ -18,6 +18,7 @@ namespace {
 
 constexpr uint32_t type_ahead_pause = 2000; // ms
 constexpr size_t type_ahead_length = 31;
+constexpr int32_t most_rows = INT16_MAX;
 
 struct {
     std::string text;
@@ -69,7 +70,7 @@ int32_t track_click(const control_event &event, list_engine &list)
     return list_next_selected_row(list, 0) != selected_before;
 }
 
-// The nearest row that can be selected, from the given one on; the other way none.
+// The nearest row that can be selected, from the given one on.
 int32_t find_selectable_row(const list_engine &list, int32_t row, int32_t step)
 {
     while (list_get_row(list, row) && !list_row_can_be_selected(list, row))
@@ -102,9 +103,9 @@ int32_t type_ahead_to_row(const list_engine &list, char character)
     return find_typed_row(list);
 }
 
-bool handle_key(list_engine &list, const input_sample &sample)
+bool list_control_handle_key(list_engine &list, const input_sample &sample)
 {
-    const int32_t last = static_cast<int32_t>(list.rows.size()) - 1;
+    const int32_t last = list_get_row_count(list) - 1;
     const int32_t selected = list_next_selected_row(list, 0);
     if (last < 0)
         return false;
@@ -157,7 +158,7 @@ int32_t list_control_handler(const control_event &event)
     data->list.bounds = event.item->bounds;
     switch (event.message) {
     case control_track_click: return track_click(event, data->list);
-    case control_key: return handle_key(data->list, *event.sample);
+    case control_key: return list_control_handle_key(data->list, *event.sample);
     case control_change_focus: return (data->list.options & list_takes_the_focus) != 0;
     case control_draw:
         draw_list(data->list, *event.destination, event.item->is_enabled());
@@ -166,6 +167,26 @@ int32_t list_control_handler(const control_event &event)
         return 0;
     default: return 0;
     }
+}
+
+// Lists of texts.
+
+int32_t handle_text_list(const control_event &event, const text_list_type &type)
+{
+    if (event.message == control_initialize)
+        change_list(event.owner, event.item->id, [&](list_engine &list) {
+            list.draw_row = type.draw_row;
+            list.compare = type.compare;
+            list.text_offset = static_cast<int32_t>(type.text_offset);
+            list.maximum_rows = most_rows; // in a sorted list the limit would take rows at random
+            list.options |= type.options | list_has_dark_background | list_has_scroll_bar_background;
+        });
+    return list_control_handler(event);
+}
+
+dialog_color get_row_color(uint16_t state)
+{
+    return state & row_is_selected ? selected_row_text_color : state & row_is_selectable ? selectable_row_color : other_row_color;
 }
 
 void draw_text_row(bitmap &destination, const rectangle &row, const rectangle &clip, int16_t font, uint16_t state,
@@ -216,13 +237,13 @@ void list_control_remove_row(dialog *owner, uint16_t item, int32_t row)
 
 void list_control_remove_all(dialog *owner, uint16_t item)
 {
-    change_list(owner, item, [](list_engine &list) { list_remove_rows(list, 0, static_cast<int32_t>(list.rows.size())); });
+    change_list(owner, item, [](list_engine &list) { list_remove_rows(list, 0, list_get_row_count(list)); });
 }
 
 int32_t list_control_get_row_count(dialog *owner, uint16_t item)
 {
     const list_engine *list = get_list(owner, item);
-    return list ? static_cast<int32_t>(list->rows.size()) : 0;
+    return list ? list_get_row_count(*list) : 0;
 }
 
 // Selection.
@@ -249,18 +270,13 @@ void list_control_deselect_all(dialog *owner, uint16_t item) { change_list(owner
 
 void list_control_set_row_selectable(dialog *owner, uint16_t item, int32_t row, bool selectable)
 {
-    change_list(owner, item, [=](list_engine &list) {
-        if (!list_get_row(list, row))
-            return;
-        uint8_t &state = list.rows[static_cast<size_t>(row)].state;
-        state = static_cast<uint8_t>(selectable ? state | row_is_selectable : state & ~row_is_selectable);
-    });
+    change_list(owner, item, [=](list_engine &list) { list_set_row_selectable(list, row, selectable); });
 }
 
 bool list_control_row_is_selectable(dialog *owner, uint16_t item, int32_t row)
 {
-    const list_row *found = list_control_get_row(owner, item, row);
-    return found && found->state & row_is_selectable;
+    const list_engine *list = get_list(owner, item);
+    return list && list_row_is_selectable(*list, row);
 }
 
 // Settings.
@@ -291,7 +307,7 @@ void list_control_sort(dialog *owner, uint16_t item) { change_list(owner, item, 
 void list_control_set_max_rows(dialog *owner, uint16_t item, int32_t count)
 {
     if (list_engine *list = get_list(owner, item))
-        list->maximum_rows = std::min(count, 32767);
+        list->maximum_rows = std::min(count, most_rows);
 }
 
 void list_control_set_margins(dialog *owner, uint16_t item, int16_t row_inset, int16_t vertical_margin)
@@ -315,12 +331,6 @@ void list_control_set_row_height(dialog *owner, uint16_t item, int16_t height)
 void list_control_set_double_click_item(dialog *owner, uint16_t item, uint16_t hit_item)
 {
     change_list(owner, item, [=](list_engine &list) { list.double_click_item = hit_item; });
-}
-
-void list_control_set_text_offset(dialog *owner, uint16_t item, int32_t offset)
-{
-    if (list_engine *list = get_list(owner, item))
-        list->text_offset = offset;
 }
 
 void list_control_set_user_value(dialog *owner, uint16_t item, std::shared_ptr<void> value)

@@ -22,7 +22,17 @@ struct list_control_data : control_data {
 
 int32_t list_control_handler(const control_event &event);
 
+// Sorted lists of one text a row, on a dark ground. Their handlers pass everything on, with what sets them apart.
+struct text_list_type {
+    list_draw_procedure draw_row;
+    list_compare_procedure compare;
+    size_t text_offset; // in a row's data
+    uint16_t options = 0;
+};
+int32_t handle_text_list(const control_event &event, const text_list_type &type);
+
 // For draw procedures: a row of one text, in a colour of dialog_color.
+dialog_color get_row_color(uint16_t state); // the usual one
 void draw_text_row(bitmap &destination, const rectangle &row, const rectangle &clip, int16_t font, uint16_t state,
     int16_t color, const char *text, uint16_t fill_transparency = 16384);
 
@@ -47,6 +57,13 @@ const record *list_control_get_record(dialog *owner, uint16_t item, int32_t row)
     const list_row *found = list_control_get_row(owner, item, row);
     return found && found->data.size() >= sizeof(record) ? reinterpret_cast<const record *>(found->data.data()) : nullptr;
 }
+template <class record, class predicate> int32_t list_control_find_record(dialog *owner, uint16_t item, predicate is_wanted)
+{
+    for (int32_t row = 0; const record *it = list_control_get_record<record>(owner, item, row); ++row)
+        if (is_wanted(*it))
+            return row;
+    return NONE;
+}
 
 // Selection.
 int32_t list_control_get_selection(dialog *owner, uint16_t item);                        // NONE
@@ -67,7 +84,6 @@ void list_control_set_margins(dialog *owner, uint16_t item, int16_t row_inset, i
 void list_control_set_scroll_step(dialog *owner, uint16_t item, int16_t pixels);
 void list_control_set_row_height(dialog *owner, uint16_t item, int16_t height);
 void list_control_set_double_click_item(dialog *owner, uint16_t item, uint16_t hit_item);
-void list_control_set_text_offset(dialog *owner, uint16_t item, int32_t offset); // of the text in a row's data
 void list_control_set_user_value(dialog *owner, uint16_t item, std::shared_ptr<void> value);
 int16_t list_control_get_row_height(dialog *owner, uint16_t item);
 int16_t list_control_get_width(dialog *owner, uint16_t item);

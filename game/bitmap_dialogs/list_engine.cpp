@@ -1,6 +1,7 @@
 #include "bitmap_dialogs/list_engine.h"
 
 #include "bitmap_dialogs/control_drawing.h"
+#include "cseries/bit_vectors.h"
 #include "cseries/sorting.h"
 #include "images/drawing.h"
 #include "images/fonts.h"
@@ -19,19 +20,26 @@ constexpr int32_t maximum_row_size = 65535;
 
 enum scroll_bar_view : int16_t { plain_part, held_part, part_is_not_needed };
 
-int32_t get_row_count(const list_engine &list) { return static_cast<int32_t>(list.rows.size()); }
+int32_t get_view_height(const list_engine &list) { return rect_height(list.bounds) - 2 * list.vertical_margin; }
+int32_t get_rows_height(const list_engine &list) { return list.rows.empty() ? 0 : list.rows.back().top + list.rows.back().height; }
 int32_t get_scroll_limit(const list_engine &list)
 {
-    return std::max(0, get_list_rows_height(list) - get_list_view_height(list));
+    return std::max(0, get_rows_height(list) - get_view_height(list));
 }
 
 // Above rows that don't fill the view and are aligned to its bottom.
 int32_t get_free_height(const list_engine &list)
 {
-    return list.options & list_is_bottom_aligned ? std::max(0, get_list_view_height(list) - get_list_rows_height(list)) : 0;
+    return list.options & list_is_bottom_aligned ? std::max(0, get_view_height(list) - get_rows_height(list)) : 0;
 }
 
 int32_t get_row_width(const list_engine &list) { return rect_width(list.bounds) - 2 * list.row_inset - scroll_bar_width; }
+
+void list_update_scroll_state(list_engine &list)
+{
+    set_flags(list.options, list_needs_scroll_bar, get_scroll_limit(list) > 0);
+    list_set_scroll_position(list, list.scroll_position);
+}
 
 // From a row on: those before it stand as they stood.
 void lay_out_rows(list_engine &list, int32_t first_row)
@@ -39,22 +47,19 @@ void lay_out_rows(list_engine &list, int32_t first_row)
     int32_t top = first_row > 0
         ? list.rows[static_cast<size_t>(first_row - 1)].top + list.rows[static_cast<size_t>(first_row - 1)].height
         : 0;
-    for (int32_t row = first_row; row < get_row_count(list); ++row) {
+    for (int32_t row = first_row; row < list_get_row_count(list); ++row) {
         list.rows[static_cast<size_t>(row)].top = top;
         top += list.rows[static_cast<size_t>(row)].height;
     }
-    const bool overflows = get_scroll_limit(list) > 0;
-    list.options =
-        static_cast<uint16_t>(overflows ? list.options | list_needs_scroll_bar : list.options & ~list_needs_scroll_bar);
-    list_scroll_to(list, list.scroll_position);
+    list_update_scroll_state(list);
 }
 
 int32_t find_place(const list_engine &list, const void *data, uint16_t size)
 {
     int32_t row = 0;
-    while (row < get_row_count(list)) {
+    while (row < list_get_row_count(list)) {
         const std::vector<uint8_t> &other = list.rows[static_cast<size_t>(row)].data;
-        if (list.compare && list.compare(data, size, other.data(), static_cast<uint16_t>(other.size())) < 1)
+        if (list.compare(data, size, other.data(), static_cast<uint16_t>(other.size())) < 1)
             break;
         ++row;
     }
@@ -104,10 +109,10 @@ void drag_thumb(list_engine &list, const scroll_bar &bar, int16_t y)
     const int32_t first = bar.area.top + arrow_height + thumb_height / 2;
     const int32_t moved = std::clamp(y - first, 0, bar.track);
     if (bar.track)
-        list_scroll_to(list, static_cast<int32_t>(int64_t{get_scroll_limit(list)} * moved / bar.track));
+        list_set_scroll_position(list, static_cast<int32_t>(int64_t{get_scroll_limit(list)} * moved / bar.track));
 }
 
-bool track_scroll_bar(list_engine &list, const point2d &point)
+bool list_track_scroll_bar(list_engine &list, const point2d &point)
 {
     const scroll_bar bar = get_scroll_bar(list);
     if (list.tracked_part == list_thumb) {
@@ -122,7 +127,7 @@ bool track_scroll_bar(list_engine &list, const point2d &point)
     return list.tracked_part >= list_up_arrow && list.tracked_part <= list_page_down;
 }
 
-void draw_scroll_bar(const list_engine &list, bitmap &destination)
+void draw_list_scroll_bar(const list_engine &list, bitmap &destination)
 {
     const bool is_needed = list.options & list_needs_scroll_bar;
     const int16_t collection = get_dialog_collection();
@@ -148,7 +153,7 @@ int32_t find_row_under(const list_engine &list, const point2d &point)
     const int32_t x = point.x - (list.bounds.left + list.row_inset);
     const int32_t y = point.y - (list.bounds.top + list.vertical_margin) + list.scroll_position - get_free_height(list);
     const int32_t row = find_row_at(list, y);
-    return x >= 0 && x < get_row_width(list) && y >= 0 && row < get_row_count(list) ? row : NONE;
+    return x >= 0 && x < get_row_width(list) && y >= 0 && row < list_get_row_count(list) ? row : NONE;
 }
 
 // True: the row is selected now.
@@ -181,17 +186,19 @@ list_engine new_list_engine(const rectangle &bounds, uint16_t options)
 
 // Rows.
 
+int32_t list_get_row_count(const list_engine &list) { return static_cast<int32_t>(list.rows.size()); }
+
 int16_t list_add_row(list_engine &list, const void *data, int32_t size, int16_t row_height, bool selectable)
 {
     if (size < 0 || size > maximum_row_size || list.maximum_rows < 1)
         return NONE;
     const auto *bytes = static_cast<const uint8_t *>(data);
     list_row added = {{bytes, bytes + size}, row_height, 0, static_cast<uint8_t>(selectable ? row_is_selectable : 0)};
-    const int32_t excess = get_row_count(list) - list.maximum_rows + 1;
+    const int32_t excess = list_get_row_count(list) - list.maximum_rows + 1;
     if (excess > 0)
         list_remove_rows(list, 0, excess);
 
-    const int32_t count = get_row_count(list);
+    const int32_t count = list_get_row_count(list);
     const int32_t place = list.compare ? find_place(list, data, static_cast<uint16_t>(size)) : count;
     list.rows.insert(list.rows.begin() + place, std::move(added));
     lay_out_rows(list, place);
@@ -203,15 +210,15 @@ int16_t list_add_row(list_engine &list, const void *data, int32_t size, int16_t 
 
 void list_remove_rows(list_engine &list, int32_t first_row, int32_t count)
 {
-    const int32_t first = std::clamp(first_row, 0, get_row_count(list)),
-                  end = std::clamp(first_row + count, first, get_row_count(list));
+    const int32_t first = std::clamp(first_row, 0, list_get_row_count(list)),
+                  end = std::clamp(first_row + count, first, list_get_row_count(list));
     list.rows.erase(list.rows.begin() + first, list.rows.begin() + end);
     lay_out_rows(list, first);
 }
 
 const list_row *list_get_row(const list_engine &list, int32_t row)
 {
-    return row >= 0 && row < get_row_count(list) ? &list.rows[static_cast<size_t>(row)] : nullptr;
+    return row >= 0 && row < list_get_row_count(list) ? &list.rows[static_cast<size_t>(row)] : nullptr;
 }
 
 void list_set_row(list_engine &list, int32_t row, const void *data, int32_t size)
@@ -224,7 +231,7 @@ void list_set_row(list_engine &list, int32_t row, const void *data, int32_t size
 
 int32_t list_find_row(const list_engine &list, const void *data, int32_t size, list_match_procedure match)
 {
-    for (int32_t row = 0; row < get_row_count(list); ++row) {
+    for (int32_t row = 0; row < list_get_row_count(list); ++row) {
         const std::vector<uint8_t> &bytes = list.rows[static_cast<size_t>(row)].data;
         const bool is_equal = match
             ? match(bytes.data(), data, static_cast<uint16_t>(bytes.size()), static_cast<uint16_t>(size))
@@ -267,10 +274,21 @@ void list_sort(list_engine &list)
 
 // Selection.
 
-bool list_row_can_be_selected(const list_engine &list, int32_t row)
+void list_set_row_selectable(list_engine &list, int32_t row, bool selectable)
+{
+    if (list_get_row(list, row))
+        set_flags(list.rows[static_cast<size_t>(row)].state, row_is_selectable, selectable);
+}
+
+bool list_row_is_selectable(const list_engine &list, int32_t row)
 {
     const list_row *found = list_get_row(list, row);
-    return found && (list.options & list_every_row_is_selectable || found->state & row_is_selectable);
+    return found && found->state & row_is_selectable;
+}
+
+bool list_row_can_be_selected(const list_engine &list, int32_t row)
+{
+    return list.options & list_every_row_is_selectable ? list_get_row(list, row) != nullptr : list_row_is_selectable(list, row);
 }
 
 bool list_select_row(list_engine &list, int32_t row, bool select)
@@ -296,7 +314,7 @@ void list_deselect_all(list_engine &list)
 
 int32_t list_next_selected_row(const list_engine &list, int32_t first_row)
 {
-    for (int32_t row = std::max(first_row, 0); row < get_row_count(list); ++row)
+    for (int32_t row = std::max(first_row, 0); row < list_get_row_count(list); ++row)
         if (list.rows[static_cast<size_t>(row)].state & row_is_selected)
             return row;
     return NONE;
@@ -304,25 +322,19 @@ int32_t list_next_selected_row(const list_engine &list, int32_t first_row)
 
 // Scrolling.
 
-int32_t get_list_view_height(const list_engine &list) { return rect_height(list.bounds) - 2 * list.vertical_margin; }
-int32_t get_list_rows_height(const list_engine &list)
-{
-    return list.rows.empty() ? 0 : list.rows.back().top + list.rows.back().height;
-}
-
-void list_scroll_to(list_engine &list, int32_t position)
+void list_set_scroll_position(list_engine &list, int32_t position)
 {
     list.scroll_position = std::clamp(position, 0, get_scroll_limit(list));
 }
 
 void list_scroll_by_part(list_engine &list, list_part part)
 {
-    const int32_t page = get_list_view_height(list) / std::max<int32_t>(list.page_divisor, 1);
+    const int32_t page = get_view_height(list) / std::max<int32_t>(list.page_divisor, 1);
     switch (part) {
-    case list_up_arrow: return list_scroll_to(list, list.scroll_position - list.scroll_step);
-    case list_down_arrow: return list_scroll_to(list, list.scroll_position + list.scroll_step);
-    case list_page_up: return list_scroll_to(list, list.scroll_position - page);
-    case list_page_down: return list_scroll_to(list, list.scroll_position + page);
+    case list_up_arrow: return list_set_scroll_position(list, list.scroll_position - list.scroll_step);
+    case list_down_arrow: return list_set_scroll_position(list, list.scroll_position + list.scroll_step);
+    case list_page_up: return list_set_scroll_position(list, list.scroll_position - page);
+    case list_page_down: return list_set_scroll_position(list, list.scroll_position + page);
     default: return;
     }
 }
@@ -332,11 +344,11 @@ void list_scroll_row_into_view(list_engine &list, int32_t row)
     const list_row *found = list_get_row(list, row);
     if (!found)
         return;
-    const int32_t view_bottom = list.scroll_position + get_list_view_height(list);
+    const int32_t view_bottom = list.scroll_position + get_view_height(list);
     if (found->top < list.scroll_position)
-        list_scroll_to(list, found->top);
+        list_set_scroll_position(list, found->top);
     else if (found->top + found->height > view_bottom)
-        list_scroll_to(list, list.scroll_position + found->top + found->height - view_bottom);
+        list_set_scroll_position(list, list.scroll_position + found->top + found->height - view_bottom);
 }
 
 // Drawing.
@@ -345,15 +357,15 @@ void draw_list(const list_engine &list, bitmap &destination, bool is_enabled)
 {
     if (list.options & list_has_dark_background)
         draw_dark_field(destination, list.bounds);
-    draw_scroll_bar(list, destination);
+    draw_list_scroll_bar(list, destination);
     if (!list.draw_row)
         return;
-    const int32_t view_height = get_list_view_height(list);
+    const int32_t view_height = get_view_height(list);
     const int32_t to_dialog = list.bounds.top + list.vertical_margin - list.scroll_position + get_free_height(list);
     const int16_t left = static_cast<int16_t>(list.bounds.left + list.row_inset);
     const int16_t right = static_cast<int16_t>(left + get_row_width(list));
     const int32_t view_end = list.scroll_position + view_height;
-    for (int32_t row = find_row_at(list, list.scroll_position); row < get_row_count(list); ++row) {
+    for (int32_t row = find_row_at(list, list.scroll_position); row < list_get_row_count(list); ++row) {
         const list_row &it = list.rows[static_cast<size_t>(row)];
         if (it.top >= view_end)
             break;
@@ -373,7 +385,7 @@ void draw_list(const list_engine &list, bitmap &destination, bool is_enabled)
 bool list_track_click(list_engine &list, const point2d &point, uint16_t modifiers, bool is_double_click)
 {
     const bool has_scroll_bar = list.options & list_needs_scroll_bar;
-    if ((has_scroll_bar && track_scroll_bar(list, point)) || list.options & list_ignores_row_clicks)
+    if ((has_scroll_bar && list_track_scroll_bar(list, point)) || list.options & list_ignores_row_clicks)
         return false;
     const int32_t row = find_row_under(list, point);
     bool is_clicked_twice = false;

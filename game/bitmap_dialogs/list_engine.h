@@ -79,6 +79,7 @@ struct list_engine {
 
 list_engine new_list_engine(const rectangle &bounds, uint16_t options);
 
+int32_t list_get_row_count(const list_engine &list);
 int16_t list_add_row(list_engine &list, const void *data, int32_t size, int16_t row_height, bool selectable);
 void list_remove_rows(list_engine &list, int32_t first_row, int32_t count);
 const list_row *list_get_row(const list_engine &list, int32_t row);                // null when there is none
@@ -87,14 +88,14 @@ int32_t list_find_row(const list_engine &list, const void *data, int32_t size, l
 void list_set_row_height(list_engine &list, int16_t height);
 void list_sort(list_engine &list);
 
-bool list_row_can_be_selected(const list_engine &list, int32_t row);
+void list_set_row_selectable(list_engine &list, int32_t row, bool selectable);
+bool list_row_is_selectable(const list_engine &list, int32_t row);
+bool list_row_can_be_selected(const list_engine &list, int32_t row); // or every row can
 bool list_select_row(list_engine &list, int32_t row, bool select); // false: it can't be
 void list_deselect_all(list_engine &list);
 int32_t list_next_selected_row(const list_engine &list, int32_t first_row); // NONE
 
-int32_t get_list_view_height(const list_engine &list);
-int32_t get_list_rows_height(const list_engine &list);
-void list_scroll_to(list_engine &list, int32_t position);
+void list_set_scroll_position(list_engine &list, int32_t position);
 void list_scroll_by_part(list_engine &list, list_part part);
 void list_scroll_row_into_view(list_engine &list, int32_t row);
 

@@ -105,7 +105,7 @@ void scrolling_text_set_text(
     std::memset(data->image.pixels, 255, static_cast<size_t>(data->image.bytes_per_row) * image_height);
     point2d end = {0, 0};
     draw_text(data->image, &end, get_bitmap_bounds(data->image), nullptr, font, plain_text, white_color, text, text_wraps);
-    data->travel = end.y - rect_height(bounds) + 20;
+    data->travel = end.y - rect_height(bounds) + edge_height;
     redraw_control(owner, item);
 }
 

@@ -18,34 +18,19 @@ int32_t compare_string_rows(const void *a, uint16_t, const void *b, uint16_t)
 void draw_string_row(
     bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
 {
-    const int16_t color = state & row_is_selected ? selected_row_text_color
-        : state & row_is_selectable               ? selectable_row_color
-                                                  : other_row_color;
-    draw_text_row(destination, row, clip, font, state, color, static_cast<const string_row *>(data)->text);
+    draw_text_row(destination, row, clip, font, state, get_row_color(state), static_cast<const string_row *>(data)->text);
 }
 
 int32_t find_value(dialog *owner, uint16_t item, int32_t value)
 {
-    for (int32_t row = 0; const auto *found = list_control_get_record<string_row>(owner, item, row); ++row)
-        if (found->value == value)
-            return row;
-    return NONE;
+    return list_control_find_record<string_row>(owner, item, [=](const string_row &row) { return row.value == value; });
 }
 
 } // namespace
 
 int32_t string_list_handler(const control_event &event)
 {
-    if (event.message == control_initialize) {
-        const uint16_t item = event.item->id;
-        list_control_set_draw_proc(event.owner, item, draw_string_row);
-        list_control_set_compare_proc(event.owner, item, compare_string_rows);
-        list_control_set_text_offset(event.owner, item, offsetof(string_row, text));
-        list_control_set_row_height(event.owner, item, get_font_line_height(get_interface_font(system_font)));
-        list_control_set_flags(
-            event.owner, item, list_has_dark_background | list_has_scroll_bar_background | list_keeps_selection, true);
-    }
-    return list_control_handler(event);
+    return handle_text_list(event, {draw_string_row, compare_string_rows, offsetof(string_row, text), list_keeps_selection});
 }
 
 void string_list_add_strings(dialog *owner, uint16_t item, tag strings, uint32_t selectable_mask, bool add_all)

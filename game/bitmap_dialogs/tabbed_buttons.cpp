@@ -29,7 +29,6 @@ struct tabbed_buttons_data : control_data {
     rectangle bounds{};
     int16_t tab_width = 0, tab_height = 0;
     int16_t collection = NONE, sequence = NONE;
-    int16_t state = 0;
     uint16_t transparency = 0;
     rgb_color label_color;
 
@@ -58,12 +57,11 @@ int32_t find_tab(const tabbed_buttons_data &data, int32_t x)
 
 void draw_tab(const control_event &event, const tabbed_buttons_data &data, int32_t tab)
 {
-    const bool is_enabled = event.item->is_enabled();
     const button_tab &it = data.tabs[static_cast<size_t>(tab)];
-    const uint16_t transparency = get_control_transparency(data.transparency, is_enabled && it.is_enabled);
+    const uint16_t transparency = get_control_transparency(data.transparency, event.item->is_enabled() && it.is_enabled);
     rectangle area = {0, 0, data.tab_height, data.tab_width};
     offset_rect(area, static_cast<int16_t>(data.get_left(tab)), data.bounds.top);
-    draw_shape(*event.destination, data.collection, data.sequence, is_enabled ? data.state : int16_t{0},
+    draw_shape(*event.destination, data.collection, data.sequence, 0,
         tab != data.current_tab, area, nullptr, {}, transparency, plain_transparency, shape_at_left | shape_at_bottom);
     draw_text(*event.destination, nullptr, area, nullptr, get_interface_font(system_font), plain_text, data.label_color,
         it.name, text_is_centered | text_is_centered_vertically | text_has_shadow, transparency);

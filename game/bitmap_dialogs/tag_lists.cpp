@@ -21,32 +21,20 @@ int32_t compare_tag_rows(const void *a, uint16_t, const void *b, uint16_t)
 void draw_tag_row(
     bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
 {
-    const int16_t color = state & row_is_selected ? selected_row_text_color
-        : state & row_is_selectable               ? selectable_row_color
-                                                  : other_row_color;
-    draw_text_row(destination, row, clip, font, state, color, static_cast<const tag_row *>(data)->name, 0);
+    draw_text_row(destination, row, clip, font, state, get_row_color(state), static_cast<const tag_row *>(data)->name, 0);
 }
 
 } // namespace
 
 int32_t tag_list_handler(const control_event &event)
 {
-    if (event.message == control_initialize) {
-        const uint16_t item = event.item->id;
-        list_control_set_draw_proc(event.owner, item, draw_tag_row);
-        list_control_set_compare_proc(event.owner, item, compare_tag_rows);
-        list_control_set_text_offset(event.owner, item, offsetof(tag_row, name));
-        list_control_set_flags(event.owner, item,
-            list_keeps_selection | list_takes_the_focus | list_has_dark_background | list_has_scroll_bar_background, true);
-    }
-    return list_control_handler(event);
+    return handle_text_list(event, {draw_tag_row, compare_tag_rows, offsetof(tag_row, name), list_keeps_selection | list_takes_the_focus});
 }
 
 void tag_list_fill(dialog *owner, uint16_t item, tag group, tag_filter_procedure filter, void *argument, bool selectable)
 {
     tag_info criteria;
     criteria.group = group;
-    list_control_set_max_rows(owner, item, maximum_listed_tags);
     for (tag_identifier found : search_tags(criteria, maximum_listed_tags)) {
         if (filter && !filter(found, argument))
             continue;

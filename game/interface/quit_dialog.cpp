@@ -80,7 +80,7 @@ constexpr choice choices[] = {
     {restore_item, 6, true, has_last_saved_game, reload_game},
 };
 
-void choose(dialog *, int16_t item)
+void quit_dialog_item_hit(dialog *, int16_t item)
 {
     for (const choice &it : choices) {
         if (it.item != item)
@@ -106,7 +106,7 @@ void open_quit_dialog()
     if (quit_dialog || tabbed_info_dialog_is_open() || !shown_items[game_data->type])
         return;
     const int16_t collection = load_collection("ingp"_tag);
-    quit_dialog = new_dialog("qudi"_tag, choose, nullptr, no_idle_period, dialog_is_centered);
+    quit_dialog = new_dialog("qudi"_tag, quit_dialog_item_hit, nullptr, no_idle_period, dialog_is_centered);
     set_dialog_background(quit_dialog, collection, 0);
     for (const choice &it : choices) {
         if (it.sequence != NONE) {

@@ -44,8 +44,9 @@ bool read_map_row(const entry_point_info &entry_point, map_list_row &row)
     if (entry_point.plugin != NONE)
         unload_plugin();
     if (!is_read) {
-        log_message(
-            __FILE__, __LINE__, "could not read the map '%s' (%s)", tag_to_string(entry_point.subgroup), entry_point.name);
+        log_message(__FILE__, __LINE__,
+            "could not read mesh header of map? subgroup tag = %d plugin index = %d, printed name = %s, name = %s",
+            static_cast<int32_t>(entry_point.subgroup), entry_point.plugin, entry_point.printed_name, entry_point.name);
         return false;
     }
     row = {entry_point.subgroup, header.flags, entry_point.plugin, static_cast<int16_t>(std::atoi(entry_point.name)), {}};
@@ -71,15 +72,7 @@ bool is_offered(const map_list_row &row, uint32_t mask, tag wanted_map, bool sho
 
 int32_t map_list_handler(const control_event &event)
 {
-    if (event.message == control_initialize) {
-        const uint16_t item = event.item->id;
-        list_control_set_draw_proc(event.owner, item, draw_map_row);
-        list_control_set_compare_proc(event.owner, item, compare_map_rows);
-        list_control_set_text_offset(event.owner, item, offsetof(map_list_row, printed_name));
-        list_control_set_flags(
-            event.owner, item, list_keeps_selection | list_has_dark_background | list_has_scroll_bar_background, true);
-    }
-    return list_control_handler(event);
+    return handle_text_list(event, {draw_map_row, compare_map_rows, offsetof(map_list_row, printed_name), list_keeps_selection});
 }
 
 bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wanted_map, bool allows_override)

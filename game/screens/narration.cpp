@@ -159,12 +159,14 @@ void narration::tell()
     invalidate_dialog(owner);
     run_phase(fade_steps, 1, false, [this](int32_t, int32_t part) {
         scrolling_text_set_fade(owner, text_item, get_fading_in(part));
+        static_text_set_extra(owner, title_item, get_fading_in(part));
         bitmap_control_set_transparency(owner, narrator_item, get_fading_in(part));
         bitmap_control_set_transparency(owner, opening_item, get_fading_out(part));
         invalidate_dialog(owner);
         return true;
     });
     scrolling_text_set_fade(owner, text_item, 0);
+    static_text_set_extra(owner, title_item, 0);
     bitmap_control_set_transparency(owner, narrator_item, 0);
     set_dialog_item_visible(owner, opening_item, false);
     invalidate_dialog(owner);

@@ -26,13 +26,8 @@ struct player_collection {
 
 int32_t find_row(dialog *owner, uint16_t item, uint32_t id, bool is_team)
 {
-    const int32_t count = list_control_get_row_count(owner, item);
-    for (int32_t i = 0; i < count; ++i) {
-        const auto *row = list_control_get_record<player_list_row>(owner, item, i);
-        if (row->id == id && !(row->flags & player_row_is_team) == !is_team)
-            return i;
-    }
-    return NONE;
+    return list_control_find_record<player_list_row>(
+        owner, item, [=](const player_list_row &row) { return row.id == id && !(row.flags & player_row_is_team) == !is_team; });
 }
 
 template <class change_procedure> void change_row(dialog *owner, uint16_t item, int32_t index, change_procedure change)
@@ -248,16 +243,12 @@ void player_list_select_player(dialog *owner, uint16_t item, uint32_t id)
 
 void player_list_set_player_muted(dialog *owner, uint16_t item, uint32_t id, bool is_muted)
 {
-    change_row(owner, item, find_row(owner, item, id, false), [=](player_list_row &row) {
-        row.flags = static_cast<uint16_t>(is_muted ? row.flags | player_row_is_muted : row.flags & ~player_row_is_muted);
-    });
+    change_row(owner, item, find_row(owner, item, id, false), [=](player_list_row &row) { set_flags(row.flags, player_row_is_muted, is_muted); });
 }
 
 void player_list_set_enabled(dialog *owner, uint16_t item, bool is_enabled)
 {
-    change_all_rows(owner, item, [=](player_list_row &row) {
-        row.flags = static_cast<uint16_t>(is_enabled ? row.flags & ~player_row_is_dimmed : row.flags | player_row_is_dimmed);
-    });
+    change_all_rows(owner, item, [=](player_list_row &row) { set_flags(row.flags, player_row_is_dimmed, !is_enabled); });
 }
 
 } // namespace vask

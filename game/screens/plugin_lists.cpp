@@ -16,9 +16,7 @@ int32_t compare_plugin_rows(const void *a, uint16_t, const void *b, uint16_t)
 void draw_plugin_row(
     bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
 {
-    const int16_t color = !(state & row_is_selectable) ? other_row_color
-        : state & row_is_selected                      ? selected_row_text_color
-                                                       : selectable_row_color;
+    const int16_t color = state & row_is_selectable ? get_row_color(state) : other_row_color;
     draw_text_row(destination, row, clip, font, state, color, static_cast<const plugin_list_row *>(data)->name);
 }
 
@@ -26,15 +24,7 @@ void draw_plugin_row(
 
 int32_t plugin_list_handler(const control_event &event)
 {
-    if (event.message == control_initialize) {
-        const uint16_t item = event.item->id;
-        list_control_set_draw_proc(event.owner, item, draw_plugin_row);
-        list_control_set_compare_proc(event.owner, item, compare_plugin_rows);
-        list_control_set_text_offset(event.owner, item, offsetof(plugin_list_row, name));
-        list_control_set_max_rows(event.owner, item, INT16_MAX);
-        list_control_set_flags(event.owner, item, list_has_dark_background | list_has_scroll_bar_background, true);
-    }
-    return list_control_handler(event);
+    return handle_text_list(event, {draw_plugin_row, compare_plugin_rows, offsetof(plugin_list_row, name)});
 }
 
 std::vector<int16_t> get_plugins_without_maps(std::span<const uint8_t> encoded_list)
@@ -72,12 +62,11 @@ bool plugin_list_add_plugin(dialog *owner, uint16_t item, int16_t plugin)
 
 bool plugin_list_remove_plugin(dialog *owner, uint16_t item, int16_t plugin)
 {
-    for (int32_t i = 0; const auto *row = list_control_get_record<plugin_list_row>(owner, item, i); ++i)
-        if (row->plugin == plugin) {
-            list_control_remove_row(owner, item, i);
-            return true;
-        }
-    return false;
+    const int32_t row =
+        list_control_find_record<plugin_list_row>(owner, item, [=](const plugin_list_row &it) { return it.plugin == plugin; });
+    if (row != NONE)
+        list_control_remove_row(owner, item, row);
+    return row != NONE;
 }
 
 uint16_t plugin_list_encode(dialog *owner, uint16_t item, uint8_t (&encoded_list)[encoded_plugin_list_size])

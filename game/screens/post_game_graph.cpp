@@ -90,8 +90,6 @@ int32_t postgame_graph_handler(const control_event &event)
 {
     if (event.message == control_create)
         event.item->data = std::make_unique<graph_data>();
-    else if (event.message == control_initialize)
-        event.item->flags |= item_erases_background;
     else if (event.message == control_draw)
         draw_graph(*event.destination, event.item->bounds, static_cast<const graph_data &>(*event.item->data).mode);
     return 0;

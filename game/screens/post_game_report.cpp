@@ -255,8 +255,6 @@ int32_t report_control_handler(const control_event &event)
 {
     if (event.message == control_create)
         event.item->data = std::make_unique<report_data>();
-    else if (event.message == control_initialize)
-        event.item->flags |= item_erases_background;
     else if (event.message == control_draw)
         draw_report(*event.destination, event.item->bounds, static_cast<const report_data &>(*event.item->data));
     return 0;

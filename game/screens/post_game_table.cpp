@@ -289,13 +289,10 @@ uint16_t postgame_table_get_mode(dialog *owner, uint16_t item)
 
 int32_t postgame_header_handler(const control_event &event)
 {
-    if (event.message == control_create) {
+    if (event.message == control_create)
         event.item->data = std::make_unique<header_data>();
-    } else if (event.message == control_initialize) {
-        event.item->flags |= item_erases_background;
-    } else if (event.message == control_draw) {
+    else if (event.message == control_draw)
         draw_header(*event.destination, event.item->bounds, static_cast<const header_data &>(*event.item->data));
-    }
     return 0;
 }
 
