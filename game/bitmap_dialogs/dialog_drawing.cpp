@@ -103,7 +103,7 @@ bool rects_meet(const rectangle &a, const rectangle &b)
 
 rectangle get_item_area(const dialog *owner, const dialog_item &item)
 {
-    return move_rect(item.bounds, owner->bounds.left, owner->bounds.top);
+    return move_rect(get_drawn_area(owner, item), owner->bounds.left, owner->bounds.top);
 }
 
 // Invalidation.

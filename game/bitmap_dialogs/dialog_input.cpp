@@ -161,13 +161,25 @@ bool offer_sample(dialog *owner, const input_sample &sample)
     return !flashes && !owner->is_closed && owner->state & dialog_is_visible && dialog_handle_action(owner, sample);
 }
 
+input_sample take_late_sample()
+{
+    const input_sample sample = open_dialogs.late_samples.front();
+    open_dialogs.late_samples.pop_front();
+    return sample;
+}
+
 } // namespace
 
 bool dialogs_handle_action(const input_sample &sample)
 {
     dialogs_in_use guard;
-    if (dialog *modal = get_modal_dialog())
-        return offer_sample(modal, sample);
+    if (dialog *modal = get_modal_dialog()) {
+        if (open_dialogs.run->result == no_item)
+            return offer_sample(modal, sample);
+        open_dialogs.late_samples.push_back(sample); // a second hit would take the place of the first
+        return true;
+    }
+    open_dialogs.late_samples.clear();
     std::array<dialog *, dialogs_with_input> offered;
     size_t count = std::min(open_dialogs.dialogs.size(), offered.size());
     for (size_t i = 0; i < count; ++i)
@@ -211,10 +223,11 @@ uint16_t run_modal_dialog()
         game_data->previous_state = state;
     game_data->state = game_state_modal_dialog;
 
-    int32_t time_out = run.owner->idle_period;
-    do
+    const int16_t time_out = run.owner->idle_period;
+    while (run.goes_on() && !open_dialogs.late_samples.empty())
+        offer_sample(run.owner, take_late_sample());
+    for (int32_t passes_left = time_out; run.goes_on() && (time_out == no_idle_period || passes_left-- >= 0);)
         run_main_loop_pass();
-    while (run.owner && run.result == no_item && (time_out == no_idle_period || --time_out >= 0));
 
     game_data->state = state;
     game_data->previous_state = previous_state;

@@ -181,6 +181,7 @@ dialog *new_dialog(
     owner->bounds = hold_on_screen(owner->bounds);
     advance_dialog_focus(owner, true);
     open_dialogs.dialogs.push_back(std::move(made));
+    open_dialogs.late_samples.clear();
     invalidate_dialog(owner);
     owner->image_has_changed = true;
     return owner;
@@ -203,6 +204,7 @@ void dispose_dialog(dialog *owner)
     dialogs_in_use guard;
     set_aside.dialogs.push_back(std::move(*place));
     open_dialogs.dialogs.erase(place);
+    open_dialogs.late_samples.clear();
     owner->is_closed = true;
     for (modal_run *run = open_dialogs.run; run; run = run->outer)
         if (run->owner == owner)

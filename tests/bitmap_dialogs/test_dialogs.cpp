@@ -127,6 +127,42 @@ TEST_F(dialogs, run_modally_within_each_other)
     EXPECT_FALSE(modal_dialog_is_running());
 }
 
+TEST_F(dialogs, report_each_hit_of_a_slow_pass_with_the_state_it_had)
+{
+    dialog *owner = open({{"edit"_tag, 1, first_place}, {"stat"_tag, 2, second_place}}, nullptr, 0);
+    set_dialog_default_item(owner, 2);
+    for (const input_sample &sample : {key(key_a, 'a'), key(key_enter), no_input(), key(key_b, 'b')})
+        enqueue_input_sample(sample);
+    for (const auto &[item, text] : {std::pair(1, "a"), {2, "a"}, {1, "ab"}, {no_item, "ab"}}) {
+        EXPECT_EQ(run_modal_dialog(), item);
+        EXPECT_EQ(get_field_text(owner, 1), text);
+    }
+
+    for (const input_sample &sample : {key(key_a, 'a'), key(key_a, 'a')})
+        enqueue_input_sample(sample);
+    EXPECT_EQ(run_modal_dialog(), 1);
+    dispose_dialog(owner);
+    owner = open({{"edit"_tag, 1, first_place}}, nullptr, 0);
+    EXPECT_EQ(run_modal_dialog(), no_item) << "what was meant for one dialog doesn't reach the next";
+    dispose_dialog(owner);
+}
+
+TEST_F(dialogs, take_more_items_from_another_layout_and_give_them_up)
+{
+    make_tag("bina"_tag, "more"_tag, "more", encode_layout({{"edit"_tag, 1, third_place, "own"}, {"edit"_tag, 2, {}, "own"}}));
+    make_tag("ditl"_tag, "more"_tag, "more", "one\rtwo\rthree\r");
+    dialog *owner = open({{"edit"_tag, 1, first_place, "first"}, {"edit"_tag, 2, second_place}});
+    append_dialog_definition(owner, "more"_tag);
+    EXPECT_EQ(get_field_text(owner, 3) + '/' + get_field_text(owner, 4), "three/");
+    dialogs_handle_action(mouse(20, 80, pressed));
+    remove_dialog_items_after(owner, 2); // one of them is held, and has the focus
+    dialogs_handle_action(mouse(20, 80, released));
+    EXPECT_FALSE(dialogs_handle_action(key(key_a, 'a')));
+    EXPECT_EQ(count_dialog_items(owner), 2);
+    EXPECT_EQ(get_field_text(owner, 1), "first");
+    dispose_dialog(owner);
+}
+
 TEST_F(dialogs, give_keys_to_the_focus_and_to_enabled_equivalents)
 {
     dialog *owner = open({{"edit"_tag, 1, first_place}, {"butt"_tag, 2, second_place}, {"edit"_tag, 3, third_place},
@@ -200,6 +236,10 @@ TEST_F(dialogs, draw_what_changed_and_what_it_covers)
     set_dialog_focus(below, 2);
     edit_control_set_text(below, 2, "aaa");
     check("focus");
+    set_dialog_item_bounds(below, 2, {20, 110, 60, 180});
+    check("moved with the focus");
+    set_dialog_item_visible(below, 2, false);
+    check("hidden with the focus");
     dialogs_handle_action(mouse(20, 111, pressed));
     check("popup");
     dialogs_handle_action(mouse(20, 111, released));

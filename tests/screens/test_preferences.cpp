@@ -92,9 +92,7 @@ TEST_F(preferences_dialogs, restore_the_default_keys_of_the_shown_set_only)
     save_key_sets(sets, controls, 0);
 
     click_later(145, 5);
-    // A pass tells of one hit only, so this button is still flashing when the pass ends.
-    enqueue_input_sample(mouse(5, 5, pressed));
-    enqueue_input_sample(mouse(5, 5, released));
+    click_later(5, 5);
     EXPECT_TRUE(run_keyboard_preferences_dialog());
     EXPECT_EQ(get_current_input_definition().bindings[8].code, key_w);
     load_key_sets(sets, controls);
