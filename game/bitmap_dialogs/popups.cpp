@@ -160,7 +160,7 @@ int32_t track_click(const control_event &event, popup_data &data)
     } else if (is_held) {
         data.current = NONE;
     } else if (data.is_open) {
-        close_popup(event, data, is_inside);
+        close_popup(event, data, is_inside && data.current != NONE);
     }
     redraw_control(event.owner, event.item->id);
     return !is_held;

@@ -178,8 +178,6 @@ template <class data_type> void set_bar_value(dialog *owner, uint16_t item, int1
 struct color_control_data : control_data {
     rgb_color color = black_color;
     rectangle wheel, bar, sample;
-    std::vector<uint16_t> wheel_pixels; // kept until the brightness changes; 0 is outside the wheel
-    int32_t wheel_value = NONE;
 };
 
 struct wheel_place {
@@ -218,41 +216,26 @@ void create_color_control(const control_event &event)
     event.item->data = std::move(data);
 }
 
-void draw_color_wheel(bitmap &destination, color_control_data &data, uint16_t value)
+void draw_color_wheel(bitmap &destination, const rectangle &wheel, uint16_t value)
 {
-    const int32_t size = std::min(rect_width(data.wheel), rect_height(data.wheel));
-    if (size <= 0)
-        return;
-    if (data.wheel_value != value) {
-        data.wheel_value = value;
-        data.wheel_pixels.assign(static_cast<size_t>(size * size), 0);
-        for (int32_t y = 0; y < size; ++y)
-            for (int32_t x = 0; x < size; ++x) {
-                const wheel_place place = get_wheel_place(data.wheel, x, y);
-                if (place.is_inside)
-                    data.wheel_pixels[static_cast<size_t>(y * size + x)] = static_cast<uint16_t>(std::max<uint32_t>(
-                        encode_pixel(to_rgb(place.hue, place.saturation, value), destination.pixel_format), 1));
-            }
-    }
-    if (destination.bits_per_pixel != 16 || destination.flags & bitmap_undrawable_flags)
-        return;
     rectangle visible;
-    if (!intersect_rect(data.wheel, get_bitmap_bounds(destination), visible))
+    if (destination.bits_per_pixel != 16 || destination.flags & bitmap_undrawable_flags ||
+        !intersect_rect(wheel, get_bitmap_bounds(destination), visible))
         return;
     for (int32_t y = visible.top; y < visible.bottom; ++y) {
         auto *row = reinterpret_cast<uint16_t *>(get_bitmap_row(destination, y));
         for (int32_t x = visible.left; x < visible.right; ++x)
-            if (uint16_t pixel = data.wheel_pixels[static_cast<size_t>((y - data.wheel.top) * size + x - data.wheel.left)])
-                row[x] = pixel;
+            if (const wheel_place place = get_wheel_place(wheel, x - wheel.left, y - wheel.top); place.is_inside)
+                row[x] = static_cast<uint16_t>(encode_pixel(to_rgb(place.hue, place.saturation, value), destination.pixel_format));
     }
 }
 
-void draw_color_control(const control_event &event, color_control_data &data)
+void draw_color_control(const control_event &event, const color_control_data &data)
 {
     bitmap &destination = *event.destination;
     hsv_color hsv;
     rgb_to_hsv(data.color, hsv);
-    draw_color_wheel(destination, data, hsv.value);
+    draw_color_wheel(destination, data.wheel, hsv.value);
     const int16_t steps = rect_height(data.bar);
     for (int16_t k = 0; k < steps; ++k) {
         const int16_t y = static_cast<int16_t>(data.bar.top + k);

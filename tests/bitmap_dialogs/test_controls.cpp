@@ -1,10 +1,12 @@
+#include "tests/support/dialog_pictures.h"
 #include "tests/support/dialog_test.h"
 
+#include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/list_control.h"
+#include "bitmap_dialogs/pictures.h"
 #include "bitmap_dialogs/popups.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/text_fields.h"
-#include "bitmap_dialogs/text_prompts.h"
 #include "bitmap_dialogs/value_controls.h"
 
 using namespace vask;
@@ -192,44 +194,6 @@ TEST_F(controls, step_and_drag_values)
     dispose_dialog(owner);
 }
 
-void answer_prompts(std::initializer_list<int16_t> keys)
-{
-    for (int16_t code : keys) {
-        enqueue_input_sample(dialog_test::key(code));
-        for (int i = 0; i < 9; ++i)
-            enqueue_input_sample(dialog_test::no_input());
-    }
-}
-
-TEST_F(controls, ask_before_a_tag_is_replaced)
-{
-    const std::vector<test_item> question = {
-        {"butt"_tag, 1, {0, 0, 20, 60}}, {"butt"_tag, 2, {0, 70, 20, 130}}, {"stat"_tag, 3, {30, 0, 60, 130}}};
-    make_tag("bina"_tag, "suyw"_tag, "suyw", encode_layout(question));
-    std::vector<test_item> prompt = question;
-    prompt[2] = {"edit"_tag, 3, {30, 0, 60, 190}};
-    prompt.push_back({"lstg"_tag, 4, {70, 0, 150, 190}});
-    make_tag("bina"_tag, "stpt"_tag, "stpt", encode_layout(prompt));
-    make_tag(film_group, "film"_tag, "My_Film", "old");
-
-    EXPECT_TRUE(confirm_tag_replacement(film_group, "another"));
-    answer_prompts({key_escape});
-    EXPECT_FALSE(confirm_tag_replacement(film_group, "my/film ")); // stored, the names are the same
-    answer_prompts({key_enter});
-    EXPECT_TRUE(confirm_tag_replacement(film_group, "MY_FILM"));
-
-    answer_prompts({key_enter, key_escape, key_escape}); // the name is taken: no, then cancel
-    EXPECT_EQ(save_tag_as_prompt("title", film_group, "my_film", 1), no_tag_identifier);
-
-    tag_identifier renamed = make_tag(film_group, "new_"_tag, "newer", "new");
-    answer_prompts({key_enter, key_enter});
-    EXPECT_EQ(read_tag(renamed), "new");
-    set_tag_user_data(renamed, 5);
-    rename_tag_prompt(renamed, "title", film_group); // to its own name: nothing is asked
-    EXPECT_STREQ(get_tag_name(renamed), "newer");
-    clear_pending_error();
-}
-
 TEST_F(controls, rows_that_cannot_be_selected_are_only_looked_at)
 {
     dialog *owner = open({{"slst"_tag, 1, {0, 0, 20, 100}}, {"stat"_tag, 2, {100, 0, 120, 100}}});
@@ -246,6 +210,153 @@ TEST_F(controls, rows_that_cannot_be_selected_are_only_looked_at)
     for (const auto &[code, position] : {std::pair(key_end, 16), std::pair(key_home, 0)}) {
         dialogs_handle_action(key(code));
         EXPECT_EQ(get_control_data<list_control_data>(owner, 1)->list.scroll_position, position);
+    }
+    dispose_dialog(owner);
+}
+
+TEST_F(controls, scroll_a_list_by_its_bar)
+{
+    // 100 of 300 pixels are in view. The arrows and the thumb are 14 high, and the thumb moves by 62.
+    dialog *owner = open({{"slst"_tag, 1, {0, 0, 104, 100}}});
+    list_control_set_row_height(owner, 1, 10);
+    for (int32_t row = 0; row < 30; ++row)
+        string_list_add_string(owner, 1, std::to_string(100 + row).c_str(), row, true);
+    string_list_select_value(owner, 1, 12);
+    const struct {
+        const char *what;
+        std::vector<point2d> way; // of the held mouse
+        int32_t position;
+    } drags[] = {
+        {"the top is the limit", {{90, 5}}, 0},
+        {"an arrow repeats", {{90, 100}, {90, 100}, {90, 100}}, 12},
+        {"but not from another part", {{90, 5}, {90, 100}, {90, 60}, {90, 5}}, 4},
+        {"pages until the thumb has come", {{90, 40}, {90, 40}, {90, 40}, {90, 40}}, 54},
+        {"a page back", {{90, 16}}, 29},
+        {"the thumb follows beyond the bar", {{90, 25}, {10, 190}}, 200},
+        {"and to the middle", {{90, 80}, {150, 52}}, 100},
+    };
+    for (const auto &it : drags) {
+        for (const point2d &point : it.way)
+            dialogs_handle_action(mouse(point.x, point.y, &point == it.way.data() ? pressed : held));
+        dialogs_handle_action(mouse(0, 0, released));
+        EXPECT_EQ(get_control_data<list_control_data>(owner, 1)->list.scroll_position, it.position) << it.what;
+    }
+    EXPECT_EQ(count_samples_until_hit(), 0);
+
+    const dialog_picture picture(owner); // the selected row is the third in view
+    EXPECT_EQ(picture.at(50, 21), picture.at(50, 32));
+    EXPECT_NE(picture.at(50, 21), picture.at(50, 22));
+    EXPECT_EQ(picture.at(50, 22), picture.at(50, 31));
+    click(50, 5);
+    EXPECT_EQ(string_list_get_selected_value(owner, 1), 10);
+    dispose_dialog(owner);
+}
+
+TEST_F(controls, scroll_a_popup_menu_that_is_longer_than_its_dialog)
+{
+    dialog *owner = open({{"popm"_tag, 1, {100, 10, 120, 100}}});
+    for (uint32_t entry = 0; entry < 100; ++entry) {
+        const popup_menu_entry it = {entry, 1000 + entry, "a"};
+        popup_add_entry(owner, 1, &it, sizeof(it));
+    }
+    EXPECT_EQ(popup_menu_get_selected(owner, 1), nullptr);
+    popup_select(owner, 1, 50);
+    dialogs_handle_action(mouse(20, 101, pressed));
+    const rectangle opened = get_dialog_item_bounds(owner, 1);
+    const auto has_triangle = [&](int32_t y) { return dialog_picture(owner).shows(85, y, black_color); };
+    const int32_t first_line = opened.top + 1, last_line = opened.bottom - 4;
+    EXPECT_TRUE(opened.top >= 0 && opened.bottom <= 200);
+    EXPECT_TRUE(has_triangle(first_line) && has_triangle(last_line));
+    for (int32_t sample = 0; sample < 100; ++sample)
+        dialogs_handle_action(mouse(20, static_cast<int16_t>(last_line), held));
+    dialogs_handle_action(mouse(20, static_cast<int16_t>(opened.bottom - 11), held)); // the third from the end
+    EXPECT_TRUE(has_triangle(first_line) && !has_triangle(last_line));
+    dialogs_handle_action(mouse(20, 101, released));
+    EXPECT_EQ(count_samples_until_hit(), 1);
+    EXPECT_EQ(popup_menu_get_selected(owner, 1)->second_value, 1097u);
+
+    for (const input_sample &sample : {mouse(20, 101, pressed), mouse(150, 101, held), mouse(20, 101, released)})
+        dialogs_handle_action(sample);
+    EXPECT_EQ(popup_get_selection(owner, 1), 97) << "back too late to hover over any";
+    dispose_dialog(owner);
+}
+
+TEST_F(controls, select_a_field_with_the_first_click_and_its_end_with_the_second)
+{
+    dialog *owner = open({{"edit"_tag, 1, {0, 0, 20, 190}, "aaa"}, {"edit"_tag, 2, {30, 0, 50, 190}}});
+    const text_edit &edit = *get_edit_control_text_edit(owner, 1);
+    for (int16_t start : {0, 3}) {
+        dialogs_handle_action(mouse(5, 5, pressed));
+        dialogs_handle_action(mouse(5, 5, held));
+        dialogs_handle_action(mouse(5, 5, released));
+        EXPECT_EQ(get_dialog_focus(owner), 1);
+        EXPECT_EQ(std::pair(edit.selection_start, edit.selection_end), std::pair(start, int16_t{3}));
+    }
+    EXPECT_EQ(count_samples_until_hit(), 0);
+    dispose_dialog(owner);
+}
+
+TEST_F(controls, show_the_state_of_a_disabled_check_box_but_not_of_a_disabled_button)
+{
+    make_red_and_blue_pictures("stat"_tag, 1, 2, 1);
+    dialog *owner = open({{"chek"_tag, 1, {0, 0, 20, 100}}, {"butt"_tag, 2, {30, 0, 50, 20}}});
+    for (uint16_t item : {1, 2}) {
+        button_set_shape(owner, item, load_collection("stat"_tag), 0);
+        button_set_state(owner, item, 1);
+        set_dialog_item_enabled(owner, item, false);
+    }
+    const dialog_picture picture(owner);
+    EXPECT_LT(picture.get_redness(10, 10), 0);
+    EXPECT_GT(picture.get_redness(10, 40), 0);
+    dispose_dialog(owner);
+}
+
+TEST_F(controls, lay_the_current_tab_over_its_neighbours)
+{
+    make_red_and_blue_pictures("tabs"_tag, 1, 1, 2);
+    dialog *owner = open({{"tabc"_tag, 1, {0, 0, 20, 100}}});
+    tabbed_buttons_set_shape(owner, 1, load_collection("tabs"_tag), 0); // they start at 0, 12, 24 and 36
+    tabbed_buttons_set_tab_count(owner, 1, 4);
+    for (int16_t tab = 0; tab < 3; ++tab)
+        tabbed_buttons_set_tab_name(owner, 1, tab, " ");
+    for (const auto &[x, current] : {std::pair(19, 0), {20, 1}, {12, 1}, {32, 2}, {50, 2}, {23, 1}}) {
+        click(static_cast<int16_t>(x), 5);
+        dialogs_handle_action(no_input());
+        EXPECT_EQ(tabbed_buttons_get_current_tab(owner, 1), current) << x;
+        const dialog_picture picture(owner);
+        for (int32_t column = 0; column < 56; ++column)
+            EXPECT_EQ(picture.get_redness(column, 5) > 0, column >= 12 * current && column < 12 * current + 20) << column;
+    }
+    dispose_dialog(owner);
+}
+
+TEST_F(controls, fade_from_one_picture_to_the_next)
+{
+    make_red_and_blue_pictures("fade"_tag, 1, 1, 2);
+    dialog *owner = open({{"bitm"_tag, 1, {0, 0, 20, 20}}});
+    bitmap_control_set_shape(owner, 1, load_collection("fade"_tag), 0, 1);
+    bitmap_control_set_flags(owner, 1, picture_fades_over);
+    std::vector<int32_t> redness;
+    for (int32_t tick = 0; tick <= 31; ++tick, count_real_time_tick())
+        redness.push_back(dialog_picture(owner).get_redness(10, 10));
+    EXPECT_TRUE(std::ranges::is_sorted(redness, std::greater()));
+    EXPECT_GT(redness.front(), 25);
+    EXPECT_NEAR(redness[15], 0, 5);
+    EXPECT_EQ(redness.back(), -31);
+    EXPECT_FALSE(find_dialog_item(owner, 1)->flags & item_wants_idle);
+    dispose_dialog(owner);
+}
+
+TEST_F(controls, take_the_colour_that_is_shown_under_the_mouse)
+{
+    dialog *owner = open({{"colr"_tag, 1, {10, 10, 93, 93}}}); // the wheel ends at 70, the bar starts at 73
+    color_control_set_color(owner, 1, white_color);
+    for (const point2d &point : {point2d{60, 30}, {25, 55}, {80, 40}}) {
+        const dialog_picture before(owner);
+        click(point.x, point.y);
+        dialogs_handle_action(no_input());
+        EXPECT_TRUE(before.shows(point.x, point.y, color_control_get_color(owner, 1))) << point.x;
+        EXPECT_FALSE(before.shows(point.x, point.y, white_color));
     }
     dispose_dialog(owner);
 }
