@@ -88,8 +88,8 @@ void draw_button(const control_event &event, const button_data &data)
         colors.shading_table = get_collection_shading_table(data.collection, data.shading_table, data.shade_level);
         shape_flags |= shape_has_shading_table;
     }
-    draw_shape(destination, data.collection, data.sequence, is_enabled || data.is_box ? data.state : int16_t{0}, event.item->hilite != 0, area,
-        nullptr, colors, transparency, plain_transparency, shape_flags, offset);
+    draw_shape(destination, data.collection, data.sequence, is_enabled || data.is_box ? data.state : int16_t{0},
+        event.item->hilite != 0, area, nullptr, colors, transparency, plain_transparency, shape_flags, offset);
     if (data.icon_sequence != NONE)
         draw_shape(destination, data.icon_collection, data.icon_sequence, 0, 0, area, nullptr, {}, transparency,
             plain_transparency, placement, offset);

@@ -186,7 +186,9 @@ int32_t handle_text_list(const control_event &event, const text_list_type &type)
 
 dialog_color get_row_color(uint16_t state)
 {
-    return state & row_is_selected ? selected_row_text_color : state & row_is_selectable ? selectable_row_color : other_row_color;
+    return state & row_is_selected  ? selected_row_text_color
+        : state & row_is_selectable ? selectable_row_color
+                                    : other_row_color;
 }
 
 void draw_text_row(bitmap &destination, const rectangle &row, const rectangle &clip, int16_t font, uint16_t state,

@@ -21,11 +21,11 @@ constexpr int32_t maximum_row_size = 65535;
 enum scroll_bar_view : int16_t { plain_part, held_part, part_is_not_needed };
 
 int32_t get_view_height(const list_engine &list) { return rect_height(list.bounds) - 2 * list.vertical_margin; }
-int32_t get_rows_height(const list_engine &list) { return list.rows.empty() ? 0 : list.rows.back().top + list.rows.back().height; }
-int32_t get_scroll_limit(const list_engine &list)
+int32_t get_rows_height(const list_engine &list)
 {
-    return std::max(0, get_rows_height(list) - get_view_height(list));
+    return list.rows.empty() ? 0 : list.rows.back().top + list.rows.back().height;
 }
+int32_t get_scroll_limit(const list_engine &list) { return std::max(0, get_rows_height(list) - get_view_height(list)); }
 
 // Above rows that don't fill the view and are aligned to its bottom.
 int32_t get_free_height(const list_engine &list)

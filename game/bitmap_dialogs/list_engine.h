@@ -91,7 +91,7 @@ void list_sort(list_engine &list);
 void list_set_row_selectable(list_engine &list, int32_t row, bool selectable);
 bool list_row_is_selectable(const list_engine &list, int32_t row);
 bool list_row_can_be_selected(const list_engine &list, int32_t row); // or every row can
-bool list_select_row(list_engine &list, int32_t row, bool select); // false: it can't be
+bool list_select_row(list_engine &list, int32_t row, bool select);   // false: it can't be
 void list_deselect_all(list_engine &list);
 int32_t list_next_selected_row(const list_engine &list, int32_t first_row); // NONE
 

@@ -61,8 +61,8 @@ void draw_tab(const control_event &event, const tabbed_buttons_data &data, int32
     const uint16_t transparency = get_control_transparency(data.transparency, event.item->is_enabled() && it.is_enabled);
     rectangle area = {0, 0, data.tab_height, data.tab_width};
     offset_rect(area, static_cast<int16_t>(data.get_left(tab)), data.bounds.top);
-    draw_shape(*event.destination, data.collection, data.sequence, 0,
-        tab != data.current_tab, area, nullptr, {}, transparency, plain_transparency, shape_at_left | shape_at_bottom);
+    draw_shape(*event.destination, data.collection, data.sequence, 0, tab != data.current_tab, area, nullptr, {}, transparency,
+        plain_transparency, shape_at_left | shape_at_bottom);
     draw_text(*event.destination, nullptr, area, nullptr, get_interface_font(system_font), plain_text, data.label_color,
         it.name, text_is_centered | text_is_centered_vertically | text_has_shadow, transparency);
 }

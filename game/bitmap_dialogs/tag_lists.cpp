@@ -28,7 +28,8 @@ void draw_tag_row(
 
 int32_t tag_list_handler(const control_event &event)
 {
-    return handle_text_list(event, {draw_tag_row, compare_tag_rows, offsetof(tag_row, name), list_keeps_selection | list_takes_the_focus});
+    return handle_text_list(
+        event, {draw_tag_row, compare_tag_rows, offsetof(tag_row, name), list_keeps_selection | list_takes_the_focus});
 }
 
 void tag_list_fill(dialog *owner, uint16_t item, tag group, tag_filter_procedure filter, void *argument, bool selectable)

@@ -226,7 +226,8 @@ void draw_color_wheel(bitmap &destination, const rectangle &wheel, uint16_t valu
         auto *row = reinterpret_cast<uint16_t *>(get_bitmap_row(destination, y));
         for (int32_t x = visible.left; x < visible.right; ++x)
             if (const wheel_place place = get_wheel_place(wheel, x - wheel.left, y - wheel.top); place.is_inside)
-                row[x] = static_cast<uint16_t>(encode_pixel(to_rgb(place.hue, place.saturation, value), destination.pixel_format));
+                row[x] =
+                    static_cast<uint16_t>(encode_pixel(to_rgb(place.hue, place.saturation, value), destination.pixel_format));
     }
 }
 

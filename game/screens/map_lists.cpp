@@ -72,7 +72,8 @@ bool is_offered(const map_list_row &row, uint32_t mask, tag wanted_map, bool sho
 
 int32_t map_list_handler(const control_event &event)
 {
-    return handle_text_list(event, {draw_map_row, compare_map_rows, offsetof(map_list_row, printed_name), list_keeps_selection});
+    return handle_text_list(
+        event, {draw_map_row, compare_map_rows, offsetof(map_list_row, printed_name), list_keeps_selection});
 }
 
 bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wanted_map, bool allows_override)
@@ -80,21 +81,19 @@ bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wan
     const bool shows_all = allows_override && key_is_down(key_shift);
     if (shows_all)
         map_flag_mask = map_is_single_player;
-    bool last_is_wanted = false;
+    bool has_wanted_level = false, has_other_levels = false;
     for (const entry_point_info &entry_point : get_entry_point_list()) {
         map_list_row row;
         if (!read_map_row(entry_point, row) || !is_offered(row, map_flag_mask, wanted_map, shows_all))
             continue;
         list_control_add_record(owner, item, row, true);
         if (row.flags & map_is_single_player)
-            last_is_wanted = row.map == wanted_map;
+            (row.map == wanted_map ? has_wanted_level : has_other_levels) = true;
     }
-    int32_t selected = 0;
-    for (int32_t i = 0; const auto *row = list_control_get_record<map_list_row>(owner, item, i); ++i)
-        if (row->map == wanted_map)
-            selected = i;
-    list_control_select_row(owner, item, selected);
-    return last_is_wanted;
+    const int32_t wanted =
+        list_control_find_record<map_list_row>(owner, item, [=](const map_list_row &row) { return row.map == wanted_map; });
+    list_control_select_row(owner, item, wanted == NONE ? 0 : wanted);
+    return has_wanted_level && !has_other_levels;
 }
 
 const map_list_row *map_list_get_selected(dialog *owner, uint16_t item)

@@ -18,8 +18,8 @@ int32_t map_list_handler(const control_event &event);
 constexpr uint32_t every_map = 0xFFFFFFFF; // training maps too
 
 // Maps with one of these flags; of single-player maps those that the player has reached, and the wanted
-// one, which is selected. With the override Shift shows all of them. True: the last single-player map
-// added was the wanted one.
+// one, which is selected. With the override Shift shows all of them. True: the wanted one is the only
+// single-player map in the list.
 bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wanted_map, bool allows_override);
 
 const map_list_row *map_list_get_selected(dialog *owner, uint16_t item); // null: none

@@ -1,11 +1,13 @@
 #include "screens/player_list.h"
 
+#include "bitmap_dialogs/control_drawing.h"
 #include "cseries/bit_vectors.h"
 #include "cseries/text.h"
 #include "images/collections.h"
 #include "images/drawing.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
+#include "screens/banners.h"
 
 #include <algorithm>
 
@@ -17,10 +19,8 @@ enum player_art : int16_t { icon_sequence, chosen_row_sequence, rank_sequence, b
 constexpr int16_t player_row_height = 21, player_row_margin = 2;
 constexpr int32_t later_rows = 6000, key_step = 10; // of sort keys
 
-struct player_collection {
-    const int16_t index = load_collection("nepi"_tag);
-    ~player_collection() { unload_collection(index); }
-};
+constexpr tag player_pictures = "nepi"_tag;
+constexpr uint16_t solid_fill = 16384, faint_fill = 49152; // transparencies
 
 // Rows.
 
@@ -61,13 +61,16 @@ rectangle get_box(const rectangle &row, int32_t left, int32_t width)
         static_cast<int16_t>(row.left + left + width)};
 }
 
-void draw_pattern(bitmap &destination, const rectangle &box, int16_t font, uint16_t transparency)
+void draw_pattern(bitmap &destination, const rectangle &box, const rectangle &clip, int16_t font, uint16_t transparency)
 {
+    rectangle visible;
+    if (!intersect_rect(box, clip, visible))
+        return;
     for (int16_t line = 0; line < 3; ++line) {
         rectangle area = box;
         area.top = static_cast<int16_t>(box.top - 3 + 10 * line);
         area.left = static_cast<int16_t>(box.left + line % 2 * 20);
-        draw_text(destination, nullptr, area, &box, font, plain_text, white_color,
+        draw_text(destination, nullptr, area, &visible, font, plain_text, white_color,
             "TALSEK   TALSEK   TALSEK   TALSEK   TALSEK   TALSEK", 0, transparency);
     }
 }
@@ -85,7 +88,7 @@ void draw_player(bitmap &destination, const rectangle &row_area, const rectangle
     name.left = static_cast<int16_t>(name.left + (is_in_team ? 10 : 0));
     fill_rect(destination, is_in_team ? appearance.secondary_color : appearance.primary_color, name, &clip, fill_transparency);
     if (row.player.flags & player_has_pattern)
-        draw_pattern(destination, name, font, fill_transparency);
+        draw_pattern(destination, name, clip, font, fill_transparency);
     const bool is_host = row.flags & player_row_is_host;
     if (!(row.flags & player_row_is_dimmed) && (row.player.is_ready || is_host))
         draw_shape(destination, collection, badge_sequence, 0, !is_host, icon, &clip, {}, transparency);
@@ -105,17 +108,16 @@ void draw_player_row(bitmap &destination, const rectangle &row_area, const recta
     int16_t font, uint16_t state)
 {
     const player_list_row &row = *static_cast<const player_list_row *>(data);
-    const player_collection collection;
-    const uint16_t transparency = state & row_is_selectable ? 0 : 32768,
-                   fill_transparency = state & row_is_selectable ? 16384 : 49152;
+    const int16_t collection = find_collection(player_pictures);
+    const uint16_t transparency = state & row_is_selectable ? 0 : half_transparency,
+                   fill_transparency = state & row_is_selectable ? solid_fill : faint_fill;
     rectangle area = row_area;
     if (state & row_is_selected)
-        draw_shape(
-            destination, collection.index, chosen_row_sequence, 0, 0, area, &clip, {}, 0, plain_transparency, shape_by_origin);
+        draw_shape(destination, collection, chosen_row_sequence, 0, 0, area, &clip, {}, 0, plain_transparency, shape_by_origin);
     if (!(row.flags & player_row_is_team))
-        return draw_player(destination, row_area, clip, row, collection.index, font, transparency, fill_transparency);
+        return draw_player(destination, row_area, clip, row, collection, font, transparency, fill_transparency);
     const rectangle box = get_box(row_area, 2, 188);
-    fill_rect(destination, row.player.appearance.primary_color, box, &clip, fill_transparency);
+    fill_rect(destination, row.player.appearance.primary_color, box, &clip, solid_fill);
     draw_text(destination, nullptr, box, &clip, get_interface_font(system_font), italic_text, white_color,
         row.player.appearance.team_name, text_is_centered_vertically | text_has_shadow, transparency);
 }
@@ -131,8 +133,11 @@ int32_t compare_player_rows(const void *a, uint16_t, const void *b, uint16_t)
 int32_t player_list_handler(const control_event &event)
 {
     const int32_t result = list_control_handler(event);
+    if (event.message == control_dispose)
+        unload_collection(static_cast<int16_t>(event.item->user_data));
     if (event.message != control_initialize)
         return result;
+    event.item->user_data = static_cast<uint32_t>(load_optional_collection(player_pictures)); // kept for its rows
     dialog *owner = event.owner;
     const uint16_t item = event.item->id;
     list_control_set_draw_proc(owner, item, draw_player_row);
@@ -181,6 +186,8 @@ void player_list_add_player(
 
 void player_list_update_player(dialog *owner, uint16_t item, const player_information &player, uint32_t id)
 {
+    if (!player_list_get_player(owner, item, id))
+        return;
     const auto set_player = [&](player_list_row &row) { row.player = player; };
     change_row(owner, item, find_row(owner, item, id, false), set_player);
     const int32_t team_row = find_row(owner, item, id, true);
@@ -238,12 +245,14 @@ const player_list_row *player_list_get_selected(dialog *owner, uint16_t item)
 
 void player_list_select_player(dialog *owner, uint16_t item, uint32_t id)
 {
-    list_control_select_row(owner, item, find_row(owner, item, id, false));
+    if (const int32_t row = find_row(owner, item, id, false); row != NONE)
+        list_control_select_row(owner, item, row);
 }
 
 void player_list_set_player_muted(dialog *owner, uint16_t item, uint32_t id, bool is_muted)
 {
-    change_row(owner, item, find_row(owner, item, id, false), [=](player_list_row &row) { set_flags(row.flags, player_row_is_muted, is_muted); });
+    change_row(owner, item, find_row(owner, item, id, false),
+        [=](player_list_row &row) { set_flags(row.flags, player_row_is_muted, is_muted); });
 }
 
 void player_list_set_enabled(dialog *owner, uint16_t item, bool is_enabled)

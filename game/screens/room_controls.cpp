@@ -130,8 +130,8 @@ void draw_room_row(
     bitmap &destination, const rectangle &row, const rectangle &clip, const void *data, uint16_t, int16_t font, uint16_t state)
 {
     const auto &it = *static_cast<const room_list_row *>(data);
-    draw_text_row(
-        destination, row, clip, font, state, get_row_color(state), fill_text("%s %d %d", {it.name, it.player_count, it.game_count}).c_str());
+    draw_text_row(destination, row, clip, font, state, get_row_color(state),
+        fill_text("%s %d %d", {it.name, it.player_count, it.game_count}).c_str());
 }
 
 int32_t find_room_row(dialog *owner, uint16_t item, uint16_t room)

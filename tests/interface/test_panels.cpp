@@ -1,12 +1,14 @@
 #include "tests/support/dialog_test.h"
 #include "tests/support/soldiers.h"
 
+#include "bitmap_dialogs/open_dialogs.h"
 #include "cseries/system_services.h"
 #include "interface/information_dialog.h"
 #include "interface/quit_dialog.h"
 #include "interface/status_bar.h"
 #include "interface/unit_trading_dialog.h"
 #include "screens/film_dialogs.h"
+#include "screens/narration.h"
 #include "screens/player_list.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
@@ -14,6 +16,7 @@
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/markers.h"
+#include "tag_files/tag_groups.h"
 
 using namespace vask;
 
@@ -24,7 +27,8 @@ struct panels : battlefield {
     {
         constexpr rectangle place = {0, 0, 20, 20};
         make_layout("isb6"_tag, {{"butt"_tag, 1, place}, {"butt"_tag, 5, place}, {"butt"_tag, 10, place}});
-        make_layout("qudi"_tag, {{"butt"_tag, 1, place}, {"butt"_tag, 2, place}});
+        make_layout(
+            "qudi"_tag, {{"butt"_tag, 1, place}, {"butt"_tag, 2, place}, {"butt"_tag, 3, place}, {"butt"_tag, 5, place}});
         make_layout(
             "gati"_tag, {{"butt"_tag, 1, place}, {"chek"_tag, 2, place}, {"slst"_tag, 4, place}, {"tabc"_tag, 6, place}});
         for (tag layout : {"sagd"_tag, "gspo"_tag, "suyw"_tag, "su01"_tag})
@@ -37,7 +41,11 @@ struct panels : battlefield {
             make_toggle_pictures(pictures);
         set_game_preference(preference_open_information, true);
     }
-    ~panels() override { set_game_preference(preference_open_information, false); } // other tests go on without a halt
+    ~panels() override // other tests go on without a halt, and without a save
+    {
+        set_game_preference(preference_open_information, false);
+        delete_local_tag(find_tag_by_name(saved_game_group, "first save"));
+    }
 
     static void make_layout(tag layout, const std::vector<test_item> &items)
     {
@@ -135,6 +143,33 @@ TEST_F(panels, a_battle_is_saved_and_restored_from_its_screens)
     run_passes(1);
 }
 
+TEST_F(panels, the_way_out_saves_and_goes_back_to_the_save)
+{
+    constexpr uint16_t restore = 3, save = 5;
+    const auto choose = [](uint16_t item) {
+        press(key_escape);
+        ASSERT_TRUE(quit_dialog_is_open());
+        dialog *way_out = open_dialogs.dialogs.back().get();
+        EXPECT_EQ(dialog_item_enabled(way_out, restore), item == restore);
+        hit_dialog_item(way_out, nullptr, item);
+        press_later({NONE, key_enter}); // the hit is reported, and the save takes the name that it offers
+        run_passes(1);
+        EXPECT_FALSE(quit_dialog_is_open());
+    };
+    set_game_preference(preference_open_information, false);
+    start_battle({{swordsman, 0, 40, 60}, {swordsman, 1, 80, 60}});
+    run_to(100);
+    choose(save);
+    ASSERT_TRUE(has_last_saved_game());
+    run_to(300);
+    choose(restore);
+    run_passes(1);
+    EXPECT_TRUE(game_data->game_time >= 100 && game_data->game_time < 130) << game_data->game_time;
+    run_to(200);
+    quit_game();
+    run_passes(1);
+}
+
 TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
 {
     constexpr int16_t rows = 20; // apart; the dearer kind comes first
@@ -203,6 +238,17 @@ TEST_F(panels, a_story_is_told_before_its_battle)
         mesh.header.storyline_tags[0] = "tale"_tag;
     });
     EXPECT_GT(machine_tick_count() - before, 8000u); // 150 ticks for the picture, 3 for each row of the text
+
+    // A click at once: it ends with the first fade, and fades out.
+    register_dialog_control_type("hand"_tag, [](const control_event &event) {
+        if (event.message == control_initialize)
+            enqueue_input_sample(dialog_test::mouse(320, 240, dialog_test::pressed));
+        return 0;
+    });
+    make_layout("prdi"_tag, {{"hand"_tag, 1, {0, 0, 200, 200}}, {"prol"_tag, 3, {0, 0, 40, 200}}});
+    const uint32_t start = game_data->real_time_ticks;
+    run_pregame_narration(get_game_setup()->map);
+    EXPECT_LT(game_data->real_time_ticks - start, 30u);
 }
 
 TEST_F(panels, players_are_listed_with_their_captains)

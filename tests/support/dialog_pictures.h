@@ -37,7 +37,8 @@ inline void make_red_and_blue_pictures(vask::tag code, int16_t sequences, int16_
         pictures.color_tables[0].colors[color] = color == 1 ? red : blue;
         owned_bitmap square = new_bitmap(20, 20, 20, pixel_format_8_bit);
         std::fill_n(square.pixels, 20 * 20, color);
-        squares[color - 1] = add_bitmap_instance(pictures, add_collection_bitmap(pictures, "square", std::move(square)), 10, 10);
+        squares[color - 1] =
+            add_bitmap_instance(pictures, add_collection_bitmap(pictures, "square", std::move(square)), 10, 10);
     }
     sequence_header header;
     header.view_count = views;
