@@ -1,5 +1,6 @@
 #include "starter_game/maps/rules.h"
 
+#include "render/observer.h"
 #include "simulation/units/formations.h"
 #include "starter_game/art/art.h"
 
@@ -9,28 +10,13 @@ using namespace vask;
 
 namespace {
 
-constexpr uint32_t camera_axes[7][3] = {
-    // greatest speed, acceleration, braking; the same both ways
-    {42, 4, 4},
-    {42, 4, 4},
-    {68, 4, 4},
-    {546, 78, 91},
-    {8, 2, 2},
-    {34, 34, 34},
-    {10922, 1560, 1560},
-};
-
+// A new tag's camera is hardly faster than a man walks, and takes half a minute to turn round.
 bool write_camera()
 {
-    std::vector<uint8_t> data(256);
-    size_t offset = 0;
-    for (const auto &axis : camera_axes)
-        for (int way = 0; way < 2; ++way)
-            for (uint32_t value : axis) {
-                write_big_endian_32(&data[offset], value);
-                offset += 4;
-            }
-    return write_tag("obpc"_tag, "obpc"_tag, "camera", 1, data);
+    observer_constants camera = get_default_observer_constants();
+    camera.forward = camera.sideways = {160, 16, 32, 160, 16, 32}; // some nine cells a second
+    camera.turning = {360, 40, 72, 360, 40, 72};                   // 60 degrees a second
+    return write_tag("obpc"_tag, observer_constants_tag, "camera", 1, encode_definition(observer_constants_definitions, camera));
 }
 
 bool write_formations()

@@ -1,4 +1,4 @@
-// The settings that every map needs: how the camera moves, how formations stand, and what is announced.
+// The settings that every map needs: how the camera moves, and how formations stand.
 #pragma once
 
 namespace starter_game {
