@@ -527,7 +527,7 @@ building make_tower()
     b.end_layer(parapet);
 
     const building::layer merlons = b.start_layer();
-    constexpr double size = 95, z0 = top + 150, z1 = top + 320, inner = out - 2 * size;
+    constexpr double size = 95, z0 = top + 150, z1 = top + 320;
     for (int i = 0; i < 9; ++i) {
         if (i == 4)
             continue;
@@ -543,7 +543,6 @@ building make_tower()
             {{x - size, y - size, z1}, {x + size, y - size, z1}, {x + size, y + size, z1}, {x - size, y + size, z1}}, 1, 0,
             0.2);
     }
-    static_assert(inner > 0);
     b.end_layer(merlons);
     b.cover_cells(2, 2, model_cell_is_solid);
     return b;

@@ -42,7 +42,7 @@ struct build {
     double hips, thigh, shin, chest, shoulders, upper_arm, forearm, head, girth;
 };
 constexpr build man = {21, 10.5, 9.8, 12.5, 5.6, 7.6, 7.2, 4.9, 1};
-constexpr build dwarf = {11.5, 6, 5.4, 11, 6.6, 6.4, 6, 5.6, 1.3};
+constexpr build stout = {11.5, 6, 5.4, 11, 6.6, 6.4, 6, 5.6, 1.3};
 
 enum side { right_side, left_side };
 
@@ -253,14 +253,13 @@ void add_bomb(model &m, const vector3 &at, const vector3 &up)
 
 model make_bomb_thrower(const pose &p)
 {
-    const skeleton s = make_skeleton(dwarf, p);
+    const skeleton s = make_skeleton(stout, p);
     model m;
-    add_body(m, s, dwarf, {leather, hair, primary_cloth, primary_cloth, leather, primary_cloth, 7});
-    add_face(m, s, dwarf, 3);
-    m.add_egg(s.head.moved({3.2, 0, -5}), {3.6, 4.4, 4}, tiles, 3); // the beard
-    m.add_cone(s.head.point({3.6, 0, -6}), s.head.point({4.4, 0, -14}), 3.6, 0.8, tiles, 3);
-    for (const double out : {-1.0, 1.0})
-        m.add_limb(s.head.point({7, out * 0.8, -3}), s.head.point({5.4, out * 4, -4}), 1.2, 0.7, tiles, 4);
+    add_body(m, s, stout, {leather, hair, primary_cloth, primary_cloth, leather, primary_cloth, 7});
+    add_face(m, s, stout, 3);
+    m.add_egg(s.chest.moved({3.4, 0, -7.5}), {4.2, 5.6, 6.4}, linen, -2); // an apron over his belly
+    for (const double out : {-1.0, 1.0})                                  // what is left of a moustache
+        m.add_limb(s.head.point({7, out * 0.8, -3}), s.head.point({5.4, out * 3.4, -3}), 1, 0.6, iron, 1);
     m.add_egg(s.head.moved({-0.5, 0, 2}), {6, 5.9, 5}, leather, 1); // a cap, with goggles on it
     m.add_cone(s.head.point({-0.2, 0, 1.9}), s.head.point({-0.2, 0, 3.3}), 6.2, 6, hair);
     for (const double out : {-2.0, 2.0}) {
@@ -405,11 +404,11 @@ model make_villager(const pose &p)
 
 model make_powder_carrier(const pose &p)
 {
-    const skeleton s = make_skeleton(dwarf, p);
+    const skeleton s = make_skeleton(stout, p);
     model m;
-    add_body(m, s, dwarf, {hair, iron, primary_cloth, skin, iron, primary_cloth, 6});
-    add_face(m, s, dwarf, 1);
-    m.add_egg(s.head.moved({3.4, 0, -4.6}), {3.2, 4.4, 3.2}, iron, 1); // a singed beard
+    add_body(m, s, stout, {hair, iron, primary_cloth, skin, iron, primary_cloth, 6});
+    add_face(m, s, stout, 1);
+    m.add_egg(s.head.moved({3.4, 0, -4.6}), {3.2, 4.4, 3.2}, linen, -2); // a wet cloth against the dust
     m.add_egg(s.head.moved({-0.4, 0, 2.4}), {6, 5.9, 4.2}, primary_cloth, 1);
     const placement keg = s.chest.moved({-10, 0, 3});
     for (const double end : {-1.0, 1.0}) {
@@ -479,7 +478,7 @@ struct figure_plan {
     bearing at_rest;
     double size = 1;
 
-    bool is_dwarf() const { return manner == bomb_thrower; }
+    bool is_stout() const { return manner == bomb_thrower; }
 };
 
 constexpr figure_plan plans[number_of_figure_kinds] = {
@@ -580,19 +579,19 @@ pose get_walking_pose(figure_kind kind, const pose &rest, double turn) // of the
     const movement &walk = movements[figure_walks];
     const double way = static_cast<double>(walking_speeds[kind] * walk.frame_count * walk.ticks_per_frame) /
         world_units_per_pixel / plans[kind].size;
-    const bool is_dwarf = plans[kind].is_dwarf();
+    const bool is_stout = plans[kind].is_stout();
     constexpr double longest_stride = 12; // who is faster than that allows runs
-    const double standing = std::min(is_dwarf ? 0.32 : kind == healer ? 0.38 : 0.42, 2 * longest_stride / way);
-    const double stride = way * standing / 2, part = turn / 360, lift = is_dwarf ? 3.5 : 6.5;
+    const double standing = std::min(is_stout ? 0.32 : kind == healer ? 0.38 : 0.42, 2 * longest_stride / way);
+    const double stride = way * standing / 2, part = turn / 360, lift = is_stout ? 3.5 : 6.5;
     const double swing = cosine(turn - 180 * standing); // 1 when the right foot is furthest ahead
     return change(rest, [&](pose &p) {
         p.right_foot = get_step(part, stride, standing, lift);
         p.left_foot = get_step(part + 0.5, stride, standing, lift);
-        p.hips = {0.5, 0.8 * sine(turn), (is_dwarf ? -0.6 : -1.5) - 0.8 * cosine(2 * turn - 360 * standing)};
+        p.hips = {0.5, 0.8 * sine(turn), (is_stout ? -0.6 : -1.5) - 0.8 * cosine(2 * turn - 360 * standing)};
         p.lean += 8;
         p.turn = 12 * swing;
         p.tilt = 3 * sine(turn);
-        const double arms = kind == porter_figure || kind == powder_carrier_figure ? 0 : rest.raise > 80 && !is_dwarf ? 2 : 4.2;
+        const double arms = kind == porter_figure || kind == powder_carrier_figure ? 0 : rest.raise > 80 && !is_stout ? 2 : 4.2;
         p.right_hand = p.right_hand + vector3{-arms * swing, 0, 0.6 * sine(turn * 2)};
         p.left_hand = p.left_hand + vector3{arms * swing, 0, 0.6 * sine(turn * 2)};
         p.raise -= kind == swordsman ? 14 + 5 * swing : 0;
@@ -696,7 +695,7 @@ pose get_dying_pose(figure_kind kind, const pose &rest, double frame)
         p.hips = {-3, 0, -3}, p.lean = -24, p.turn = 16, p.nod = 24, p.held = 0;
         p.right_hand = {3, -11, 3}, p.left_hand = {2, 11, 2}, p.raise = 50, p.swing = -50;
     });
-    const double middle = plans[kind].is_dwarf() ? 14 : 20;
+    const double middle = plans[kind].is_stout() ? 14 : 20;
     const pose falling = change(struck, [&](pose &p) {
         p.place = {middle * 0.35, 0, 1}, p.fall = 38, p.hips = {-2, 0, -5}, p.lean = -6;
         p.right_foot = {5, -1, 2}, p.left_foot = {1, 1, 0};
@@ -705,7 +704,7 @@ pose get_dying_pose(figure_kind kind, const pose &rest, double frame)
         p.place = {middle, 0, 4.2}, p.fall = 90, p.hips = {0, 0, -0.5}, p.lean = 0, p.turn = 8, p.nod = 4, p.look = 55;
         p.right_hand = {-2.5, -13, 5}, p.left_hand = {-2.5, 12, -6}, p.raise = 35,
         p.swing = -90; // on the ground, beside the head
-        p.right_foot = {-2, -2, -1}, p.left_foot = {-2, 2, plans[kind].is_dwarf() ? 0.5 : 3.5}, p.splay = 1.4;
+        p.right_foot = {-2, -2, -1}, p.left_foot = {-2, 2, plans[kind].is_stout() ? 0.5 : 3.5}, p.splay = 1.4;
     });
     const pose bounced = change(lying, [](pose &p) { p.place.z += 1.4, p.nod = 14; });
     const moment moments[] = {{-0.5, rest}, {1.6, struck}, {3.6, falling}, {5.4, lying}, {6.4, bounced}, {7.4, lying}};
@@ -741,7 +740,7 @@ pose get_taunting_pose(const pose &rest, double frame)
 pose get_stooping_pose(figure_kind kind, const pose &rest, double frame)
 {
     const pose down = change(rest, [&](pose &p) {
-        p.hips = {-4, 0, plans[kind].is_dwarf() ? -3.5 : -9.0}, p.lean = 62, p.nod = 24, p.turn = -14;
+        p.hips = {-4, 0, plans[kind].is_stout() ? -3.5 : -9.0}, p.lean = 62, p.nod = 24, p.turn = -14;
         p.right_foot = {-4, -1, 0}, p.left_foot = {4, 1, 0}, p.splay = 0.6;
         p.left_hand = {4, 2, -14}, p.right_hand = {-4, -9, -2};
     });
@@ -789,7 +788,7 @@ picture draw_portrait(figure_kind kind)
     model figure = make_figure(kind, figure_portrait, 0);
     figure.scale(magnification / plans[kind].size);
     const picture whole = draw_model(figure, camera(24, 8));
-    const double face = (plans[kind].is_dwarf() ? 25 : 37) * magnification;
+    const double face = (plans[kind].is_stout() ? 25 : 37) * magnification;
     picture result =
         cut_picture(whole, whole.origin_x - size / 2, whole.origin_y - static_cast<int32_t>(face) - size / 2, size, size);
     result.origin_x = result.origin_y = size / 2;
@@ -821,7 +820,7 @@ collection_contents make_figure_collection(figure_kind kind)
                 instances.push_back(add_picture(contents, moves.name,
                     sequence == figure_portrait ? draw_portrait(kind) : draw_model(figure, camera(view * 360.0 / views))));
         }
-        const auto height = static_cast<int32_t>((plans[kind].is_dwarf() ? 38 : 48) * plans[kind].size);
+        const auto height = static_cast<int32_t>((plans[kind].is_stout() ? 38 : 48) * plans[kind].size);
         sequence_header header = make_sequence_header(views, moves.frame_count, moves.ticks_per_frame, 8, height);
         header.key_frame = moves.key_frame;
         header.loop_frame = moves.loop_frame;

@@ -64,7 +64,7 @@ bool write_landmark(landmark kind)
     scenery.undamaged_sequence = it.stands;
     scenery.ruined_sequence = it.ruined;
     if (it.ruined != NONE)
-        scenery.damaged_group_tag = scenery.destroyed_group_tag = "spli"_tag;
+        scenery.damaged_group_tag = scenery.destroyed_group_tag = splinter_group;
     return write_tag("obje"_tag, landmark_tags[kind], it.name, 1, encode_definition(object_definitions, body)) &&
         write_tag("scen"_tag, landmark_tags[kind], it.name, 2, encode_definition(scenery_definitions, scenery));
 }

@@ -209,7 +209,7 @@ canvas make_check_box(bool is_on, bool is_pressed, bool is_round)
             const int32_t dx = x - 7, dy = y - 7, distance = is_round ? dx * dx + dy * dy : std::max(dx * dx, dy * dy);
             if (distance > 49)
                 continue;
-            const bool is_edge = distance > (is_round ? 30 : 30);
+            const bool is_edge = distance > 30;
             box.set(x, y, is_edge ? get_color(gold, x + y < 14 ? 5 : 10) : get_color(ink, is_pressed ? 5 : 3));
             if (is_on && distance < (is_round ? 14 : 17))
                 box.set(x, y, get_color(gold, 14 - (x + y) / 4));

@@ -174,9 +174,10 @@ std::vector<dialog> make_dialogs()
 canvas draw_way(const char *caption, int32_t arcs, bool is_on, bool is_pressed)
 {
     canvas plate = make_button(way_width, way_height)[is_on || is_pressed];
-    if (is_on)
-        plate.frame({1, 1, way_width - 1, way_height - 1}, gold, 15, 12),
-            plate.frame({2, 2, way_width - 2, way_height - 2}, gold, 11, 8);
+    if (is_on) {
+        plate.frame({1, 1, way_width - 1, way_height - 1}, gold, 15, 12);
+        plate.frame({2, 2, way_width - 2, way_height - 2}, gold, 11, 8);
+    }
     const canvas tower = draw_sketch({"ll ll ll", "lllllkkj", "llllkkjj", " llkkjj ", " ll##jj ", " ll##jj ", " llkkjj ",
                                          " llkkjj ", " llkkjj ", " ll##jj ", " l####j ", "ll####jj", "ll####jj"},
         linen);

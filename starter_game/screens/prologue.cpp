@@ -91,7 +91,7 @@ flight::flight()
     }
     paint_ground_and_sky();
     plant_trees();
-    men.reserve(2 * number_of_figure_kinds);
+    men.reserve(2 * number_of_soldier_kinds);
     line_up(0, 54.2, 290);
     line_up(1, 65.4, 70);
 }
@@ -131,7 +131,7 @@ void flight::line_up(int32_t army, double x, double facing)
 {
     const double backward = army ? 1 : -1;
     dice roll{7};
-    for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind) {
+    for (int32_t kind = 0; kind < number_of_soldier_kinds; ++kind) {
         men.push_back(
             {draw_figure(static_cast<figure_kind>(kind), figure_idles, 0, facing, 1), 0.8 * 512 / world_units_per_pixel, army});
         for (int32_t i = 0; i < 12 - 3 * kind; ++i) {

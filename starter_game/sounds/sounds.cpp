@@ -141,7 +141,7 @@ constexpr sound_of flight_sounds[] = {{flying_arrow, "whiz"_tag}, {thrown_bomb, 
 constexpr sound_of rebound_sounds[] = {{thrown_bomb, "bump"_tag}, {carried_bomb, "bump"_tag}, {"ston"_tag, "bump"_tag}};
 constexpr sound_of group_sounds[] = {
     {wound_group, "hit "_tag}, {parry_group, "clan"_tag}, {"stuc"_tag, "thuk"_tag}, {burst_group, "blas"_tag},
-    {"zapp"_tag, "spar"_tag}, {"heal"_tag, "chim"_tag}, {splash_group, "spla"_tag}, {"spli"_tag, "spli"_tag},
+    {"zapp"_tag, "spar"_tag}, {"heal"_tag, "chim"_tag}, {splash_group, "spla"_tag}, {splinter_group, "spli"_tag},
     {"gore"_tag, "fall"_tag}, {"inti"_tag, "chim"_tag}, {"into"_tag, "chim"_tag}, {"inte"_tag, "chim"_tag},
 };
 // clang-format on
