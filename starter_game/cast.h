@@ -20,6 +20,9 @@ constexpr vask::tag looter_unit = "loot"_tag;         // picks up a carried_bomb
 constexpr vask::tag captain_unit = "capt"_tag;        // worth four swordsmen
 constexpr vask::tag straw_unit = "stra"_tag;          // stands still, and falls to a few arrows
 
+// In his player's colours, in games between players.
+constexpr vask::tag camp_captain_unit = "lord"_tag;
+
 // Models. Each covers 2 x 2 cells and is placed as a building is; posts and beacons need a free cell all round.
 constexpr vask::tag gate_post_model = "post"_tag; // of its five looks the last one glows
 constexpr vask::tag beacon_model = "beac"_tag;    // its second look is lit

@@ -1,7 +1,6 @@
 #include "starter_game/maps/countryside.h"
 
 #include "starter_game/dice.h"
-#include "starter_game/maps/troops.h"
 #include "starter_game/sounds/sounds.h"
 
 #include <algorithm>
@@ -178,12 +177,12 @@ void add_growth(map_maker &map, const growth_plan &plan)
     add_birds(map);
 }
 
-void add_creatures(map_maker &map, tag unit, int32_t count, const place &home, double radius)
+void add_creatures(map_maker &map, tag unit, int32_t count, const place &home, double radius, const marker_options &options)
 {
     dice roll{static_cast<uint32_t>(home.x * 131 + home.y)};
     for (int32_t i = 0; i < count; ++i) {
         const place at = {home.x + roll(-radius, radius), home.y + roll(-radius, radius)};
-        map.add(marker_unit, neutral_team, unit, at, static_cast<angle>(roll(0, 65535)), takes_no_orders);
+        map.add(marker_unit, neutral_team, unit, at, static_cast<angle>(roll(0, 65535)), options);
     }
 }
 

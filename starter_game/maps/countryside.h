@@ -1,7 +1,7 @@
 // What all lands share: the ground around houses, and what grows by itself.
 #pragma once
 
-#include "starter_game/maps/map_maker.h"
+#include "starter_game/maps/troops.h"
 
 #include <span>
 
@@ -43,6 +43,7 @@ struct growth_plan {
 };
 void add_growth(map_maker &map, const growth_plan &plan); // woods, rocks, flowers, and the birds in them
 
-void add_creatures(map_maker &map, vask::tag unit, int32_t count, const place &home, double radius);
+void add_creatures(map_maker &map, vask::tag unit, int32_t count, const place &home, double radius,
+    const marker_options &options = takes_no_orders);
 
 } // namespace starter_game

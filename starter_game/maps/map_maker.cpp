@@ -20,6 +20,7 @@ namespace {
 
 constexpr uint16_t first_identifier = 1001;
 constexpr int32_t forest_reverb = 15;
+constexpr int16_t hard_level = 3, hardest_level = 4;
 constexpr double space_in_a_row = 1.5;
 constexpr angle upright_facing = 16384, upright_elevation = 49152; // a building as it was drawn
 
@@ -96,6 +97,9 @@ uint16_t map_maker::add(
     marker_type type, int16_t team, tag definition, const place &at, angle facing, const marker_options &options)
 {
     const world_point2d point = at;
+    int16_t minimum_difficulty = 0;
+    if (options.is_for_hard_levels)
+        minimum_difficulty = markers_for_hard_levels++ % 2 ? hard_level : hardest_level;
     mesh.markers.push_back({.flags = options.flags,
         .type = type,
         .palette_index = find_palette_entry({.type = type,
@@ -104,7 +108,7 @@ uint16_t map_maker::add(
             .flags = options.palette_flags,
             .scoring_types = options.scoring_types}),
         .identifier = static_cast<uint16_t>(first_identifier + mesh.markers.size()),
-        .minimum_difficulty = options.minimum_difficulty,
+        .minimum_difficulty = minimum_difficulty,
         .location = {point.x, point.y, static_cast<int32_t>(ground.get_height(at.x, at.y))},
         .facing = facing});
     return mesh.markers.back().identifier;

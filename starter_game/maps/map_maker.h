@@ -33,7 +33,7 @@ marker_list join(std::initializer_list<marker_list> lists);
 
 struct marker_options {
     uint32_t flags = 0;
-    int16_t minimum_difficulty = 0;
+    bool is_for_hard_levels = false; // every second such marker of a map is for the hardest only
     uint16_t palette_flags = 0;
     uint32_t scoring_types = vask::map_scoring_types_mask;
 };
@@ -83,6 +83,7 @@ private:
     const char *name;
     const land &ground;
     vask::mesh_file mesh;
+    int32_t markers_for_hard_levels = 0;
 
     void close_rim();
     int16_t find_palette_entry(const vask::marker_palette_entry &wanted);

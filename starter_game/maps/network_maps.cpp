@@ -4,6 +4,7 @@
 #include "starter_game/maps/arenas.h"
 #include "starter_game/maps/contests.h"
 #include "starter_game/maps/maps.h"
+#include "starter_game/maps/troops.h"
 #include "starter_game/maps/valley.h"
 #include "starter_game/screens/menu_art.h"
 #include "starter_game/screens/story_art.h"
@@ -21,7 +22,6 @@ using namespace vask;
 namespace {
 
 constexpr uint32_t between_players = map_is_complete | map_supports_unit_trading | map_supports_veterans;
-constexpr uint16_t nobodys = unit_palette_is_neutral | unit_palette_cannot_be_commanded;
 
 constexpr army_row camp_army[] = {
     {swordsman, 6, 0}, {swordsman, 6, 1.3}, {bowman, 6, 2.8}, {bomb_thrower, 2, 4.3}, {healer, 2, 5.6}};
@@ -86,7 +86,7 @@ void add_game(map_maker &map, const arena &in)
         for (int32_t i = 0; i < 6; ++i) {
             const auto facing = static_cast<angle>(in.get_facing(camp) + full_circle / 2 / in.camps + i * full_circle / 6);
             flock.push_back(map.add(marker_unit, 0, game_unit, lookout.moved(facing, 2.5), facing,
-                {.palette_flags = nobodys | unit_palette_is_target, .scoring_types = 1u << scoring_hunting}));
+                {.palette_flags = nobodys.palette_flags | unit_palette_is_target, .scoring_types = 1u << scoring_hunting}));
         }
         straying.push_back(map.script.add("wand"_tag, "the flock strays")
                                .stops(deactivates_on_failure)
@@ -105,7 +105,7 @@ void add_latecomers(map_maker &map, const arena &in)
     std::vector<action_label> arrivals;
     for (int16_t camp = 0; camp < in.camps; ++camp) {
         const angle facing = in.get_facing(camp);
-        const marker_list captain = map.add_row(camp, captain_unit, 1, in.get_place(camp, 42.5), facing, late);
+        const marker_list captain = map.add_row(camp, camp_captain_unit, 1, in.get_place(camp, 42.5), facing, late);
         const marker_list band =
             captain + map.add_row(camp, unit_tags[swordsman][camp % 2], 4, in.get_place(camp, 43.7), facing, late);
         const action_label march = map.script.add("move"_tag, "they come forward")
@@ -130,7 +130,7 @@ void add_camps(map_maker &map, const arena &in)
     map.header().team_count = in.camps;
     for (int16_t camp = 0; camp < in.camps; ++camp) {
         add_trading_army(map, camp, camp_army, in.get_place(camp, army_distance), in.get_facing(camp));
-        map.add_row(camp, captain_unit, 1, in.get_place(camp, army_distance + 7), in.get_facing(camp),
+        map.add_row(camp, camp_captain_unit, 1, in.get_place(camp, army_distance + 7), in.get_facing(camp),
             {.flags = unit_marker_is_key_unit, .scoring_types = 1u << scoring_assassination});
     }
     add_flags(map, in);
@@ -197,7 +197,7 @@ void play_hill(map_maker &map, const arena &hill, collection_contents &ground)
 
     marker_list crows;
     for (int32_t camp = 0; camp < hill.camps; ++camp)
-        crows.push_back(map.add(marker_unit, 0, crow_unit, hill.get_border(camp, 18), 0, {.palette_flags = nobodys}));
+        crows.push_back(map.add(marker_unit, 0, crow_unit, hill.get_border(camp, 18), 0, nobodys));
     map.script.add("soar"_tag, "crows").starts_active().stops(deactivates_never).delay(30).units("subj"_tag, crows);
     add_goals(map, hill);
     let_dusk_fall(map, ground);

@@ -120,7 +120,7 @@ uint16_t furnish(map_maker &map)
     add_things(map, things);
     add_growth(map, growth);
     add_creatures(map, crow_unit, 6, middle, 14);
-    map.add_fire(camp_fire, {43, 26.5}, true);
+    map.add_fire(camp_fire, {41.5, 26}, true);
     for (double aside = 3; aside <= 13; aside += 2)
         for (const double side : {-aside, aside})
             map.add_model(stockade_model, gate.moved(facing_east, side));
@@ -260,6 +260,13 @@ void strike_tower(map_maker &map, const cue &now, uint16_t tower_model)
         .real("dura"_tag, 6);
 }
 
+// They have lifted the bar. Through their eyes the player sees the terrace.
+void free_salters(map_maker &map, const cue &now)
+{
+    const marker_list salters = map.add_row(own_team, porter_unit, 3, {52.5, 18.5}, facing_south, comes_later);
+    now.bring_in(salters).then("ctrl"_tag, "left alone")->units("subj"_tag, salters).flag("igno"_tag).flag("cnba"_tag);
+}
+
 // The cue is the captain's fall.
 cue hold_terrace(map_maker &map, const cue &opened)
 {
@@ -267,8 +274,8 @@ cue hold_terrace(map_maker &map, const cue &opened)
     const marker_list captain = add_enemies(map, captain_unit, 1, tower_yard, comes_later),
                       guards = add_enemies(map, enemy(swordsman), 4, front, comes_later),
                       mender = add_enemies(map, enemy(healer), 1, {51, 22}, comes_later),
-                      sentries = join({add_enemies(map, enemy(bowman), 2, {41, 27}, comes_later),
-                          add_enemies(map, enemy(bowman), 2, {55, 27}, comes_later)});
+                      sentries = join({add_enemies(map, enemy(bowman), 2, {44.5, 25}, comes_later),
+                          add_enemies(map, enemy(bowman), 2, {52, 25}, comes_later)});
     const cue there = opened.bring_in(captain + guards + mender + sentries);
     there.guard(guards, front, facing_south, 4);
     there.guard(captain, tower_yard, facing_south, 5);
@@ -280,8 +287,9 @@ cue hold_terrace(map_maker &map, const cue &opened)
 
     const uint16_t cloud = map.add_sound_source(storm_ambience, {48, 27}, false);
     map.get_marker(cloud).location.z += cells(7);
-    const cue bolt = there.keep("ligh"_tag, "lightning");
-    bolt->delay(4 * ticks_per_second, 25 * ticks_per_second).units("subj"_tag, sentries).sound_sources("soun"_tag, {cloud});
+    const cue bolt = there.wait(2).keep("ligh"_tag, "lightning");
+    bolt->delay(4 * ticks_per_second, 10 * ticks_per_second).no_first_delay();
+    bolt->units("subj"_tag, sentries).sound_sources("soun"_tag, {cloud});
     bolt->distance("radi"_tag, cells(30)).projectile("proj"_tag, called_lightning);
     return there.when_gone(captain);
 }
@@ -297,9 +305,10 @@ const land_plan &get_quarry()
 bool write_quarry(const land &quarry)
 {
     map_maker map(quarry_map, "3 quarry", quarry, quarry_landscape);
-    map.header().top_inset = map.header().left_inset = map.header().right_inset = 30;
+    map.header().left_inset = map.header().right_inset = 30;
+    map.header().top_inset = 26;
     map.set_story(quarry_story, before_quarry_art, after_quarry_art);
-    map.add_weather(showers, breeze);
+    map.add_weather(downpour, breeze);
     const uint16_t palisade = furnish(map), tower_model = add_houses(map, sites)[0];
     constexpr army_row helpers[] = {{swordsman, 3, 0}, {swordsman, 3, 1.3}, {bowman, 3, 2.6}};
     const marker_list first = map.add_army(own_team, full_army, {48, 58}, facing_north),
@@ -320,11 +329,16 @@ bool write_quarry(const land &quarry)
     now = now.wait(4).turn_page();
     start_storm(map, now);
     now.reinforce(help).march(help, {48, 74}, facing_north, formation_box);
-    waves.send(now.wait(25), {{1, 4, 0, 0}});
+    const cue last_wave_is_over = waves.send(now.wait(8), {{1, 4, 0, 0}});
     const cue too_few = now.wait(25).when_fewer(army, std::size(beacons)); // they could never open the gate
-    now = tend_beacons(map, now, army).or_else(too_few).turn_page().play_music().show(gate, facing_north).wait(2);
+    now = tend_beacons(map, now, army).or_else(too_few).when("the camera leaves no fight behind");
+    now->actions("prer"_tag, {last_wave_is_over});
+    now = now.turn_page().play_music().show({48, 27}, facing_north).wait(2);
     now.then("anim"_tag, "the gate opens")->model_animations("subj"_tag, {palisade}).flag("stfo"_tag);
-    strike_tower(map, now.wait(2), tower_model);
+    free_salters(map, now);
+    const cue at_tower = now.wait(4).show({48, 15}, facing_north, 8); // from so close that its top is in view
+    strike_tower(map, at_tower.wait(2), tower_model);                 // the shake ends a flight
+    at_tower.wait(7).show({48, 44}, facing_north, 24);
     hold_terrace(map, now).win();
     return map.set_hints(hints) && map.write(pages);
 }

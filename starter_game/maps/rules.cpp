@@ -16,7 +16,8 @@ bool write_camera()
     observer_constants camera = get_default_observer_constants();
     camera.forward = camera.sideways = {160, 16, 32, 160, 16, 32}; // some nine cells a second
     camera.turning = {360, 40, 72, 360, 40, 72};                   // 60 degrees a second
-    return write_tag("obpc"_tag, observer_constants_tag, "camera", 1, encode_definition(observer_constants_definitions, camera));
+    return write_tag(
+        "obpc"_tag, observer_constants_tag, "camera", 1, encode_definition(observer_constants_definitions, camera));
 }
 
 bool write_formations()

@@ -24,13 +24,16 @@ namespace {
 constexpr const char *pages =
     "The Salt Road\n"
     "Follow the guide down the road. He goes on when your men come up to him. If he dies, you are lost.\n"
-    "Looters have found the powder at the inn. One bomb among the charges would settle the matter.\n"
+    "Looters have found the powder at the inn, and will throw it. Shoot first, or bomb the charges. Don't crowd.\n"
+    "Stalkers are on the road behind you, after whoever walks alone. Close up, heal the wounded, and go on together.\n"
     "Hunters are beating the reeds for a runner from the salt works. If he lives, he will bring help.\n"
     "The road leads through the gorge. Nobody likes that. Keep the guide among your men.\n"
     "Bring the guide to the salt works.";
 constexpr const char *hints =
     "The guide waits for you. There is time to heal the wounded after each fight, and him too.\n"
-    "Stalkers go for whoever walks alone. Keep together, and leave a few swords with the porters.\n"
+    "Scouts run from swords, and lead whoever follows them into the next fight. Leave them to your bowmen.\n"
+    "A looter who has found a charge throws it into the thickest crowd. Shoot him first.\n"
+    "Stalkers keep away from a crowd. Leave a few swords with the throwers and the porters.\n"
     "The heights beside the gorge can be climbed from the north. Whoever is up there first has the better view.";
 
 // The land.
@@ -121,11 +124,12 @@ void furnish(map_maker &map, const cue &start)
     map.add_fire(camp_fire, {49, 105}, true);
     add_growth(map, growth);
     map.add_sound_source(river_ambience, mere);
-    add_creatures(map, deer_unit, 4, {52, 31}, 2);
-    add_creatures(map, deer_unit, 3, {77, 76}, 1.5);
-    add_creatures(map, crow_unit, 6, {70, 60}, 14);
-    add_creatures(map, hen_unit, 4, {47, 107}, 1.5);
-    add_creatures(map, villager_unit, 2, {52, 112}, 1);
+    // The guide would hide from the creatures of another team.
+    add_creatures(map, deer_unit, 4, {52, 31}, 2, nobodys);
+    add_creatures(map, deer_unit, 3, {77, 76}, 1.5, nobodys);
+    add_creatures(map, crow_unit, 6, {70, 60}, 14, nobodys);
+    add_creatures(map, hen_unit, 4, {47, 107}, 1.5, nobodys);
+    add_creatures(map, villager_unit, 2, {52, 112}, 1, nobodys);
 }
 
 // The story.
@@ -158,18 +162,21 @@ void lead_the_way(map_maker &map, const cue &start, const marker_list &guide, co
 // What is left of the raiders' herds.
 void let_sheep_stray(map_maker &map, const cue &start)
 {
-    const marker_list sheep = map.add_row(neutral_team, game_unit, 5, {58, 40}, facing_east, takes_no_orders);
+    const marker_list sheep = map.add_row(own_team, game_unit, 5, {58, 40}, facing_east, nobodys);
+    start.then("ctrl"_tag, "nobody hunts them")->units("subj"_tag, sheep).flag("cnba"_tag);
     start.keep("mean"_tag, "strays")
         ->units("subj"_tag, sheep)
         .points("wayp"_tag, {place{58, 40}, clearing, place{72, 36}})
         .flag("thre"_tag);
 }
 
-void send_scouts(map_maker &map, const cue &start)
+// They keep their distance until the horn calls them to the fight.
+void send_scouts(map_maker &map, const cue &start, const cue &horn)
 {
     constexpr place middle = {64, 39};
+    const marker_list scouts = add_enemies(map, bowman, 3, middle, {});
     const cue squad = start.spare("squa"_tag, "scouts"), route = start.spare("plsc"_tag, "along the road");
-    squad->units("subj"_tag, add_enemies(map, bowman, 3, middle, {})).point("cent"_tag, middle);
+    squad->units("subj"_tag, scouts).point("cent"_tag, middle);
     squad->facing("faci"_tag, 0).integer("form"_tag, formation_loose_line);
     route->distances("radi"_tag, {cells(10), cells(18)})
         .points("wayp"_tag, {middle, place{55, 36}, place{74, 40}})
@@ -179,13 +186,14 @@ void send_scouts(map_maker &map, const cue &start)
         .actions("init"_tag, {squad})
         .point("cent"_tag, middle)
         .facing("faci"_tag, facing_east);
+    horn.stop({platoon}).charge(scouts);
 }
 
-// A band comes up the road, parts to both sides of the clearing, and closes in.
-void close_pincers(map_maker &map, const cue &start, const marker_list &soldiers)
+// A band comes up the road, parts to both sides of the clearing, and closes in. The cue is their horn.
+cue close_pincers(map_maker &map, const cue &start, const marker_list &soldiers)
 {
     const marker_list band = join({add_enemies(map, swordsman, 3, {84, 46}), add_enemies(map, swordsman, 3, {85, 47.5}),
-        add_enemies(map, swordsman, 3, {86, 49}, comes_later_on_hard_levels)});
+        add_enemies(map, swordsman, 2, {86, 49}, comes_later_on_hard_levels)});
     const cue come = start.when_near(soldiers, clearing, 12).bring_in(band), split = start.spare("spup"_tag, "to both sides");
     split->integers("thre"_tag, {0}).field_names("setu"_tag, {"wing"_tag, "wing"_tag});
     std::vector<action_label> wings;
@@ -199,17 +207,20 @@ void close_pincers(map_maker &map, const cue &start, const marker_list &soldiers
     split->actions("wing"_tag, wings);
     const cue group = come.keep("grou"_tag, "band");
     group->units("subj"_tag, band).actions("stat"_tag, {split});
-    come.wait(20).stop({group}).play(horn_sound).charge(band);
+    const cue horn = come.wait(20).stop({group}).play(horn_sound);
+    horn.charge(band);
+    return horn;
 }
 
-void loot_inn(map_maker &map, const cue &near)
+// The cue is the end of its guards.
+cue loot_inn(map_maker &map, const cue &near)
 {
-    for (const place &at :
-        {place{89.5, 54}, place{90.3, 55}, place{89.2, 55.6}, place{90.2, 56.6}, place{88.6, 57}, place{89.6, 58}})
+    for (const place &at : {place{89, 54}, place{90.3, 55}, place{88.6, 55.8}, place{90.2, 56.6}})
         map.add(marker_projectile, enemy_team, carried_bomb, at);
     constexpr place yard = {88, 55}, back = {88, 59};
-    const marker_list looters = map.add_row(enemy_team, looter_unit, 2, {90, 62}, facing_north, comes_later),
-                      swords = join({add_enemies(map, swordsman, 3, yard),
+    const marker_list looters = join({map.add_row(enemy_team, looter_unit, 1, {89, 62}, facing_north, comes_later),
+                          map.add_row(enemy_team, looter_unit, 1, {91, 62}, facing_north, comes_later_on_hard_levels)}),
+                      swords = join({add_enemies(map, swordsman, 4, yard),
                           add_enemies(map, swordsman, 2, {88, 56.5}, comes_later_on_hard_levels)}),
                       bows = add_enemies(map, bowman, 2, back);
     const cue there = near.bring_in(looters + swords + bows);
@@ -218,12 +229,13 @@ void loot_inn(map_maker &map, const cue &near)
     const cue seen = there.when("they see us");
     seen->units("subj"_tag, swords).distance("clos"_tag, cells(11));
     seen.keep("girl"_tag, "looters")->units("subj"_tag, looters).distance("radi"_tag, cells(9)).distance("prra"_tag, cells(9));
+    return there.when_gone(swords + bows);
 }
 
 void stalk(map_maker &map, const cue &passed)
 {
     const marker_list stalkers =
-        join({add_enemies(map, swordsman, 2, {80, 42}), add_enemies(map, swordsman, 2, {78, 41}, comes_later_on_hard_levels)});
+        join({add_enemies(map, swordsman, 2, {74, 40}), add_enemies(map, swordsman, 2, {72, 39}, comes_later_on_hard_levels)});
     passed.keep("assa"_tag, "stalkers")->units("subj"_tag, stalkers).integer("dela"_tag, 6);
 }
 
@@ -269,7 +281,7 @@ cue ambush_in_gorge(map_maker &map, const cue &start, const marker_list &soldier
     const marker_list heights = join({add_enemies(map, bowman, 1, {35, 87}), add_enemies(map, bowman, 2, {50, 87})}),
                       front = join({add_enemies(map, swordsman, 4, {45, 98}),
                           add_enemies(map, swordsman, 2, {45, 99.5}, comes_later_on_hard_levels),
-                          add_enemies(map, swordsman, 3, {45, 101}, comes_later_on_hard_levels)}),
+                          add_enemies(map, swordsman, 2, {45, 101}, comes_later_on_hard_levels)}),
                       rear = join({add_enemies(map, swordsman, 2, {60, 68}),
                           add_enemies(map, swordsman, 1, {60, 66.5}, comes_later_on_hard_levels)});
     const cue shoot = start.spare("atta"_tag, "at whoever has entered"), entered = start.keep("geom"_tag, "in the gorge");
@@ -316,16 +328,15 @@ bool write_salt_road(const land &woods)
     start.when_near(guide, works, 10).win(); // he keeps his distance from the men, even at the end
 
     let_sheep_stray(map, start);
-    send_scouts(map, start);
-    close_pincers(map, start, soldiers);
+    send_scouts(map, start, close_pincers(map, start, soldiers));
     // Whoever leaves the road still gets every page.
     const cue at_gorge = start.when_near(soldiers, {45, 73}, 8),
               at_mere = start.when_near(soldiers, {70, 70}, 14).or_else(at_gorge);
     const cue at_inn = start.when_near(soldiers, inn, 21).or_else(at_mere);
-    loot_inn(map, at_inn);
-    stalk(map, at_mere);
+    const cue past_inn = loot_inn(map, at_inn).or_else(at_mere);
+    stalk(map, past_inn);
     send_help(hunt_runner(map, at_mere), help);
-    for (const cue &reached : {at_inn, at_mere, at_gorge, ambush_in_gorge(map, start, soldiers)})
+    for (const cue &reached : {at_inn, past_inn, at_mere, at_gorge, ambush_in_gorge(map, start, soldiers)})
         reached.turn_page().play(reminder_sound);
     return map.set_hints(hints) && map.write(pages);
 }

@@ -1,4 +1,4 @@
-// Who stands on the maps of the campaign.
+// Who stands on the maps, and when.
 #pragma once
 
 #include "simulation/units/unit_markers.h"
@@ -13,10 +13,12 @@ constexpr vask::tag own(figure_kind kind) { return unit_tags[kind][own_team]; }
 constexpr vask::tag enemy(figure_kind kind) { return unit_tags[kind][enemy_team]; }
 
 constexpr marker_options comes_later = {.flags = vask::unit_marker_waits};
-constexpr marker_options on_hard_levels = {.minimum_difficulty = 3};
-constexpr marker_options comes_later_on_hard_levels = {.flags = vask::unit_marker_waits, .minimum_difficulty = 3};
+constexpr marker_options on_hard_levels = {.is_for_hard_levels = true};
+constexpr marker_options comes_later_on_hard_levels = {.flags = vask::unit_marker_waits, .is_for_hard_levels = true};
 constexpr marker_options veterans_come_later = {
     .flags = vask::unit_marker_waits, .palette_flags = vask::unit_palette_prefers_veteran};
 constexpr marker_options takes_no_orders = {.palette_flags = vask::unit_palette_cannot_be_commanded};
+// They count to the first player's team, whatever their marker says.
+constexpr marker_options nobodys = {.palette_flags = vask::unit_palette_is_neutral | vask::unit_palette_cannot_be_commanded};
 
 } // namespace starter_game

@@ -29,15 +29,16 @@ struct unit_kind {
     int16_t watch_distance; // the side of the ground before him where he takes on enemies by himself
 };
 
+// A bow's least range is within a sword's reach: a bowman who backed away would lead his pursuer across the map.
 constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
     {"Swordsman\nSwordsmen",
-        "Aldric\nBrann\nCedric\nDunstan\nEdwin\nFulk\nGarrick\nHob\nIvo\nJorund\nKenric\nLeofric\nMerrick\nOsric\nRolf\nWystan",
+        "Arlot\nBenno\nColbert\nDunstan\nEdwin\nFulk\nGerbold\nHob\nIvo\nJessop\nKester\nLambert\nMungo\nOdo\nRolf\nWystan",
         "He left the plough for the sword, and means to go back to it.", class_melee, 620, 2, sword_blow, attack_is_primary, 0,
         640, 0, 24, 6144},
-    {"Bowman\nBowmen", "Alder\nBirch\nCorwin\nDrew\nElric\nFinch\nHawke\nLark\nPerrin\nRowan\nTam\nWren",
+    {"Bowman\nBowmen", "Alder\nBirch\nCurlew\nDunnock\nElm\nFinch\nHazel\nLark\nPlover\nRowan\nTeal\nWren",
         "Three arrows in the air before the first one lands.", class_missile, 340, 2, flying_arrow,
-        attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 1024, 6656, 130, 50, 9216},
-    {"Bomb Thrower\nBomb Throwers", "Barda\nDurn\nGrum\nKettil\nOrri\nSkeggi\nThrain\nUlf",
+        attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 400, 6656, 130, 50, 9216},
+    {"Bomb Thrower\nBomb Throwers", "Deaf Anders\nEight Fingers\nKettle\nLucky Joss\nNo Eyebrows\nPudding\nSooty Wil\nTubbin",
         "Stand behind him. Well behind him.", class_missile, 360, 4, thrown_bomb,
         attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110, 6656},
     {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan",
@@ -51,7 +52,7 @@ constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
         no_tag},
     {"Villager\nVillagers", "Aldith\nBerta\nEdda\nGunnild\nMaud\nSunniva", "War or no war, the cheese must be turned.",
         class_ambient_life, 240, 0, no_tag},
-    {"Powder Carrier\nPowder Carriers", "Brok\nFlint\nSnorri\nTinder", "Shoot him while he is still among his friends.",
+    {"Powder Carrier\nPowder Carriers", "Cinder\nSquib\nTaper\nWick", "Shoot him while he is still among his friends.",
         class_suicide, 200, 3, keg_blast,
         attack_is_primary | attack_is_special_ability | attack_is_reflexive | attack_does_not_require_solution, 0, 768, 0, 30,
         2048},
@@ -61,12 +62,12 @@ constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
         class_melee, 1900, 8, axe_blow, attack_is_primary, 0, 760, 0, 30, 6144},
 };
 
-// By terrain type: water up to a dwarf's, a man's and a giant's height, the deep; slopes, steep ground;
+// By terrain type: water of four depths; slopes, steep ground;
 // grass, desert, rocks, marsh, snow; three that are not used; what none can walk on.
 constexpr uint8_t terrain_speeds[16] = {190, 110, 0, 0, 215, 130, 255, 255, 225, 170, 210, 255, 255, 255, 0, 0};
 constexpr int8_t terrain_costs[16] = {0, 0, -1, -1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, -1, -1};
 
-// Whoever comes too close to a healer learns what else her staff can do.
+// Whoever comes too close to a healer learns what else his staff can do.
 void add_lightning(monster_definition &monster)
 {
     monster_attack &attack = monster.attacks[monster.attack_count++];
@@ -89,6 +90,18 @@ void add_charges(monster_definition &monster)
     attack.recovery_time = 30;
 }
 
+// For an enemy too close to be bombed, from whom he would else run for as long as he is followed.
+void add_knife(monster_definition &monster)
+{
+    const unit_kind &looter = unit_kinds[looter_figure];
+    monster_attack &attack = monster.attacks[monster.attack_count++];
+    attack.flags = looter.attack_flags;
+    attack.projectile_tag = looter.weapon;
+    attack.maximum_range = unit_kinds[swordsman].maximum_range;
+    attack.recovery_time = unit_kinds[swordsman].recovery_ticks;
+    attack.sequences[0] = {attack_sequence_normal, figure_attacks, 0, 0};
+}
+
 // While he has one, he likes a bomb better than his knife.
 void add_looted_bombs(monster_definition &monster)
 {
@@ -105,6 +118,19 @@ void add_looted_bombs(monster_definition &monster)
     monster.desired_projectile_volume = bomb_volume;
     monster.ammunition_tag = carried_bomb;
     monster.maximum_ammunition = 3;
+}
+
+// The same man under other names: in the arenas every camp has one.
+bool write_camp_captain(const object_definition &body, monster_definition monster)
+{
+    monster.object_tag = monster.spelling_tag = camp_captain_unit;
+    monster.names_tag = change_last_letter(camp_captain_unit, 'n');
+    monster.flavor_tag = change_last_letter(camp_captain_unit, 'f');
+    return write_simple_unit(
+               {camp_captain_unit, "camp captain"}, unit_kinds[captain_figure].spelling, body, monster, captain_unit) &&
+        write_string_list(monster.names_tag, "camp captain names",
+            "Baldwin the Late\nEmmet the Loud\nGodfrey Longlunch\nHumbert the Damp\nRanulf Two Oxen\nWalther the Owed") &&
+        write_string_list(monster.flavor_tag, "camp captain flavor", "He was chosen by a show of hands, most of them his own.");
 }
 
 bool write_monster(figure_kind kind)
@@ -172,6 +198,7 @@ bool write_monster(figure_kind kind)
         monster.initial_ammunition_range = 3;
         monster.maximum_ammunition = 6;
         add_charges(monster);
+        add_knife(monster);
     }
     if (kind == looter_figure)
         add_looted_bombs(monster);
@@ -180,6 +207,8 @@ bool write_monster(figure_kind kind)
         monster.map_action_tag = "peas"_tag;
     }
     give_voice(monster, kind);
+    if (kind == captain_figure && !write_camp_captain(body, monster))
+        return false;
     byte_swap_monster_attacks(monster.attacks, maximum_monster_attacks);
 
     const std::string title = name;

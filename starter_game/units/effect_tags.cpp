@@ -188,10 +188,15 @@ bool write_weather()
     rain.splashes_per_cell = 1;
     rain.ticks_between_splashes = 12;
 
+    particle_system_definition storm = rain;
+    storm.flags |= particle_states_last;
+    storm.maximum_particles = 500;
+
     wind_definition wind = get_default_wind_definition();
     wind.velocity = {-6 * one, -4 * one, 0};
     wind.velocity_range = {10 * one, 8 * one, 0};
     return write_tag("part"_tag, showers, "showers", 1, encode_definition(particle_system_definitions, rain)) &&
+        write_tag("part"_tag, downpour, "downpour", 1, encode_definition(particle_system_definitions, storm)) &&
         write_tag("wind"_tag, breeze, "breeze", 1, encode_definition(wind_definitions, wind));
 }
 

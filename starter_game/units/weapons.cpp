@@ -195,14 +195,14 @@ bool write_weapons()
         .damage_to_velocity = 620};
 
     // What a dead thrower leaves behind lies in wait for the next explosion.
-    projectile_definition satchel = bomb;
-    satchel.object_tag = touchy_body;
-    satchel.flags = projectile_becomes_dormant_at_rest;
-    satchel.projectile_class = projectile_explosive_object;
-    satchel.contrail_tag = no_tag;
-    satchel.detonation_frequency = satchel.media_detonation_frequency = 0;
-    satchel.random_initial_velocity = 12;
-    satchel.volume = bomb_volume;
+    projectile_definition charge = bomb;
+    charge.object_tag = touchy_body;
+    charge.flags = projectile_becomes_dormant_at_rest;
+    charge.projectile_class = projectile_explosive_object;
+    charge.contrail_tag = no_tag;
+    charge.detonation_frequency = charge.media_detonation_frequency = 0;
+    charge.random_initial_velocity = 12;
+    charge.volume = bomb_volume;
 
     projectile_definition keg = bomb;
     keg.flags |= projectile_detonates_immediately;
@@ -238,7 +238,7 @@ bool write_weapons()
         .damage_to_velocity = 0};
     return write_projectile(axe_blow, "axe blow", axe) && write_projectile(knife_stab, "knife stab", knife) &&
         write_projectile(keg_blast, "powder keg", keg) && write_projectile(called_lightning, "lightning", bolt) &&
-        write_projectile(carried_bomb, "carried bomb", satchel) && write_projectile(sword_blow, "sword blow", blow) &&
+        write_projectile(carried_bomb, "carried bomb", charge) && write_projectile(sword_blow, "sword blow", blow) &&
         write_projectile(flying_arrow, "arrow", arrow) && write_projectile(thrown_bomb, "bomb", bomb) &&
         write_projectile(healing_touch, "healing touch", healing);
 }

@@ -10,6 +10,7 @@
 #include "shell/saved_games.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectile_definitions.h"
+#include "simulation/effects/particle_systems.h"
 #include "simulation/map_actions/map_actions.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
@@ -155,21 +156,23 @@ struct campaign : starter_game {
         const struct {
             world_point2d goal;
             int16_t page;
-        } legs[] = {{at(56, 37), 0}, {at(78, 42), 1}, {at(87, 57), 1}, {at(70, 67), 2}, {at(58, 67), 2}, {at(45, 73), 3},
-            {at(43, 93), 4}, {at(46, 104), 4}};
+        } legs[] = {{at(56, 37), 0}, {at(75, 41), 1}, {at(87, 57), 2}, {at(70, 67), 3}, {at(58, 67), 3}, {at(45, 73), 4},
+            {at(43, 93), 5}, {at(46, 104), 5}};
         for (const auto &leg : legs) {
             ASSERT_TRUE(march_to(leg.goal)) << leg.goal.x / world_one << ", " << leg.goal.y / world_one;
             ASSERT_TRUE(reaches_page(leg.page, 30, strike_down_near_enemies)) << leg.page;
-            if (leg.page == 3) {
+            if (leg.page == 4) {
                 EXPECT_TRUE(play_until([] { return find_units(0, swordsman).size() > 12; }, 20)) << "the runner fetched help";
             }
         }
-        expect_end(end_state_success, 4);
+        expect_end(end_state_success, 5);
     }
 
     static void win_the_quarry()
     {
-        ASSERT_TRUE(reaches_page(2, 400, strike_down_near_enemies));
+        const auto rains = [] { return get_particle_density(hands::ground(48, 58)) > 0; };
+        ASSERT_TRUE(play_until(rains, 400, strike_down_near_enemies));
+        ASSERT_EQ(get_map_description_page(), 2) << "the storm comes with the beacons";
         const units men = find_units(0, swordsman);
         send({men[0]}, at(37, 53));
         send({men[1]}, at(59, 53));
@@ -227,6 +230,45 @@ TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guid
         start(map);
         strike_down(find_units(0, kind));
         expect_end(end_state_over, 0);
+    }
+}
+
+TEST_F(campaign, the_guide_goes_ahead_past_deer_and_sheep)
+{
+    start("l2"_tag);
+    strike_down(find_units(1));
+    send(find_units(0), at(49, 33));
+    EXPECT_TRUE(play_until([] { return get_position(monsters[find_units(0, guide).front()]).x > 53 * world_one; }, 20));
+}
+
+TEST_F(campaign, nobody_leads_a_swordsman_across_the_map)
+{
+    for (const tag kind : {bowman, thrower}) {
+        start("l3"_tag);
+        const int16_t prey = find_units(0, kind).front(), hunter = find_units(1, swordsman).front();
+        const world_point2d post = get_position(monsters[prey]);
+        for (const int16_t team : {0, 1}) {
+            units others = find_units(team);
+            std::erase(others, team ? hunter : prey);
+            strike_down(others);
+        }
+        int32_t farthest = 0;
+        play_until(has_ended, 40, [&] {
+            issue_attack_command(issued_by_attack_ai, {}, 1, &hunter, 1, &prey);
+            farthest = std::max<int32_t>(farthest, distance2d(get_position(monsters[prey]), post));
+        });
+        EXPECT_LT(farthest, 6 * world_one) << tag_to_string(kind);
+    }
+}
+
+TEST_F(campaign, each_of_the_two_hard_levels_brings_more_enemies)
+{
+    size_t enemies = 0;
+    for (const uint16_t difficulty : {2, 3, 4}) {
+        start_single_player_map(first_map, true);
+        get_game_setup()->difficulty = difficulty;
+        run_passes(2);
+        EXPECT_LT(std::exchange(enemies, find_units(1).size()), find_units(1).size()) << difficulty;
     }
 }
 
@@ -323,7 +365,7 @@ struct tutorial : campaign, hands {
     {
         for (int16_t index = 0; index < objects.high_water_count; ++index)
             if (const object *it = objects.get(index); it && it->owner_kind == owner_resting_projectile &&
-                get_definition_subgroup(projectile_definitions, it->owner) == "satc"_tag)
+                get_definition_subgroup(projectile_definitions, it->owner) == "char"_tag)
                 return {it->location.x, it->location.y, it->location.z + 20};
         return {};
     }
