@@ -27,7 +27,6 @@ enum drawing_kind {
     bitmap_drawing,
     glyph_drawing,
     bar_drawing,
-    number_of_drawing_kinds
 };
 
 struct drawing_style {
@@ -48,7 +47,8 @@ struct back_end {
     const bitmap_texture *(*load_texture)(const bitmap &image); // null where colours are baked in
     void (*release_slot)(int16_t slot);                         // of a texture that goes
 
-    drawing_style styles[number_of_drawing_kinds];
+    drawing_style world_style, flat_style; // of the ground and things; of all else
+    bool draws_glyphs_as_world;
     uint8_t (*get_alpha)(uint16_t transparency);
     double (*apply_gamma)(double brightness, double gamma); // 0 to 1; 1 is normal. Null without gamma
     int16_t sprite_shortening;                              // so many last columns and rows of a sprite aren't shown

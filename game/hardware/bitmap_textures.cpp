@@ -9,7 +9,9 @@
 
 #include <algorithm>
 #include <cstring>
-#include <utility>
+#include <span>
+#include <tuple>
+#include <vector>
 
 namespace vask {
 

@@ -28,6 +28,12 @@ platform::gpu_vertex make_flat_vertex(const bitmap &destination, const point2d &
         0, color};
 }
 
+const drawing_style &get_style(const back_end &device, drawing_kind kind)
+{
+    const bool is_world = kind == ground_drawing || kind == thing_drawing || (kind == glyph_drawing && device.draws_glyphs_as_world);
+    return is_world ? device.world_style : device.flat_style;
+}
+
 rectangle make_rectangle(int32_t left, int32_t top, int32_t width, int32_t height)
 {
     return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height),
@@ -44,7 +50,7 @@ uint32_t get_vertex_color(const rgb_color &color, uint16_t transparency)
 
 platform::gpu_state get_drawing_state(drawing_kind kind, const bitmap &destination, platform::gpu_texture texture)
 {
-    const drawing_style &style = get_running_back_end()->styles[kind];
+    const drawing_style &style = get_style(*get_running_back_end(), kind);
     return {texture, kind == ground_drawing || kind == bar_drawing ? gpu_blending::opaque : gpu_blending::blended,
         style.is_filtered, style.is_fogged, style.is_dithered, get_screen_area(destination)};
 }

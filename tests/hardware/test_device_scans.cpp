@@ -1,5 +1,6 @@
 #include "hardware/direct3d/direct3d.h"
 #include "hardware/glide/glide.h"
+#include "hardware/rendition/rendition.h"
 
 #include "definitions/memory_budget.h"
 #include "tests/support/tag_store.h"
@@ -40,6 +41,7 @@ TEST_F(device_scans, find_only_software_without_a_graphics_card)
     ASSERT_EQ(allocate_memory_budget(), large_memory_tier);
     scan_screen_devices();
     EXPECT_EQ(get_screen_device_count(), 1);
+    EXPECT_FALSE(probe_rendition_device());
     EXPECT_TRUE(
         log_has("Scanning for 3Dfx devices...") && log_has("Scanning for Direct3D devices...") && log_has("\tFound 0 to use"));
 }

@@ -38,23 +38,33 @@ device_abilities get_d3d_abilities(const screen_device &device)
         driver.needs_square_textures, get_shading_format(driver)};
 }
 
+void initialize_d3d_texture_caches()
+{
+    for (int16_t slot = 0; slot < d3d.driver->texture_count; ++slot)
+        d3d.places.push_back(d3d.entries.insert(d3d.entries.end(), {slot, nullptr}));
+}
+
 bool start_d3d_renderer(const screen_device &device)
 {
     d3d.driver = &get_d3d_driver(device);
-    for (int16_t slot = 0; slot < d3d.driver->texture_count; ++slot)
-        d3d.places.push_back(d3d.entries.insert(d3d.entries.end(), {slot, nullptr}));
+    initialize_d3d_texture_caches();
     return initialize_interface_tiles({ground_tile_count, get_world_format(), gpu_format::argb_4444, true}) ||
         report_error(error_unknown, __FILE__, __LINE__, "couldn't create the device %s", device.name);
 }
 
 void stop_d3d_renderer() { d3d = {}; }
 
-void restore_d3d_surfaces_on_activation(bool is_paused)
+// Each is made again at its next use.
+void restore_d3d_surfaces()
 {
-    if (is_paused)
-        return;
     forget_bar_images();
     drop_all_bitmap_textures();
+}
+
+void restore_d3d_surfaces_on_activation(bool is_paused)
+{
+    if (!is_paused)
+        restore_d3d_surfaces();
 }
 
 void release_d3d_entry(int16_t slot)
@@ -64,8 +74,8 @@ void release_d3d_entry(int16_t slot)
     d3d.entries.splice(d3d.entries.begin(), d3d.entries, place);
 }
 
-// False: no other is left.
-bool evict_least_recently_used(const bitmap_texture &spared)
+// The least recently used. False: no other is left.
+bool evict_d3d_texture(const bitmap_texture &spared)
 {
     const auto oldest = std::ranges::find_if(
         d3d.entries, [&](const texture_entry &entry) { return entry.texture && entry.texture != &spared; });
@@ -87,19 +97,19 @@ bitmap_texture &add_texture(cached_bitmap &cached, const bitmap &source, gpu_for
     if (is_full)
         cached.textures.splice(cached.textures.begin(), cached.textures, std::prev(cached.textures.end()));
     if (d3d.entries.front().texture)
-        evict_least_recently_used(texture);
+        evict_d3d_texture(texture);
     d3d.entries.front().texture = &texture;
     texture.slot = d3d.entries.front().slot;
     return texture;
 }
 
-bool load_texture(bitmap_texture &texture, const converted_texels &texels)
+bool create_d3d_texture_surfaces(bitmap_texture &texture, const converted_texels &texels)
 {
     d3d.conversion_pixmap.assign(static_cast<size_t>(texture.width) * static_cast<size_t>(texture.height), 0);
     shade_texels(texels, texture.shading.data(), get_shading_format(*d3d.driver), texture.format, d3d.conversion_pixmap.data(),
         texture.width);
     while (!upload_bitmap_texture(texture, d3d.conversion_pixmap.data()))
-        if (!evict_least_recently_used(texture))
+        if (!evict_d3d_texture(texture))
             return false;
     return true;
 }
@@ -129,7 +139,7 @@ const bitmap_texture *prepare_d3d_texture(const bitmap &image, const void *shadi
             return nullptr;
         if (!texture)
             texture = &add_texture(*cached, source, format, shading_table);
-        if (!load_texture(*texture, texels)) {
+        if (!create_d3d_texture_surfaces(*texture, texels)) {
             drop_bitmap_texture(*texture);
             return nullptr;
         }
@@ -137,9 +147,6 @@ const bitmap_texture *prepare_d3d_texture(const bitmap &image, const void *shadi
     d3d.entries.splice(d3d.entries.end(), d3d.entries, d3d.places[static_cast<size_t>(texture->slot)]);
     return texture;
 }
-
-constexpr drawing_style in_world = {.is_filtered = true, .is_fogged = true, .is_dithered = true};
-constexpr drawing_style flat = {};
 
 } // namespace
 
@@ -152,7 +159,8 @@ const back_end direct3d_back_end = {
     .pause = restore_d3d_surfaces_on_activation,
     .prepare_texture = prepare_d3d_texture,
     .release_slot = release_d3d_entry,
-    .styles = {in_world, in_world, flat, flat, in_world, flat},
+    .world_style = {.is_filtered = true, .is_fogged = true, .is_dithered = true},
+    .draws_glyphs_as_world = true,
     .get_alpha = [](uint16_t transparency) { return static_cast<uint8_t>((0xFF000000u - transparency * 0xFF00u) >> 24); },
     .apply_gamma = [](double brightness, double gamma) { return brightness * gamma; },
     .sprite_shortening = 1,

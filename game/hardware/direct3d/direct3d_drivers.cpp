@@ -1,5 +1,6 @@
 #include "hardware/direct3d/direct3d.h"
 
+#include "cseries/codes.h"
 #include "cseries/errors.h"
 
 #include <cstdio>
@@ -22,13 +23,13 @@ bool probe_d3d_driver(const d3d_driver &driver, const screen_device &device)
 {
     const auto check = [&](bool is_there, const char *lack) {
         if (!is_there)
-            log_message(nullptr, -1, "\t%s %s", device.name, lack);
+            log_message(nullptr, NONE, "\t%s %s", device.name, lack);
         return is_there;
     };
     if (!check(driver.has_3d, "doesn't appear to support 3D"))
         return false;
     if (device.mode_count == 0) {
-        log_message(nullptr, -1, "\tCouldn't find any valid display modes for %s", device.name);
+        log_message(nullptr, NONE, "\tCouldn't find any valid display modes for %s", device.name);
         return false;
     }
     if (!check(driver.has_hardware_3d, "doesn't appear to have hardware 3D support") ||

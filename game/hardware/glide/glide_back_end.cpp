@@ -26,17 +26,27 @@ device_abilities get_3dfx_abilities(const screen_device &device)
     return {.has_fog = true, .has_gamma = !is_rush, .shows_system_cursor = is_rush, .shading_format = pixel_format_8888};
 }
 
-// The interface's tiles lie in the first texture unit. Bitmaps get the second, or what is left of the only one.
-bool start_3dfx_renderer(const screen_device &device)
+// The end of the interface's tiles in the first texture unit.
+uint32_t open_glide_window()
 {
     const uint32_t tiles_end = initialize_interface_tiles({ground_tile_count, gpu_format::rgb_565, gpu_format::alpha, true});
     if (!tiles_end) {
-        log_message(nullptr, -1, "Failed to open Glide window!  Quitting...");
+        log_message(nullptr, NONE, "Failed to open Glide window!  Quitting...");
         exit_program(1);
     }
-    const voodoo_board &board = get_voodoo_board(device);
+    return tiles_end;
+}
+
+// Bitmaps get the second texture unit, or what is left of the only one.
+void initialize_3dfx_texture_caches(const voodoo_board &board, uint32_t tiles_end)
+{
     texture_memory = new_bitmap_texture_ring(board.texture_unit_count > 1 ? 0 : tiles_end, board.texture_memory,
         texture_slot_count, texture_alignment, texture_boundary);
+}
+
+bool start_3dfx_renderer(const screen_device &device)
+{
+    initialize_3dfx_texture_caches(get_voodoo_board(device), open_glide_window());
     return true;
 }
 
@@ -47,7 +57,7 @@ void pause_3dfx_display(bool is_paused) { platform::show_pointer(is_paused || de
 
 bool download_texture(bitmap_texture &texture, const bitmap &source, texel_kind kind)
 {
-    const auto size = static_cast<uint32_t>(texture.width * texture.height * get_texel_bytes(texture.format));
+    const auto size = static_cast<uint32_t>(int64_t{texture.width} * texture.height * get_texel_bytes(texture.format));
     if (texture.slot == NONE && allocate_hardware_texture_block(*texture_memory, size, &texture) == NONE)
         return false;
     const uint8_t *texels = get_converted_texels(*texture.owner, source, kind, texture.width, texture.height).texels;
@@ -79,9 +89,6 @@ const bitmap_texture *prepare_texture_and_palette(const bitmap &image, const voi
     return texture;
 }
 
-constexpr drawing_style in_world = {.is_filtered = true, .is_fogged = true, .is_dithered = true};
-constexpr drawing_style flat = {.is_dithered = true};
-
 } // namespace
 
 const back_end glide_back_end = {
@@ -94,7 +101,8 @@ const back_end glide_back_end = {
     .prepare_texture = prepare_texture_and_palette,
     .load_texture = prepare_3dfx_texture,
     .release_slot = [](int16_t slot) { abandon_hardware_texture_block(*texture_memory, slot); },
-    .styles = {in_world, in_world, flat, flat, flat, flat},
+    .world_style = {.is_filtered = true, .is_fogged = true, .is_dithered = true},
+    .flat_style = {.is_dithered = true},
     .get_alpha = get_plain_alpha,
     .apply_gamma = [](double brightness, double gamma) { return std::pow(brightness, 1 / gamma); },
     .spares_items_dithering = true,

@@ -1,5 +1,6 @@
 #include "hardware/glide/glide.h"
 
+#include "cseries/codes.h"
 #include "cseries/errors.h"
 
 #include <cstdio>
@@ -13,13 +14,13 @@ voodoo_board voodoo_boards[maximum_screen_devices]; // by the devices' own word
 void log_board(const char *name, const voodoo_board &board)
 {
     if (board.type == voodoo_rush)
-        log_message(nullptr, -1, "\t%s card is a Voodoo Rush card", name);
+        log_message(nullptr, NONE, "\t%s card is a Voodoo Rush card", name);
     if (board.is_banshee)
-        log_message(nullptr, -1, "\t%s card is a Banshee card", name);
+        log_message(nullptr, NONE, "\t%s card is a Banshee card", name);
     if (board.is_sli)
-        log_message(nullptr, -1, "\t%s card is SLI configured", name);
+        log_message(nullptr, NONE, "\t%s card is SLI configured", name);
     if (board.texture_unit_count > 1)
-        log_message(nullptr, -1, "\t%s card has %d TMUs", name, board.texture_unit_count);
+        log_message(nullptr, NONE, "\t%s card has %d TMUs", name, board.texture_unit_count);
 }
 
 // Two buffers of 16 bits must fit. The largest size is never offered.
@@ -38,7 +39,7 @@ void enumerate_3dfx_boards(std::span<const voodoo_board> boards)
     uint32_t count = 0;
     for (voodoo_board board : boards) {
         if (board.type != voodoo && board.type != voodoo_rush && board.type != voodoo_2) {
-            log_message(nullptr, -1, "\tUnknown Voodoo card type %d", board.type);
+            log_message(nullptr, NONE, "\tUnknown Voodoo card type %d", board.type);
             continue;
         }
         if (board.type == voodoo_rush)

@@ -11,12 +11,4 @@ extern const back_end rendition_back_end;
 bool probe_rendition_device();
 screen_device describe_rendition_device(uint32_t surface_memory = 32 << 20); // bytes beside the display's
 
-// Of the memory through which all texels go to the board.
-constexpr uint32_t get_locked_memory_size(uint32_t physical_memory)
-{
-    constexpr uint32_t most = 2 << 20;
-    const uint32_t size = physical_memory < 16 << 20 ? physical_memory / 32 : physical_memory / 8 - (3 << 19);
-    return size < most ? size : most;
-}
-
 } // namespace vask

@@ -5,7 +5,9 @@
 #include "hardware/bitmap_textures.h"
 #include "hardware/interface_tiles.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 namespace vask {
 
@@ -27,13 +29,21 @@ device_abilities get_rendition_abilities(const screen_device &)
     return {.shows_system_cursor = true, .shading_format = pixel_format_565};
 }
 
+// Of the memory through which all texels go to the board.
+uint32_t get_locked_memory_size()
+{
+    constexpr uint32_t megabyte = 1 << 20;
+    const auto physical = static_cast<uint32_t>(get_physical_memory_size());
+    return std::min(physical < 16 * megabyte ? physical / 32 : physical / 8 - 3 * megabyte / 2, 2 * megabyte);
+}
+
 bool start_rendition_renderer(const screen_device &device)
 {
     const uint32_t fixed_end = initialize_interface_tiles({ground_tile_count, gpu_format::rgb_565, gpu_format::alpha, false});
     if (!fixed_end)
         return report_error(error_assertion_failure, __FILE__, __LINE__, "RRedline Error: No Verite hardware available");
     board.surface_cache = new_bitmap_texture_ring(fixed_end, device.device_word, INT16_MAX, surface_alignment, NONE);
-    board.locked_memory.resize(get_locked_memory_size(static_cast<uint32_t>(get_physical_memory_size())) / 2);
+    board.locked_memory.resize(get_locked_memory_size() / sizeof(uint16_t));
     return true;
 }
 
@@ -52,6 +62,13 @@ gpu_format get_surface_format(const bitmap &image)
     if (image.flags & (bitmap_alpha_is_brightness | bitmap_has_alpha_index | bitmap_is_alpha_texture))
         return gpu_format::argb_4444;
     return image.flags & (bitmap_has_transparent_index | bitmap_is_run_length) ? gpu_format::argb_1555 : gpu_format::rgb_565;
+}
+
+bitmap_texture &new_rendition_surface(cached_bitmap &cached, const bitmap &image, const void *shading_table)
+{
+    bitmap_texture &surface = add_bitmap_texture(cached, get_surface_format(image), image.width, image.height, shading_table);
+    surface.is_cut_out = surface.format == gpu_format::argb_1555;
+    return surface;
 }
 
 bool upload_rendition_surface(bitmap_texture &surface, const bitmap &image)
@@ -74,20 +91,14 @@ const bitmap_texture *cache_rendition_bitmap(const bitmap &image, const void *sh
     cached_bitmap *cached = get_cached_bitmap(image);
     if (!cached)
         return nullptr;
-    const gpu_format format = get_surface_format(image);
-    bitmap_texture *surface = find_shaded_texture(*cached, format, shading_table);
-    if (!surface) {
-        surface = &add_bitmap_texture(*cached, format, image.width, image.height, shading_table);
-        surface->is_cut_out = format == gpu_format::argb_1555;
-    }
+    bitmap_texture *surface = find_shaded_texture(*cached, get_surface_format(image), shading_table);
+    if (!surface)
+        surface = &new_rendition_surface(*cached, image, shading_table);
     if (surface->is_up_to_date || upload_rendition_surface(*surface, image))
         return surface;
     drop_bitmap_texture(*surface);
     return nullptr;
 }
-
-constexpr drawing_style in_world = {.is_filtered = true};
-constexpr drawing_style flat = {};
 
 } // namespace
 
@@ -99,7 +110,7 @@ const back_end rendition_back_end = {
     .stop = stop_rendition_renderer,
     .prepare_texture = cache_rendition_bitmap,
     .release_slot = [](int16_t slot) { abandon_hardware_texture_block(*board.surface_cache, slot); },
-    .styles = {in_world, in_world, flat, flat, flat, flat},
+    .world_style = {.is_filtered = true},
     .get_alpha = get_plain_alpha,
     .cuts_polygons = true,
     .writes_bars = true,

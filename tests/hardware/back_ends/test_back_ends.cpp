@@ -41,7 +41,7 @@ double compare_blocks(const pixels &a, const pixels &b, int32_t side = 8)
 }
 
 struct back_ends : rendered_map, testing::WithParamInterface<graphics_device_type> {
-    static constexpr int16_t first_color = land, huge = 2, smoke = 3; // of the collection "arts"
+    static constexpr int16_t first_color = land, huge = 2, smoke = 3, solid = 4; // of the collection "arts"
     int16_t arts = NONE;
 
     back_ends()
@@ -49,12 +49,14 @@ struct back_ends : rendered_map, testing::WithParamInterface<graphics_device_typ
         offer_graphics_card();
         allocate_memory_budget();
         scan_screen_devices();
+        EXPECT_TRUE(probe_rendition_device());
         add_screen_device(describe_rendition_device());
         add_pond();
         make_arts("arts"_tag, 65535);
     }
 
-    // Four colours in the quarters of a sprite; one without size; one that no cache has room for; soft smoke.
+    // Four colours in the quarters of a sprite; one without size; one that no cache has room for; soft smoke;
+    // one of a single colour.
     static void make_arts(tag code, uint16_t brightness)
     {
         collection_contents contents;
@@ -72,6 +74,9 @@ struct back_ends : rendered_map, testing::WithParamInterface<graphics_device_typ
         owned_bitmap soft = new_bitmap(24, 40, 0, pixel_format_565, bitmap_has_alpha_index);
         std::fill_n(reinterpret_cast<uint16_t *>(soft.pixels), 24 * 40, 5 << 8 | first_color);
         add_collection_bitmap(contents, "smoke", run_length_encode_bitmap(soft));
+        owned_bitmap plain = new_bitmap(16, 16, 0, pixel_format_8_bit);
+        std::fill_n(plain.pixels, 16 * 16, first_color);
+        add_collection_bitmap(contents, "solid", std::move(plain));
         make_collection_tag(code, contents);
     }
 
@@ -334,6 +339,33 @@ TEST_P(back_ends, show_no_old_colours)
         const void *colors = get_collection_color_lookup(arts, {}, false);
         EXPECT_EQ(paint([&](bitmap &destination) { draw_bitmap(destination, {0, 0}, loose, nullptr, colors); })[0], expected);
     }
+}
+
+TEST_P(back_ends, show_the_new_pixels_of_a_collection_s_bitmap_that_has_changed)
+{
+    start_on(GetParam());
+    const render_item sprite = make_sprite(0, 0, 0, solid);
+    EXPECT_EQ(draw_items({sprite})[10 * width + 10], 0xF800);
+    bitmap &image = *get_collection_bitmap(arts, solid);
+    std::fill_n(image.pixels, image.bytes_per_row * image.height, 4);
+    image.flags |= bitmap_has_changed;
+    EXPECT_EQ(draw_items({sprite})[10 * width + 10], 0x001F);
+    draw_items({sprite});
+    EXPECT_EQ(get_hardware_counts().other_uploads, 0u);
+}
+
+// Fog gives colours that lie between those of the screen.
+TEST_P(back_ends, dither_sprites_as_the_device_and_the_item_want)
+{
+    mesh.header.fog_density = 0.0005f;
+    mesh.header.fog_color = {0, 30000, 50000, 0};
+    start_on(GetParam(), screen_fog);
+    const auto is_dithered = [&](uint32_t flags) {
+        const pixels picture = draw_items({make_sprite(0, 0, flags, solid)});
+        return std::count(&picture[10 * width + 8], &picture[10 * width + 16], picture[11 * width + 8]) != 8;
+    };
+    EXPECT_EQ(is_dithered(render_item_is_not_dithered), GetParam() == direct3d_device);
+    EXPECT_EQ(is_dithered(0), GetParam() != rendition_device);
 }
 
 TEST_P(back_ends, skip_art_that_is_missing_or_too_large)
