@@ -30,7 +30,8 @@ platform::gpu_vertex make_flat_vertex(const bitmap &destination, const point2d &
 
 const drawing_style &get_style(const back_end &device, drawing_kind kind)
 {
-    const bool is_world = kind == ground_drawing || kind == thing_drawing || (kind == glyph_drawing && device.draws_glyphs_as_world);
+    const bool is_world =
+        kind == ground_drawing || kind == thing_drawing || (kind == glyph_drawing && device.draws_glyphs_as_world);
     return is_world ? device.world_style : device.flat_style;
 }
 

@@ -59,7 +59,7 @@ void start_scripted_camera_motion(const camera_flight &flight);
 int16_t load_sound_definition(tag subgroup);
 int16_t load_ambient_sound_definition(tag subgroup);
 void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
-void detach_object_sounds(int16_t object);
+void stop_sounds_of_source(int16_t object);
 void play_cd_track(int16_t track, bool loops, bool fades_in, int16_t fade_ticks);
 void stop_cd_audio(int16_t fade_ticks);
 struct sound_listener {

@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/movie.h"
 #include "platform/sound_output.h"
+#include "sound/sound_definitions.h"
 #include "sound/sound_driver.h"
 #include "sound/sound_manager.h"
 
@@ -33,8 +34,8 @@ struct {
     std::optional<track_request> requested, current;
     platform::sound_reader file;
     bool is_stopping;
-    float level, level_per_tick; // 0 to 1
-    int32_t volume = 256;        // the player's, as last seen
+    float level, level_per_tick;        // 0 to 1
+    int32_t volume = full_sound_volume; // the player's, as last seen
 } disc;
 
 bool open_track(int16_t track)

@@ -7,6 +7,7 @@
 #include "sound/ambient_sound.h"
 #include "sound/sound_definitions.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace vask {

@@ -285,7 +285,7 @@ void play_exclusive_sound(int16_t sound)
 
 void set_global_ambient_sound(int16_t ambient_sound) { manager.global_ambient_sound = ambient_sound; }
 
-void detach_object_sounds(int16_t object)
+void stop_sounds_of_source(int16_t object)
 {
     for (int16_t channel = 0; manager.is_active && channel < number_of_ordinary_channels; ++channel) {
         sound_channel &it = manager.channels[channel];

@@ -31,7 +31,7 @@ bool sound_is_available();
 void play_sound(int16_t sound, int16_t object, const world_point3d *location, int32_t pitch); // 256 is normal
 void play_exclusive_sound(int16_t sound);
 void set_global_ambient_sound(int16_t ambient_sound); // NONE: none
-void detach_object_sounds(int16_t object);
+void stop_sounds_of_source(int16_t object);
 bool sound_is_playing(int16_t sound); // NONE: any
 void fade_out_sounds(int16_t ticks);  // returns when all are silent
 

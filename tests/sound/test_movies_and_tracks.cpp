@@ -171,6 +171,11 @@ TEST_F(tracks, fade_in_loop_and_stop)
     play_cd_track(3, true, false, 0);
     EXPECT_NEAR(hear(30), 0, 0.01);
     EXPECT_EQ(count_in_log("Failed to play track"), 1u);
+
+    play_cd_track(2, true, false, 0);
+    EXPECT_NEAR(hear(6), 1, 0.03);
+    close_cd_audio();
+    EXPECT_NEAR(hear(6), 0, 0.01);
 }
 
 TEST_F(tracks, of_any_rate_and_width_become_stereo)

@@ -1,6 +1,8 @@
 #include "sound/ima4.h"
 #include "tests/sound/heard_battle.h"
 
+#include <utility>
+
 using namespace vask;
 
 namespace {
@@ -89,6 +91,13 @@ TEST_F(sound_tags, of_a_list_end_at_its_count)
     EXPECT_NE(get_sound_list_sound(load_sound_list("shor"_tag), 2), NONE);
     EXPECT_EQ(get_sound_list_sound(load_sound_list("shor"_tag), 3), NONE);
     EXPECT_EQ(get_sound_list_sound(load_sound_list("long"_tag), 30), NONE);
+
+    static std::vector<tag> needed;
+    definition_group &lists = sound_list_definitions;
+    lists.list_dependencies(load_sound_list("shor"_tag), [](tag group, tag sound, const int16_t *) {
+        needed.insert(needed.end(), {group, sound});
+    });
+    EXPECT_EQ(std::exchange(needed, {}), (std::vector{"soun"_tag, list.entries[2].sound_tag}));
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "simulation/world/sound_sources.h"
 #include "tests/sound/heard_battle.h"
 
+#include <map>
 #include <set>
 
 using namespace vask;
@@ -52,7 +53,7 @@ TEST_F(sounds, take_a_free_channel_or_a_weaker_one)
         std::vector<int16_t> before;
         for (int16_t channel = 0; channel < number_of_ordinary_channels; ++channel)
             before.push_back(get_channel_sound(channel));
-        detach_object_sounds(900);
+        stop_sounds_of_source(900);
         for (int16_t channel = 0; channel < number_of_ordinary_channels; ++channel)
             EXPECT_EQ(get_channel_sound(channel) != before[channel], channel == it.channel)
                 << it.flags << it.playing << channel;
@@ -67,6 +68,94 @@ TEST_F(sounds, use_each_permutation_before_any_comes_again)
         for (int32_t i = 0; i < 16; ++i)
             chosen.insert(choose_sound_permutation(sound));
         EXPECT_EQ(chosen.size(), 16u);
+    }
+}
+
+TEST_F(sounds, are_left_out_and_pass_over_permutations_by_their_fractions)
+{
+    sound_definition settings = default_sound_definition;
+    settings.play_fraction = 0x4000;
+    std::vector permutations(2, compress_permutation("tone", make_tone(64), 1));
+    permutations[1].permutation.skip_fraction = 0xFFFF;
+    const int16_t sound = load_sound_definition(store(encode_sound(settings, permutations)));
+    std::map<int16_t, int32_t> counts;
+    for (int32_t i = 0; i < 4000; ++i)
+        ++counts[choose_sound_permutation(sound)];
+    EXPECT_NEAR(counts[NONE], 3000, 200);
+    EXPECT_LT(counts[1], 5);
+}
+
+TEST_F(sounds, are_muffled_under_water_unless_they_cannot_be)
+{
+    start([](mesh_file &mesh) {
+        for (int32_t row = 0; row < mesh.rows() * 8; ++row)
+            mesh.media_coverage.insert(mesh.media_coverage.end(), {1, static_cast<uint16_t>(mesh.columns() * 8)});
+    });
+    const struct {
+        uint32_t flags;
+        int16_t loudness;
+        int32_t distance, above, below;
+    } cases[] = {
+        {0, loudness_quiet, 8192, 128, 0},
+        {0, loudness_normal, 3584, 256, 64},
+        {0, loudness_loud, 5120, 256, 96},
+        {0, loudness_narration, 12288, 128, 0},
+        {sound_cannot_be_obstructed_by_media, loudness_loud, 16384, 128, 128},
+    };
+    set_observer_location({64 * world_one, 64 * world_one, 0});
+    for (const auto &it : cases)
+        for (const auto &[height, volume] : {std::pair{10, it.above}, {-10, it.below}}) {
+            world_point3d place = from_listener(it.distance);
+            place.z = get_mesh_height(place, surface_media) + height;
+            const sound_definition &sound = *sound_definitions.get(make_sound(it.flags, it.loudness));
+            EXPECT_NEAR(compute_sound_parameters(sound, &place, normal_pitch, true).volume, volume, 1) << &it - cases << height;
+        }
+}
+
+TEST_F(sounds, in_stereo_keep_their_sides_only_when_they_are_exclusive)
+{
+    std::vector<int16_t> samples = make_tone(one_second, 2);
+    for (size_t right = 1; right < samples.size(); right += 2)
+        samples[right] = 0;
+    const tag on_the_left = store(encode_sound(default_sound_definition, {{compress_permutation("left", samples, 2)}}));
+    const world_point3d right = from_listener(3000, -quarter_circle);
+    play_sound(load_sound_definition(on_the_left), NONE, &right, normal_pitch);
+    const loudness placed = measure(listen());
+    EXPECT_GT(placed.right, 1.7 * placed.left);
+
+    quit_game(); // in a battle that channel is the ambience's
+    run_passes(1);
+    play_exclusive_sound(make_sound());
+    const int16_t playing = load_sound_definition(on_the_left);
+    play_exclusive_sound(playing);
+    const loudness exclusive = measure(listen());
+    EXPECT_GT(exclusive.left, 5000);
+    EXPECT_LT(exclusive.right, silence) << "the one before has given way";
+    play_exclusive_sound(playing);
+    run_passes(40);
+    EXPECT_TRUE(sound_is_playing(playing)) << "it follows itself";
+    run_passes(20);
+    EXPECT_FALSE(sound_is_playing(playing));
+}
+
+TEST_F(sounds, echo_with_3d_sound_where_the_map_has_a_reverb)
+{
+    const struct {
+        uint16_t flags;
+        int32_t environment;
+        bool echoes;
+    } cases[] = {{sound_is_3d, 0, true}, {sound_is_3d, NONE, false}, {0, 0, false}};
+    static int32_t environment;
+    for (const auto &it : cases) {
+        environment = it.environment;
+        get_sound_preferences()->flags = it.flags; // from the next map on
+        start_battle({{swordsman, 0, 60, 60}}, 1, [](mesh_file &mesh) { mesh.header.reverb_environment = environment; });
+        run_to(2);
+        EXPECT_EQ(get_3d_sound(), it.flags == sound_is_3d);
+        play_sound(make_sound(), NONE, nullptr, normal_pitch);
+        run_passes(10);
+        fade_out_sounds(0);
+        EXPECT_EQ(measure(listen()).both() > 10 * silence, it.echoes) << &it - cases;
     }
 }
 
@@ -117,10 +206,18 @@ TEST_F(sounds, follow_their_object_and_outlive_it)
     const int16_t sound = make_sound(), thing = duplicate_object(monsters[0].object);
     const world_point3d home = objects[thing].location;
     objects[thing].location = from_listener(3000, quarter_circle);
+    const auto move_to = [&](const world_point3d &place) {
+        objects[thing].location = place;
+        ++game_data->real_time_ticks;
+        update_sound(1);
+    };
     play_object_sound(thing, sound);
-    objects[thing].location = from_listener(3000, -quarter_circle);
-    ++game_data->real_time_ticks;
-    update_sound(1);
+    move_to(from_listener(20000));
+    EXPECT_FALSE(sound_is_playing(sound));
+
+    move_to(from_listener(3000, quarter_circle));
+    play_object_sound(thing, sound);
+    move_to(from_listener(3000, -quarter_circle));
     objects[thing].location = home;
     delete_object(thing);
     const loudness heard = measure(listen());

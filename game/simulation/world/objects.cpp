@@ -176,7 +176,7 @@ void delete_object(int16_t index)
     const object &it = objects[index];
     if (it.flags & object_is_carried)
         detach_from_carrier(index);
-    detach_object_sounds(index);
+    stop_sounds_of_source(index);
     if (objects.get(it.attached_object))
         delete_datum(objects, it.attached_object);
     delete_datum(objects, index);
