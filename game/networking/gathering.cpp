@@ -257,13 +257,17 @@ void make_cooperative(game_setup &setup)
     setup.team_limit = no_team_limit;
     setup.time_limit = 0;
     setup.options |= option_veterans;
+}
+
+void add_computer_sides(game_setup &setup)
+{
     add_computer_side(setup, 1, "Dark", {0, 0, 0xFFFF, 0}, {0, 0xFFFF, 0xFFFF, 0});
     add_computer_side(setup, 2, "Neutral", {0x4000, 0, 0, 0}, {0x4000, 0, 0, 0});
 }
 
 void tell_lobby_of_start(const game_setup &setup)
 {
-    const bool has_time_limit = setup.time_limit != NONE && !(setup.options & option_campaign);
+    const bool has_time_limit = setup.time_limit != NONE;
     report_game_start_to_lobby(get_lobby_game_id(), {setup.players, setup.player_count},
         has_time_limit ? static_cast<int32_t>((int64_t{setup.planning_time} + setup.time_limit) / ticks_per_second) : NONE);
     announce_game_to_lobby(
@@ -309,11 +313,7 @@ remote_item take_remote_item()
     return get_network_transport() && network_connection_is_lost() ? remote_leave_item : item;
 }
 
-// The next game's description may come while the last one's results are shown: that is news for the next dialog.
-gathering_news take_gathering_news()
-{
-    return std::exchange(gathering.news, {.game_has_changed = gathering.news.game_has_changed && !gathering.is_before_game});
-}
+gathering_news take_gathering_news() { return std::exchange(gathering.news, {}); }
 
 // The game.
 
@@ -462,10 +462,12 @@ bool build_network_game_setup(game_setup &setup)
         if (setup.players[i].identifier == local->identifier)
             setup.local_player = i;
     }
+    if (setup.options & option_campaign)
+        make_cooperative(setup);
     if (lobby_is_connected())
         tell_lobby_of_start(setup);
     if (setup.options & option_campaign)
-        make_cooperative(setup);
+        add_computer_sides(setup);
     return true;
 }
 
@@ -474,8 +476,11 @@ bool build_network_game_setup(game_setup &setup)
 void handle_chat_packet(const network_packet_header &header)
 {
     const auto &packet = read_packet<chat_packet>(header);
-    if (!is_gathering())
+    if (!is_gathering()) {
+        if (get_network_state() != network_is_playing)
+            debug_break("Got a chat packet in an unacceptable state! %d", get_network_state());
         return;
+    }
     if (packet.flags & packet_is_request && is_network_game_server())
         relay_chat(packet);
     if (packet.flags & packet_is_request || !comes_from_server(header))
@@ -490,12 +495,14 @@ void handle_chat_packet(const network_packet_header &header)
 void handle_configuration_packet(const network_packet_header &header)
 {
     const auto &packet = read_packet<configuration_packet>(header);
-    if (!is_gathering() || gathering.pending_item != no_remote_item)
-        return;
-    if (!(packet.flags & packet_is_request)) {
-        if (comes_from_server(header) && (packet.item == remote_start_item || packet.item == remote_leave_item))
+    if (!is_gathering()) {
+        debug_break("Got a configuration packet in state %d", get_network_state());
+    } else if (!(packet.flags & packet_is_request)) {
+        if (comes_from_server(header) && (packet.item == remote_start_item || packet.item == remote_leave_item)) {
             gathering.pending_item = static_cast<remote_item>(packet.item);
-    } else if (is_network_game_server()) {
+            end_transport_delivery(*get_network_transport());
+        }
+    } else if (is_network_game_server() && gathering.pending_item == no_remote_item) {
         if (packet.item == remote_team_item)
             change_player_team(header.sender, static_cast<int32_t>(packet.value));
         else if (packet.item == remote_start_item && comes_from_server(header))
@@ -505,8 +512,7 @@ void handle_configuration_packet(const network_packet_header &header)
 
 void handle_game_description_packet(const network_packet_header &packet)
 {
-    const bool game_has_begun = gathering.is_before_game && gathering.pending_item == remote_start_item;
-    if (!is_gathering() || game_has_begun || !comes_from_server(packet))
+    if (!is_gathering() || !comes_from_server(packet))
         return;
     game_description game = gathering.game;
     read_game_description_packet(packet, game);
@@ -523,7 +529,7 @@ void handle_player_information_packet(const network_packet_header &header)
     const bool is_allowed = comes_from_server(header) ||
         (stored && is_service_game() && header.destination == everyone_address &&
             may_publish_record(header.sender, packet.player_id, *stored, record));
-    if (is_allowed && gathering.pending_item == no_remote_item)
+    if (is_allowed)
         store_player_information(packet.player_id, record);
 }
 
@@ -537,9 +543,10 @@ void handle_player_joined(uint16_t id, const player_information &record)
     gathering.hosted_game.parameters.options &= ~option_series_goes_on; // he has no veterans
     broadcast_game_description();
     update_host_watching();
-    for (const player_information &player : is_service_game() ? get_latest_players() : player_list{})
-        send_network_packet(
-            build_player_information_packet(static_cast<uint8_t>(id), static_cast<uint16_t>(player.identifier), player));
+    // The service told him only how the others began. Were the records for him alone, he alone would miss a change
+    // that crosses them.
+    if (is_service_game())
+        change_records([](player_information &) { return true; });
 }
 
 void handle_gathered_player_left(const player_information &record)
@@ -556,10 +563,14 @@ void store_player_information(uint16_t id, const player_information &record)
 {
     std::erase_if(gathering.records_on_their_way,
         [&](const auto &sent) { return sent.first == id && std::memcmp(&sent.second, &record, sizeof(record)) == 0; });
-    if (!is_gathering())
-        return;
-    replace_network_player(id, record);
-    gathering.news.players_have_changed = true;
+    if (is_gathering()) {
+        replace_network_player(id, record);
+        gathering.news.players_have_changed = true;
+    } else if (get_network_state() == network_is_playing) {
+        debug_break("Got a player_information_packet in net_Game_in_progress..");
+    } else {
+        debug_break("Got a player_information_packet in state %d..", get_network_state());
+    }
 }
 
 bool may_publish_record(uint16_t sender, uint16_t id, const player_information &stored, const player_information &record)

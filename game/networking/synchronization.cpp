@@ -82,6 +82,12 @@ private:
     }
 };
 
+void send_player_data_block(bool to_server, uint16_t player_id)
+{
+    send_network_packet(build_player_data_block_packet(
+        to_server ? server_player_id : everyone_address, player_id, to_server ? packet_is_request : 0));
+}
+
 bool collect_and_relay_blocks(waiting_room &room)
 {
     const auto all_have_answered = [&] {
@@ -93,7 +99,7 @@ bool collect_and_relay_blocks(waiting_room &room)
     if (!room.wait_until(all_have_answered))
         return false;
     for (const player_information &player : get_network_players())
-        send_network_packet(build_player_data_block_packet(everyone_address, static_cast<uint16_t>(player.identifier), 0));
+        send_player_data_block(false, static_cast<uint16_t>(player.identifier));
     return true;
 }
 
@@ -110,10 +116,16 @@ bool run_network_synchronization(network_message title)
     if (!room.wait_until([] { return meeting.start_has_come; })) // it may have come before this machine was ready
         return false;
     meeting.start_has_come = false;
-    send_network_packet(build_player_data_block_packet(server_player_id, get_local_network_player_id(), packet_is_request));
+    send_player_data_block(true, get_local_network_player_id());
     if (is_network_game_server() && !collect_and_relay_blocks(room))
         return false;
     return room.wait_until([] { return !find_missing_player(meeting.was_relayed); });
+}
+
+void process_departed_players()
+{
+    for (const player_information &player : std::exchange(meeting.departed, {}))
+        give_up_departed_player(player);
 }
 
 } // namespace
@@ -129,8 +141,7 @@ bool synchronize_network_game_start()
     set_network_state(network_is_playing);
     if (!meeting.start_failed && is_network_game_server())
         send_server_command(start_clock_verb);
-    for (const player_information &player : std::exchange(meeting.departed, {}))
-        give_up_departed_player(player);
+    process_departed_players();
     return !meeting.start_failed;
 }
 
@@ -138,8 +149,10 @@ bool synchronize_network_game_end()
 {
     if (is_network_game_server())
         send_server_command(stop_clock_verb);
-    if (!run_network_synchronization(network_message_ending))
+    if (!run_network_synchronization(network_message_ending)) {
+        debug_break("netunsync failed.  What's that mean?");
         return false;
+    }
     set_network_state(network_is_connected);
     return true;
 }
@@ -155,8 +168,11 @@ void handle_player_data_packet(const network_packet_header &packet)
     const auto &block = read_packet<player_data_block_packet>(packet);
     if (block.player_id > last_player_id)
         return;
-    if (!(block.flags & packet_is_request) && comes_from_server(packet))
+    if (!(block.flags & packet_is_request) && comes_from_server(packet)) {
         meeting.was_relayed.set(block.player_id);
+        if (!find_missing_player(meeting.was_relayed)) // what lies behind is for the next phase
+            end_transport_delivery(*get_network_transport());
+    }
     if (block.flags & packet_is_request && block.player_id == packet.sender)
         meeting.has_answered.set(block.player_id);
 }

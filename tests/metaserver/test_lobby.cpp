@@ -649,6 +649,17 @@ TEST_F(lobby_test, two_players_play_a_game_report_it_and_come_back)
         EXPECT_EQ(it.body.find("swordfish"), std::string::npos);
 }
 
+TEST_F(lobby_test, a_cooperative_game_is_reported_without_time_and_without_the_computers_sides)
+{
+    game_machine &ann = log_in("Ann");
+    for (const uint16_t item : {uint16_t{lobby_host_item}, uint16_t{22}, uint16_t{1}, uint16_t{start_button}})
+        ASSERT_TRUE(press(ann, item));
+    ASSERT_TRUE(sees(ann, "battle"));
+    ASSERT_EQ(server.get_heard(114).size() + server.get_heard(111).size(), 2u);
+    EXPECT_EQ(number(server.get_heard(114)[0].body, 0, 4), 0u);
+    EXPECT_EQ(server.get_heard(111)[0].body.substr(4), u32(1));
+}
+
 TEST_F(lobby_test, a_damaged_account_is_put_right_field_by_field)
 {
     const lobby_preferences mended = add_machine().ask([] {

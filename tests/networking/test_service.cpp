@@ -77,6 +77,12 @@ struct service_game : party_test {
         add_player("name 'Red' team 'Reds'");
         add_player("name 'Blue' team 'Blues'");
     }
+    static void describe_short_team_game()
+    {
+        make_short(get_hosted_game_description());
+        get_hosted_game_description().parameters.options |= option_players_form_teams;
+        announce_changed_settings();
+    }
     static std::string get_results(game_machine &machine)
     {
         return machine.ask([] {
@@ -111,6 +117,15 @@ TEST(service_parameters, make_a_players_record)
     EXPECT_STREQ(name, "PID: 7");
     EXPECT_STREQ(wire.appearance.team_name, "PID's Team: 7");
     EXPECT_EQ(wire.identifier, 0x07000000);
+}
+
+TEST_F(service_game, finds_the_set_up_of_its_client_on_the_disc)
+{
+    game_machine &machine = add_machine();
+    const auto get_path = [&] { return machine.ask([] { return std::string(get_ten_setup_path()); }); };
+    EXPECT_EQ(get_path(), "");
+    machine.ask([] { platform::set_disc_folder(platform::get_game_folder().c_str()); });
+    EXPECT_TRUE(get_path().ends_with("TEN\\SETUP.EXE")) << get_path();
 }
 
 TEST_F(service_relay, names_players_and_gives_all_one_order)
@@ -248,6 +263,67 @@ TEST_F(service_game, goes_on_without_orders_without_a_leaver_and_ends_with_playe
     EXPECT_NE(get_results(machines[2]).find("\nname 'Green One' team_name 'PID s Team: 2' "), std::string::npos);
     ASSERT_TRUE(press(machines[2], leave_button));
     EXPECT_TRUE(has_quit(machines[2]));
+}
+
+TEST_F(service_game, a_change_that_crosses_a_newcomer_ends_alike_on_all_machines)
+{
+    add_player("");
+    host().stalls_until = UINT32_MAX;
+    game_machine &newcomer = add_player(""); // the relay will hear him before the other
+    newcomer.stalls_until = UINT32_MAX;
+    host().stalls_until = 0;
+    game_machine &other = add_player("");
+    host().ask([] { describe_short_team_game(); });
+    host().ask([] { request_team_change(1); });
+    run_for(300);
+    ASSERT_EQ(get_players(other), "0>1* 1>1");
+
+    host().stalls_until = now + 300;
+    newcomer.stalls_until = 0;
+    other.ask([] { toggle_team_lock(); });
+    run_for(1000);
+    EXPECT_EQ(get_players(newcomer), get_players(host()));
+    EXPECT_EQ(get_players(other), get_players(host()));
+}
+
+TEST_F(service_game, who_stalls_between_two_games_misses_nothing_of_the_next)
+{
+    add_two();
+    add_player("");
+    host().ask([] { describe_short_team_game(); });
+    run_for(300);
+    ASSERT_TRUE(start(INT32_MAX));
+    ASSERT_TRUE(run_until([&] { return host().ask([] { return game_data->flags & game_has_ended; }); }, 120000));
+
+    // The second stalls when he has answered at the end, the third over the results.
+    machines[2].stalls_until = UINT32_MAX;
+    run_for(13000);
+    machines[1].stalls_until = UINT32_MAX;
+    machines[2].stalls_until = 0;
+    ASSERT_TRUE(wait_for(host(), after_game, 12000) && wait_for(machines[2], after_game));
+    machines[2].stalls_until = UINT32_MAX;
+    ASSERT_TRUE(press(host(), start_button) && wait_for(host(), before_game));
+    host().ask([] { request_team_change(2); });
+    run_for(300);
+
+    machines[1].stalls_until = machines[2].stalls_until = 0;
+    run_for(1000);
+    for (game_machine &machine : machines) {
+        EXPECT_EQ(get_screen(machine), before_game);
+        EXPECT_EQ(get_players(machine), "0>2* 1 2>2");
+    }
+}
+
+TEST_F(service_game, outlasts_more_chat_than_the_server_can_queue_at_once)
+{
+    add_two();
+    machines[1].ask([] {
+        for (int32_t i = 0; i < 40; ++i)
+            send_chat(chat_to_player, 0, std::string(255, 'x').c_str());
+    });
+    run_for(500);
+    for (game_machine &machine : machines)
+        EXPECT_EQ(get_screen(machine), before_game);
 }
 
 TEST_F(service_game, believes_no_forged_packet)

@@ -118,12 +118,15 @@ void process_client_queue(network_transport &transport)
 {
     packet_buffer packet;
     packet_reading reading;
+    transport.delivery_has_ended = false;
     while ((reading = take_wire_packet(transport.client_incoming, packet)) == packet_reading::taken) {
         if (!byte_swap_transport_packet(transport, packet, false))
             continue;
         if (is_library_packet(packet.header.type))
             return handle_client_library_packet(transport, packet);
         deliver_to_game(transport, packet);
+        if (transport.delivery_has_ended)
+            return;
     }
     if (reading == packet_reading::broken) {
         give_up_transport_player(transport, transport.local_player_id);
@@ -259,6 +262,8 @@ bool route_transport_packet(network_transport &transport, packet_buffer &packet,
         return false;
     if (transport.server)
         return route_on_host(transport, packet);
+    if (transport.kind == transport_over_service && get_network_queue_space(transport.client_outgoing) < maximum_packet_size)
+        send_ten_packets(transport); // the service takes any amount
     return queue_or_give_up(transport, packet, transport.client_outgoing, transport.local_player_id);
 }
 
@@ -291,6 +296,8 @@ void idle_network_transport(network_transport &transport)
     process_transport_queues(transport);
     pump_window_messages();
 }
+
+void end_transport_delivery(network_transport &transport) { transport.delivery_has_ended = true; }
 
 bool network_transport_is_active(const network_transport *transport)
 {

@@ -75,6 +75,9 @@ bool send_transport_packet(network_transport &transport, const network_packet_he
 // the transport learns of players ends the delivery for this pass.
 void idle_network_transport(network_transport &transport);
 
+// From the receive procedure: the packets behind this one wait for the next pass.
+void end_transport_delivery(network_transport &transport);
+
 bool network_transport_is_active(const network_transport *transport); // it exists and is not being disposed of
 transport_kind get_network_transport_kind(const network_transport &transport);
 bool network_transport_is_hosting(const network_transport &transport);

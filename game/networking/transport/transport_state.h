@@ -68,6 +68,7 @@ struct network_transport {
     std::vector<transport_player> players;
     protocol_endpoint connection; // to the host
     connection_loss loss = connection_loss::none;
+    bool delivery_has_ended = false; // for this pass
 
     join_state joining = join_state::idle;
     uint32_t join_time = 0;
