@@ -44,13 +44,19 @@ bool joins_by_address(dialog *owner) { return checkbox_get_state(owner, by_addre
 
 // Configs.
 
+bool make_module_config_text(tag module, const char *game_name, char (&text)[config_text_size])
+{
+    protocol_config *config = nullptr;
+    return ProtocolCreateConfig(module, network_game_id, game_name, nullptr, config) == protocol_no_error &&
+        ProtocolGetConfigString(owned_config(config).get(), text, sizeof(text)) == protocol_no_error;
+}
+
 // The module's usual config, with what the dialog says. An address may name its own port behind a colon.
 owned_config make_config(dialog *owner, tag module, const char *game_name, const std::string &address)
 {
     protocol_config *config = nullptr;
     char text[config_text_size];
-    if (ProtocolCreateConfig(module, network_game_id, game_name, nullptr, config) != protocol_no_error ||
-        ProtocolGetConfigString(owned_config(config).get(), text, sizeof(text)) != protocol_no_error)
+    if (!make_module_config_text(module, game_name, text))
         return nullptr;
     const size_t colon = address.find(':');
     const std::string port_text = colon == std::string::npos ? get_field_text(owner, port_item) : address.substr(colon + 1);

@@ -75,10 +75,12 @@ bool battle_takes_commands()
     return (get_network_state() == network_is_playing || network_game_is_starting()) && !(game_data->flags & game_has_no_world);
 }
 
+void send_command_packet(const command_header &command) { send_network_packet(build_command_packet(server_address, command)); }
+
 void send_outgoing_commands()
 {
     while (const command_header *command = dequeue_outgoing_command())
-        send_network_packet(build_command_packet(server_address, *command));
+        send_command_packet(*command);
 }
 
 // On the wire a command names its player by his identifier, in the game by his index.
@@ -137,9 +139,11 @@ void handle_server_command(const network_packet_header &packet)
         return;
     if (packet.type == packet_command)
         relay_command(read_packet<command_packet>(packet));
-    if (packet.type != packet_server_command || !comes_from_server(packet))
-        return;
-    if (const uint16_t verb = read_packet<server_command_packet>(packet).verb; verb <= stop_clock_verb)
+    else if (packet.type != packet_server_command)
+        debug_break("Got a packet of type %d?\n", packet.type);
+    else if (const uint16_t verb = read_packet<server_command_packet>(packet).verb; verb > stop_clock_verb)
+        debug_break("Got a server command packet w/verb %d?\n", verb);
+    else if (comes_from_server(packet))
         run_server_clock(verb == start_clock_verb);
 }
 
@@ -162,8 +166,7 @@ void give_up_departed_player(const player_information &player)
         return;
     report_game_to_lobby();
     network_packet buffer;
-    send_network_packet(
-        build_command_packet(server_address, *build_player_quit_command(&buffer, static_cast<int16_t>(player.identifier))));
+    send_command_packet(*build_player_quit_command(&buffer, static_cast<int16_t>(player.identifier)));
 }
 
 } // namespace vask

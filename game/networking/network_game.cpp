@@ -1,5 +1,6 @@
 #include "networking/network_game.h"
 
+#include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "definitions/loading_progress.h"
 #include "definitions/progress_dialog.h"
@@ -77,6 +78,8 @@ void handle_status_packet(const network_packet_header *status)
         handle_player_left(read_packet<player_left_status>(*status).player_id);
     } else if (status->type == status_disconnected) {
         handle_connection_lost();
+    } else {
+        debug_break("Unknown (%d) networking library packet", status->type & ~library_packet_bit);
     }
 }
 
@@ -120,6 +123,21 @@ bool may_change_player_data(uint16_t sender, uint16_t id, const void *stored, vo
 
 // Connecting.
 
+bool network_play_available(uint16_t &reason)
+{
+    char name[32];
+    tag module;
+    get_default_protocol_index(reason);
+    return get_protocol_module_name(0, name, module);
+}
+
+void reset_network_game_state(network_transport *transport, tag choice)
+{
+    open_network_session(transport, choice);
+    reset_network_synchronization();
+    reset_lock_step();
+}
+
 bool create_network_transport(tag choice)
 {
     network_transport *transport =
@@ -127,12 +145,9 @@ bool create_network_transport(tag choice)
             sizeof(player_information),
             {dispatch_network_packet, byte_swap_network_packet, handle_progress_dialog, get_network_status_string,
                 check_player_data_size, may_change_player_data});
-    if (!transport)
-        return false;
-    open_network_session(transport, choice);
-    reset_network_synchronization();
-    reset_lock_step();
-    return true;
+    if (transport)
+        reset_network_game_state(transport, choice);
+    return transport != nullptr;
 }
 
 bool show_failure(network_message message, const std::string &error_text)
@@ -268,11 +283,10 @@ bool go_on_after_game(game_setup &setup, bool is_synchronized, tag next_map)
 
 bool get_network_status_text(std::string &text)
 {
-    char name[32];
-    tag module;
-    if (get_protocol_module_name(0, name, module))
+    uint16_t reason;
+    if (network_play_available(reason))
         return true;
-    text = get_string_from_list(load_string_list("innu"_tag), 0);
+    text = get_string_from_list(load_string_list("innu"_tag), reason);
     return false;
 }
 

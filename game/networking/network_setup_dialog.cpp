@@ -12,6 +12,7 @@
 #include "networking/game_description.h"
 #include "networking/modules/network_modules.h"
 #include "networking/network_messages.h"
+#include "networking/service_game.h"
 #include "networking/transport/transport_connections.h"
 #include "screens/icon_popup.h"
 
@@ -31,7 +32,7 @@ enum setup_item : uint16_t {
     secondary_color_item,
     lobby_item,
     module_item,
-    service_item, // its own client starts the game: never offered here
+    service_item,
     remember_item,
     modules_item,
     login_item,
@@ -120,14 +121,15 @@ void show_choice(dialog *owner, const std::string &about, network_message accept
     set_dialog_item_enabled(owner, accept_item, can_accept);
 }
 
-void update_network_setup_dialog(dialog *owner, uint16_t &options)
+void update_network_setup_dialog(dialog *owner, uint16_t &options, uint16_t choice)
 {
-    const bool uses_lobby = options & plays_through_lobby;
-    radio_button_select_in_group(owner, lobby_item, uses_lobby ? lobby_item : module_item, service_item);
+    const bool uses_lobby = choice == lobby_item;
+    set_flags(options, plays_through_lobby, uses_lobby);
+    radio_button_select_in_group(owner, lobby_item, choice, service_item);
     for (uint16_t item : {login_label, login_item, password_label, password_item, remember_item, appearance_changed_item})
         set_dialog_item_visible(owner, item, uses_lobby);
     for (uint16_t item : {modules_label, modules_item})
-        set_dialog_item_visible(owner, item, !uses_lobby);
+        set_dialog_item_visible(owner, item, choice == module_item);
     if (!dialog_item_visible(owner, get_dialog_focus(owner)))
         set_dialog_focus(owner, name_item);
 
@@ -139,6 +141,8 @@ void update_network_setup_dialog(dialog *owner, uint16_t &options)
         set_dialog_item_enabled(owner, remember_item, !field_is_empty(owner, password_item));
         show_choice(owner, get_network_message(network_message_about_lobby),
             can_log_in ? network_message_log_in : network_message_cannot_log_in, can_log_in);
+    } else if (choice == service_item) {
+        show_choice(owner, get_network_message(network_message_about_service), network_message_ok, true);
     } else if (const tag module = get_selected_module(owner); module != no_tag) {
         show_choice(owner, fill_text(get_network_message(network_message_player_limit), {get_module_max_players(module)}),
             network_message_ok, true);
@@ -151,8 +155,6 @@ void update_network_setup_dialog(dialog *owner, uint16_t &options)
 
 void handle_option_item(dialog *owner, uint16_t item, uint16_t &options)
 {
-    if (item == lobby_item || item == module_item)
-        set_flags(options, plays_through_lobby, item == lobby_item);
     if (item == remember_item || item == appearance_changed_item)
         set_flags(options, item == remember_item ? lobby_remembers_password : lobby_appearance_has_changed,
             checkbox_get_state(owner, item));
@@ -174,7 +176,7 @@ dialog *open_network_setup_dialog()
         button_set_shape(owner, item, pictures, static_cast<int16_t>(item - lobby_item + 1));
         button_set_text(owner, item, "");
     }
-    set_dialog_item_visible(owner, service_item, false);
+    set_dialog_item_visible(owner, service_item, ten_button_available());
     for (uint16_t item : centered_labels)
         static_text_set_style(owner, item, NONE, plain_text, nullptr, text_is_centered | text_has_shadow);
     for (uint16_t item : right_aligned_labels)
@@ -193,16 +195,17 @@ bool run_network_setup_dialog(player_appearance &appearance, tag &module, uint16
     fill_field(owner, password_item, options & lobby_remembers_password ? password : "", sizeof(password));
     const tag internet_module = list_modules(owner, module);
     set_dialog_item_enabled(owner, lobby_item, internet_module != no_tag);
-    if (internet_module == no_tag)
-        set_flags(options, plays_through_lobby, false);
-    set_dialog_focus(owner, options & plays_through_lobby ? password_item : name_item);
+    uint16_t choice = options & plays_through_lobby && internet_module != no_tag ? lobby_item : module_item;
+    set_dialog_focus(owner, choice == lobby_item ? password_item : name_item);
 
     const player_appearance at_first = get_player_appearance_from_dialog(owner, appearance);
     player_appearance edited = at_first;
     uint16_t item = no_item;
     for (bool was_changed = false; item != accept_item && item != cancel_item;) {
-        update_network_setup_dialog(owner, options);
+        update_network_setup_dialog(owner, options, choice);
         item = wait_for_dialog_item(owner);
+        if (item >= lobby_item && item <= service_item)
+            choice = item;
         handle_option_item(owner, item, options);
         edited = get_player_appearance_from_dialog(owner, appearance);
         color_icon(owner);
@@ -215,8 +218,12 @@ bool run_network_setup_dialog(player_appearance &appearance, tag &module, uint16
         appearance = edited;
         edit_control_get_text(owner, login_item, login_name, sizeof(login_name));
         edit_control_get_text(owner, password_item, password, sizeof(password));
-        module = options & plays_through_lobby ? internet_module : get_selected_module(owner);
-        ProtocolStartModule(module);
+        if (choice == service_item) {
+            launch_ten_client();
+        } else {
+            module = choice == lobby_item ? internet_module : get_selected_module(owner);
+            ProtocolStartModule(module);
+        }
     }
     dispose_dialog(owner);
     return item == accept_item;

@@ -54,7 +54,7 @@ void update_button(dialog *owner, uint16_t item, bool is_enabled, network_messag
     button_set_text(owner, item, get_network_message(label));
 }
 
-void update_team_buttons(dialog *owner, const chosen_players &who)
+void update_team_button(dialog *owner, const chosen_players &who)
 {
     const bool has_teams = get_network_game_description().parameters.options & option_players_form_teams;
     const bool can_change = who.local_is_in_team() || (who.other_is_selected() && can_be_joined(*who.selected));
@@ -62,8 +62,16 @@ void update_team_buttons(dialog *owner, const chosen_players &who)
         who.local_is_captain()       ? network_message_disband_team
             : who.local_is_in_team() ? network_message_leave_team
                                      : network_message_join_team);
+}
+
+void update_lock_team_button(dialog *owner, const chosen_players &who)
+{
     update_button(owner, lock_item, who.local_is_captain(),
         who.local && who.local->team_is_locked ? network_message_unlock_team : network_message_lock_team);
+}
+
+void update_remove_from_team_button(dialog *owner, const chosen_players &who)
+{
     set_dialog_item_enabled(
         owner, release_item, who.other_is_selected() && who.selected->captain_identifier == who.local->identifier);
 }
@@ -73,7 +81,9 @@ void update_buttons(dialog *owner, bool is_starting)
 {
     const chosen_players who(owner);
     const bool decides = is_network_game_server() && !is_starting;
-    update_team_buttons(owner, who);
+    update_team_button(owner, who);
+    update_lock_team_button(owner, who);
+    update_remove_from_team_button(owner, who);
     update_button(owner, ready_item, who.local && !is_network_game_server(),
         who.local && who.local->is_ready ? network_message_when_ready : network_message_when_not_ready);
     update_button(owner, admission_item, decides,

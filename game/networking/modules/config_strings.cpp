@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::string_view hex_digits = "0123456789ABCDEF";
 
-const char *find_value(const char *text, std::string_view key)
+const char *find_config_value(const char *text, std::string_view key)
 {
     while (*text) {
         const std::string_view pair(text, config_value_length(text));
@@ -52,7 +52,7 @@ std::optional<std::string> make_value_text(config_value_type type, const void *v
 
 bool get_config_value(const char *text, const char *key, config_value_type type, void *value, uint32_t &size)
 {
-    const char *const found = find_value(text, key);
+    const char *const found = find_config_value(text, key);
     if (!found)
         return false;
     const uint32_t length = config_value_length(found);
@@ -93,7 +93,7 @@ bool put_config_value(
     if (!value_text)
         return false;
     std::string result = text;
-    if (const char *const old_value = find_value(text, key))
+    if (const char *const old_value = find_config_value(text, key))
         result.replace(size_t(old_value - text), config_value_length(old_value), *value_text);
     else
         result.append(result.empty() ? "" : "\t").append(key).append("=").append(*value_text);

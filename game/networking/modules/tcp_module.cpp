@@ -299,7 +299,12 @@ int32_t tcp_get_module_info(module_description &description)
 {
     if (description.size < sizeof(description))
         return protocol_record_too_small;
-    description = {sizeof(description), tcp_module_type, "TCP/IP", "Local networks and the Internet", 1500, 0xFFFFFFFF, 7};
+    description = {.module_type = tcp_module_type,
+        .name = "TCP/IP",
+        .description = "Local networks and the Internet",
+        .maximum_packet_size = 1500,
+        .maximum_endpoints = UINT32_MAX,
+        .flags = 7};
     return protocol_no_error;
 }
 
