@@ -5,11 +5,13 @@
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
+#include "networking/network_messages.h"
 #include "screens/player_list.h"
 #include "tag_files/data_file_builds.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/plugins.h"
 #include "tests/support/network_namespace.h"
+#include "tests/support/transports.h"
 
 using namespace vask;
 using namespace std::string_literals;
@@ -147,6 +149,76 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     EXPECT_EQ(get_game().parameters.net_game_type, net_game_type_single_player);
     EXPECT_EQ(get_game().parameters.time_limit, NONE);
     EXPECT_EQ(get_game().parameters.planning_time, 0);
+}
+
+TEST_F(gathering, a_host_who_turns_to_watching_gives_up_his_team_and_a_formed_team_leads_a_cooperative_game)
+{
+    gather(4, [](game_description &game) { game.parameters.options |= option_players_form_teams; });
+    machines[1].ask([] { request_team_change(0); });
+    machines[2].ask([] { request_team_change(3); });
+    run_for(300);
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), 33) && press(host(), 22) && press(host(), ok_button));
+    EXPECT_EQ(get_players(machines[1]), "0* 1 2>3 3>3");
+
+    ASSERT_TRUE(get_ready() && press(host(), start_button) && wait_for(machines[1], in_battle));
+    const game_setup setup = get_setup(machines[1]);
+    for (const player_information &player : std::span(setup.players, setup.player_count))
+        EXPECT_EQ(player.captain_identifier, player.identifier > 0 ? 3 : NONE) << player.identifier;
+}
+
+TEST_F(gathering, a_game_between_whole_teams_of_orders_is_private)
+{
+    gather(1);
+    constexpr struct {
+        const char *captains, *orders; // of each player; a blank is none
+        bool is_private;
+    } games[] = {{"000333", "111222", true}, {"0003333", "1111111", true}, {"000333", "111223", false},
+        {"000333", "111   ", false}, {"00033", "11122", false}, {"000333 ", "1112222", false}, {"000000", "111111", false}};
+    for (const auto &game : games)
+        EXPECT_EQ(host().ask([=] {
+            for (uint16_t id = 0; id < maximum_players; ++id)
+                remove_network_player(id);
+            for (uint16_t id = 0; game.captains[id]; ++id)
+                add_network_player(id,
+                    {.order = static_cast<uint16_t>(game.orders[id] == ' ' ? 0 : game.orders[id]),
+                        .captain_identifier = game.captains[id] == ' ' ? NONE : game.captains[id] - '0'});
+            send_start_item();
+            return (get_hosted_game_description().parameters.options & option_private_game) != 0;
+        }),
+            game.is_private)
+            << game.captains << '/' << game.orders;
+}
+
+TEST_F(gathering, a_newcomer_who_brings_his_own_team_or_readiness_is_refused)
+{
+    gather(1);
+    for (const player_information &record :
+        {player_information{.captain_identifier = 0}, {.captain_identifier = NONE, .is_ready = 1}}) {
+        const player_information sent = write_player_record(record);
+        raw_peer stranger(port);
+        stranger.send(wire_join("Raw", "", {reinterpret_cast<const char *>(&sent), sizeof(sent)}));
+        run_for(200);
+        const std::string reason = host().ask([] { return std::string(get_network_message(network_message_other_version)); });
+        EXPECT_EQ(stranger.receive().substr(sizeof(network_packet_header)), reason + '\0');
+        EXPECT_EQ(get_players(host()), "0*");
+    }
+}
+
+TEST_F(gathering, the_service_is_not_offered_and_without_its_client_leads_to_the_usual_games)
+{
+    run_in_own_network([this] {
+        game_machine &machine = add_machine();
+        run_for(100);
+        ASSERT_TRUE(press(machine, 3));
+        EXPECT_FALSE(machine.ask([] { return press_button(10); }));
+        machine.ask([] { set_dialog_item_visible(get_front_dialog(), 10, true); });
+        ASSERT_TRUE(press(machine, 10));
+        EXPECT_EQ(
+            get_text(machine, 15), machine.ask([] { return std::string(get_network_message(network_message_about_service)); }));
+        EXPECT_TRUE(press(machine, ok_button) && press(machine, 18) && press(machine, cancel_button));
+        EXPECT_EQ(machine.ask([] { return get_network_state(); }), network_is_off);
+        machines.clear();
+    });
 }
 
 TEST_F(gathering, who_lacks_a_chosen_plugin_is_told_and_leaves_and_a_host_who_lacks_it_drops_it)

@@ -137,6 +137,40 @@ TEST_F(endpoints, an_open_that_fails_gives_no_event_and_waits_only_for_silence)
     EXPECT_FALSE(client);
 }
 
+TEST_F(endpoints, a_send_that_waits_for_room_gives_up_at_the_endpoints_time_out)
+{
+    listen(stream_only);
+    ASSERT_EQ(connect(), 0);
+    EXPECT_EQ(ProtocolSetEndpointTimeout(client, 70), 0);
+    const std::string flood(64 << 20, 'x');
+    const uint32_t start = platform::milliseconds();
+    EXPECT_LT(ProtocolSend(client, flood.data(), uint32_t(flood.size()), send_everything), std::ssize(flood));
+    EXPECT_EQ(platform::milliseconds() - start, 70u);
+}
+
+TEST_F(endpoints, questions_reach_the_module_only_through_what_is_open)
+{
+    listen(stream_only);
+    const owned_config config = make_config(mode, port);
+    module_description whole, small = {.size = 80};
+    EXPECT_EQ(ProtocolGetEndpointModuleInfo(listener, &whole), 0);
+    EXPECT_EQ(whole.module_type, tcp_module_type);
+    EXPECT_EQ(ProtocolGetEndpointModuleInfo(listener, &small), protocol_record_too_small);
+    EXPECT_EQ(ProtocolEndpointPassThrough(listener, "debg"_tag, 1), 0);
+    EXPECT_EQ(ProtocolConfigPassThrough(config.get(), "debg"_tag, 1), protocol_unknown_selector);
+    ProtocolConfigDialogSetup(nullptr, config.get());
+    EXPECT_EQ(ProtocolConfigDialogItem(nullptr, 1, 0, config.get()) |
+            ProtocolConfigDialogEvent(nullptr, nullptr, config.get()) | ProtocolConfigDialogSave(nullptr, 0, config.get()),
+        0);
+    EXPECT_TRUE(ProtocolConfigDialogTeardown(nullptr, 0, config.get()));
+    EXPECT_TRUE(ProtocolGetEndpointOpen(listener));
+
+    ProtocolCloseEndpoint(listener, true);
+    EXPECT_FALSE(ProtocolGetEndpointOpen(listener));
+    EXPECT_EQ(ProtocolGetEndpointModuleInfo(listener, &whole), protocol_invalid_argument);
+    EXPECT_EQ(ProtocolEndpointPassThrough(listener, "debg"_tag, 1), protocol_invalid_argument);
+}
+
 TEST(sockets, both_ends_of_a_stream_send_without_delay)
 {
     const platform::socket_handle listener = platform::open_listening_socket({platform::loopback_address});

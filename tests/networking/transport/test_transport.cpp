@@ -433,11 +433,19 @@ TEST_F(transport, a_client_speaks_these_bytes_and_believes_only_what_a_server_ca
     EXPECT_EQ(name, std::string(31, 'n'));
     get_transport_player_name(*ann.transport, 17, name);
     EXPECT_STREQ(name, "<Unknown>");
+    EXPECT_EQ(get_transport_player_id(*ann.transport, 15), 16);
     settle();
+
+    server.send(wire_packet(0x8007, 1, 254)); // the game is closed
+    run();
+    EXPECT_EQ(ann.take_heard(), lines{"disconnected"});
+    EXPECT_EQ(get_transport_player_id(*ann.transport, 0), no_player_id);
 
     server.send("\0\1\0\0\0\0\0\0"s);
     run();
-    EXPECT_EQ(ann.heard, lines{"disconnected"});
+    server.receive();
+    EXPECT_TRUE(server.has_ended);
+    EXPECT_EQ(ann.heard, lines{});
 }
 
 // ---- Full queues
