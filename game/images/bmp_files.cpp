@@ -29,7 +29,7 @@ uint32_t read_number(std::span<const uint8_t> file, bmp_offset offset, int32_t s
     return number;
 }
 
-void read_palette(std::span<const uint8_t> entries, color_table &palette)
+void color_table_from_palette(std::span<const uint8_t> entries, color_table &palette)
 {
     palette.color_count = maximum_colors;
     for (rgb_color *color = palette.colors; !entries.empty(); entries = entries.subspan(palette_entry_size))
@@ -66,7 +66,7 @@ bmp_fault decode_bmp_file(std::span<const uint8_t> file, bmp_picture &picture)
         pixels + stride * picture.height > std::ssize(file))
         return bmp_fault::damaged;
 
-    read_palette(file.subspan(palette, palette_size), picture.palette);
+    color_table_from_palette(file.subspan(palette, palette_size), picture.palette);
     for (int32_t y = 0; y < picture.height; ++y) {
         const uint8_t *row = &file[pixels + stride * (stated_height < 0 ? y : picture.height - 1 - y)];
         picture.pixels.insert(picture.pixels.end(), row, row + picture.width);

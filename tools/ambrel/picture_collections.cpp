@@ -5,6 +5,7 @@
 #include "tag_files/tag_formats.h"
 
 #include <algorithm>
+#include <new>
 
 using namespace tools;
 using namespace vask;
@@ -16,19 +17,26 @@ namespace {
 constexpr int32_t largest_side = 16384;
 constexpr uint16_t overhead_bitmap_flags = 2;
 
+const char *read_picture(const std::string &path, bmp_picture &picture)
+try {
+    std::string content;
+    if (!platform::read_whole_system_file(path, content))
+        return "Unable to open bitmap file for reading!";
+    const bmp_fault fault = decode_bmp_file({reinterpret_cast<const uint8_t *>(content.data()), content.size()}, picture);
+    if (fault == bmp_fault::no_bitmap)
+        return "Invalid file type!";
+    return fault != bmp_fault::none || std::max(picture.width, picture.height) > largest_side ? "Invalid bitmap format!" : nullptr;
+} catch (const std::bad_alloc &) {
+    return "Unable to allocate bitmap memory!";
+}
+
 } // namespace
 
 const char *build_picture_collection(collection_builder &builder, const std::string &bitmap_path, picture_type type)
 {
-    std::string content;
-    if (!platform::read_whole_system_file(bitmap_path, content))
-        return "Unable to open bitmap file for reading!";
     bmp_picture picture;
-    const bmp_fault fault = decode_bmp_file({reinterpret_cast<const uint8_t *>(content.data()), content.size()}, picture);
-    if (fault == bmp_fault::no_bitmap)
-        return "Invalid file type!";
-    if (fault != bmp_fault::none || std::max(picture.width, picture.height) > largest_side)
-        return "Invalid bitmap format!";
+    if (const char *failure = read_picture(bitmap_path, picture))
+        return failure;
     const bool is_overhead = type == overhead_picture;
     if (!is_overhead && (picture.width != preview_width || picture.height != preview_height))
         return "Pre-game images must be 377x190 pixels in size!";

@@ -11,13 +11,14 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <new>
 
 using namespace tools;
 
 namespace ambrel {
 
 builder_dialog::builder_dialog()
-    : path(new_line_edit("Path:")), name(new_line_edit("Name:", vask::maximum_tag_name_length)), code(new_line_edit("Tag:", 4)),
+    : path(new_line_edit("Path:")), name(new_line_edit("Name:", vask::maximum_tag_name_length)), code(new_line_edit("Tag:", tag_code_length)),
       overhead(new QRadioButton("Overhead Map"))
 {
     setWindowTitle("Cindral");
@@ -26,7 +27,9 @@ builder_dialog::builder_dialog()
     banner->setPixmap(draw_banner({420, 90}, "Ambrel", "previews and overhead maps"));
     auto *browse_button = new QPushButton("Browse..."), *build_button = new QPushButton("Build..."),
          *quit = new QPushButton("Quit");
-    build_button->setObjectName("Build...");
+    for (QPushButton *button : {browse_button, build_button})
+        button->setObjectName(button->text());
+    overhead->setObjectName(overhead->text());
     auto *pregame = new QRadioButton("Pre-game");
     auto *type = new QGroupBox("Type");
     auto *types = new QVBoxLayout(type);
@@ -67,18 +70,20 @@ void builder_dialog::browse()
 }
 
 const char *builder_dialog::build()
-{
-    if (name->text().isEmpty() || get_game_text(code).size() != 4)
+try {
+    if (name->text().isEmpty() || get_game_text(code).size() != tag_code_length)
         return "You must specify both a name and four character tag!";
     collection_builder builder;
     const picture_type type = overhead->isChecked() ? overhead_picture : pregame_picture;
     if (const char *failure = build_picture_collection(builder, get_system_path(path->text()), type))
         return failure;
-    const QString chosen = QFileDialog::getSaveFileName(this, "Save As");
+    const QString chosen = QFileDialog::getSaveFileName(this, "Save As", make_collections_folder() + "/" + name->text());
     if (chosen.isEmpty() ||
         write_collection(builder, get_system_path(chosen), get_game_text(name), get_typed_tag(get_game_text(code))))
         return nullptr;
     return "Unable to open tag file for writing!";
+} catch (const std::bad_alloc &) {
+    return "Unable to allocate tag memory!";
 }
 
 } // namespace ambrel

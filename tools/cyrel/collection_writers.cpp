@@ -89,7 +89,7 @@ write_result write_texture_collection(const std::string &path, tag code, bmp_pic
 {
     const palette_histogram histogram = count_palette_use(texture);
     if (texture.pixels.empty() || shadow.pixels.empty() || texture.width % tile_side || texture.height % tile_side ||
-        shadow.width != texture.width || shadow.height != texture.height || list_unused_colors(histogram).empty())
+        shadow.width != texture.width || shadow.height != texture.height || !has_room_for_blood(histogram))
         return bitmap_unsuitable;
     mirror_bmp_rows(texture);
     mirror_bmp_rows(shadow);

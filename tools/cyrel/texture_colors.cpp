@@ -16,6 +16,12 @@ rgb_color mix(const rgb_color &a, const rgb_color &b)
     return {average(a.red, b.red), average(a.green, b.green), average(a.blue, b.blue), a.flags};
 }
 
+void clear_palette_histogram(palette_histogram &histogram)
+{
+    for (int32_t index = 0; index < maximum_colors; ++index)
+        histogram[index] = {index, 0};
+}
+
 void sort_palette_histogram(palette_histogram &histogram)
 {
     // Stable: the same picture gives the same file everywhere.
@@ -30,25 +36,34 @@ int64_t palette_histogram_total(const palette_histogram &histogram)
     return total;
 }
 
+std::vector<uint8_t> list_places_for_blood(const palette_histogram &histogram)
+{
+    std::vector<uint8_t> places;
+    for (const color_use &use : histogram)
+        if (use.index != 0 && use.count == 0)
+            places.push_back(static_cast<uint8_t>(use.index));
+    return places;
+}
+
 } // namespace
 
 palette_histogram count_palette_use(const bmp_picture &image)
 {
     palette_histogram histogram;
-    for (int32_t index = 0; index < maximum_colors; ++index)
-        histogram[index] = {index, 0};
+    clear_palette_histogram(histogram);
     for (const uint8_t pixel : image.pixels)
         ++histogram[pixel].count;
     return histogram;
 }
 
-std::vector<uint8_t> list_unused_colors(const palette_histogram &histogram)
+int32_t count_unused_colors(const palette_histogram &histogram)
 {
-    std::vector<uint8_t> unused;
-    for (const color_use &use : histogram)
-        if (use.index != 0 && use.count == 0)
-            unused.push_back(static_cast<uint8_t>(use.index));
-    return unused;
+    return static_cast<int32_t>(std::ranges::count(histogram, 0, &color_use::count));
+}
+
+bool has_room_for_blood(const palette_histogram &histogram)
+{
+    return count_unused_colors(histogram) > (histogram[0].count == 0 ? 1 : 0);
 }
 
 std::vector<uint8_t> build_blend_table(const color_table &table)
@@ -65,7 +80,7 @@ std::vector<uint8_t> build_blend_table(const color_table &table)
 
 std::vector<uint8_t> build_blood_colors(color_table &table, palette_histogram histogram)
 {
-    const std::vector<uint8_t> places = list_unused_colors(histogram);
+    const std::vector<uint8_t> places = list_places_for_blood(histogram);
     histogram[0].count = 0;
     sort_palette_histogram(histogram);
 

@@ -16,11 +16,12 @@ struct color_use {
 using palette_histogram = std::array<color_use, vask::maximum_colors>; // by index, until it is sorted
 
 palette_histogram count_palette_use(const vask::bmp_picture &image);
-std::vector<uint8_t> list_unused_colors(const palette_histogram &histogram); // but for colour 0
+int32_t count_unused_colors(const palette_histogram &histogram);
+bool has_room_for_blood(const palette_histogram &histogram); // colour 0 is no place for it
 
 std::vector<uint8_t> build_blend_table(const vask::color_table &table);
 
-// Some colour must be unused. Answers the blood table.
+// There must be room for them. Answers the blood table.
 std::vector<uint8_t> build_blood_colors(vask::color_table &table, palette_histogram histogram);
 
 } // namespace cyrel

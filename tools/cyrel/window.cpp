@@ -5,8 +5,8 @@
 #include "tools/shared/collection_assembler.h"
 #include "tools/shared/tool_windows.h"
 
+#include <QBoxLayout>
 #include <QFileDialog>
-#include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -92,6 +92,7 @@ QWidget *TForm1::make_page(const page_description &page)
     for (const page_description::bitmap_row &bitmap : page.bitmaps) {
         QLineEdit *path = paths.emplace_back(new_line_edit(bitmap.label));
         auto *button = new QPushButton("Browse");
+        button->setObjectName(button->text());
         connect(button, &QPushButton::clicked, this, [=, this] { browse(path); });
         auto *row = new QHBoxLayout;
         row->addWidget(path);
@@ -101,7 +102,7 @@ QWidget *TForm1::make_page(const page_description &page)
     }
     layout->addStretch();
 
-    QLineEdit *code = new_line_edit("Tag:", 4);
+    QLineEdit *code = new_line_edit("Tag:", tag_code_length);
     auto *line = new QFrame;
     line->setFrameStyle(QFrame::HLine | QFrame::Sunken);
     auto *create = new QPushButton("Create");
@@ -117,18 +118,20 @@ QWidget *TForm1::make_page(const page_description &page)
 
 void TForm1::browse(QLineEdit *path)
 {
-    const QString chosen =
-        QFileDialog::getOpenFileName(this, "Browse", path->text(), "Windows bitmap files (*.bmp *.BMP);;All files (*)");
-    if (!chosen.isEmpty())
-        path->setText(chosen);
+    QFileDialog files(this, "Browse", path->text(), "Windows bitmap files (*.bmp *.BMP);;All files (*)");
+    files.setFileMode(QFileDialog::ExistingFile);
+    files.setDefaultSuffix("bmp");
+    if (files.exec())
+        path->setText(files.selectedFiles().value(0));
 }
 
 void TForm1::create_collection(const page_description &page, const std::vector<QLineEdit *> &paths, const QLineEdit *code)
 {
     const auto refuse = [this](const char *text) { show_message(this, QMessageBox::NoIcon, "Error", text); };
-    if (get_game_text(code).size() != 4)
+    if (get_game_text(code).size() != tag_code_length)
         return refuse(page.code_missing);
-    const QString chosen = QFileDialog::getSaveFileName(this, "Create", last_created, "Vask .256 tag (*)");
+    const QString offered = last_created.isEmpty() ? make_collections_folder() : last_created;
+    const QString chosen = QFileDialog::getSaveFileName(this, "Create", offered, "Vask .256 tag (*)");
     if (chosen.isEmpty())
         return;
     last_created = chosen;
@@ -137,7 +140,7 @@ void TForm1::create_collection(const page_description &page, const std::vector<Q
     for (size_t index = 0; index < paths.size(); ++index)
         if (!read_bmp_file(images[index], get_system_path(paths[index]->text())))
             return refuse(page.bitmaps[index].unreadable);
-    if (page.needs_unused_colors && list_unused_colors(count_palette_use(images[0])).empty())
+    if (page.needs_unused_colors && !has_room_for_blood(count_palette_use(images[0])))
         return refuse("Texture has no unused entries for blood colors");
 
     const write_result result = page.write(get_system_path(chosen), get_typed_tag(get_game_text(code)), images);

@@ -37,6 +37,12 @@ size_t HexDigitValue(char digit)
 
 char HexToNumber(std::string_view pair) { return static_cast<char>(16 * HexDigitValue(pair[0]) + HexDigitValue(pair[1])); }
 
+std::string HexPairToChar(std::string_view pair)
+{
+    const char character = HexToNumber(pair);
+    return characters.find(character) == characters.npos ? "" : std::string(1, character);
+}
+
 std::string get_bytes(std::string_view digits)
 {
     std::string bytes;
@@ -77,8 +83,9 @@ std::string TextToHex(std::string_view text)
 
 std::string HexToText(std::string_view digits)
 {
-    std::string text = get_bytes(digits);
-    std::erase_if(text, [](char character) { return CharToHexPair(character).empty(); });
+    std::string text;
+    for (; digits.size() >= 2; digits.remove_prefix(2))
+        text += HexPairToChar(digits);
     return text;
 }
 

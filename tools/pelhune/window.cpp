@@ -16,7 +16,7 @@ namespace pelhune {
 namespace {
 
 constexpr const char *program_name = "Pelhune", *file_filter = "Vask Tags (*)", *access_error = "File access Error";
-constexpr int longest_name = 32, tag_id_length = 4;
+constexpr int longest_name = 32;
 
 bool write_copy(const std::string &source, const std::string &target, const std::string &header)
 {
@@ -30,7 +30,7 @@ bool write_copy(const std::string &source, const std::string &target, const std:
 } // namespace
 
 frmmain::frmmain()
-    : txttitle(new_line_edit("Title:", longest_name)), txttagid(new_line_edit("Tag ID:", tag_id_length)),
+    : txttitle(new_line_edit("Title:", longest_name)), txttagid(new_line_edit("Tag ID:", tag_code_length)),
       optfirst(new QRadioButton("Vask :Harrowmere")), optsecond(new QRadioButton("Vask 2"))
 {
     setWindowTitle(program_name);
@@ -47,24 +47,23 @@ frmmain::frmmain()
     layout->addRow("", options);
     centralWidget()->setEnabled(false);
 
-    QMenu *file = menuBar()->addMenu("&File");
-    file->addAction("&Open", QKeySequence::Open, this, [this] { mnuopen_Click(); })->setObjectName("Open");
-    file->addSeparator();
-    file->addAction("&Save", QKeySequence::Save, this, [this] { mnusave_Click(); })->setObjectName("Save");
-    file->addAction("Save &As", this, [this] { mnusaveas_Click(); })->setObjectName("Save As");
-    file->addSeparator();
-    file->addAction("E&xit", this, &QWidget::close);
-    menuBar()->addMenu("&Help")->addAction("&About", this, [this] {
-        show_message(this, QMessageBox::NoIcon, program_name, "Pelhune, the tag header tool of the Vask II project");
-    });
+    QMenu *mnufile = menuBar()->addMenu("&File");
+    mnufile->addAction("&Open", QKeySequence::Open, this, [this] { mnuopen_Click(); })->setObjectName("Open");
+    mnufile->addSeparator();
+    mnufile->addAction("&Save", QKeySequence::Save, this, [this] { mnusave_Click(); })->setObjectName("Save");
+    mnufile->addAction("Save &As", this, [this] { mnusaveas_Click(); })->setObjectName("Save As");
+    mnufile->addSeparator();
+    mnufile->addAction("E&xit", this, &QWidget::close);
+    QMenu *mnuhelp = menuBar()->addMenu("&Help");
+    mnuhelp->addAction("&About", this, [this] { mnuabout_Click(); });
 }
 
 void frmmain::tell(const char *text) { show_message(this, QMessageBox::Critical, program_name, text); }
 
 void frmmain::mnuopen_Click()
 {
-    const std::string path =
-        get_system_path(QFileDialog::getOpenFileName(this, "Open File", show_system_path(OpenedFile), file_filter));
+    const QString offered = OpenedFile.empty() ? make_collections_folder() : show_system_path(OpenedFile);
+    const std::string path = get_system_path(QFileDialog::getOpenFileName(this, "Open File", offered, file_filter));
     if (path.empty())
         return;
     std::string bytes;
@@ -87,7 +86,7 @@ bool frmmain::can_save()
 {
     if (header.layout == no_layout)
         tell("Open a file!");
-    else if (get_game_text(txttagid).size() != tag_id_length)
+    else if (get_game_text(txttagid).size() != tag_code_length)
         tell("The TAG ID String Must Be 4 Letters");
     else
         return true;
@@ -101,7 +100,7 @@ std::optional<std::string> frmmain::make_header()
     for (const char character : name + tag_id)
         if (CharToHexPair(character).empty())
             show_message(this, QMessageBox::Critical, "Error 005", "Invalid Char");
-    if (TextToHex(tag_id).size() != 2 * tag_id_length)
+    if (TextToHex(tag_id).size() != 2 * tag_code_length)
         return {};
     return join_header(header, name, tag_id, optfirst->isChecked() ? older_layout : current_layout);
 }
@@ -123,6 +122,11 @@ void frmmain::mnusaveas_Click()
         return;
     if (const auto bytes = make_header(); bytes && !write_copy(OpenedFile, get_system_path(path), *bytes))
         tell(access_error);
+}
+
+void frmmain::mnuabout_Click()
+{
+    show_message(this, QMessageBox::NoIcon, program_name, "Pelhune, the tag header tool of the Vask II project");
 }
 
 } // namespace pelhune

@@ -19,6 +19,7 @@ private:
     void mnuopen_Click();
     void mnusave_Click();
     void mnusaveas_Click();
+    void mnuabout_Click();
     bool can_save();
     std::optional<std::string> make_header();
     void tell(const char *text);

@@ -41,7 +41,7 @@ build() {
 # The same answer as platform/run_options.cpp gives.
 print_game_folder() {
   local folder=${VASK_DATA_FOLDER:-}
-  [ -n "$folder" ] || [ ! -f "$settings" ] || folder=$(sed -n 's/^data_folder=//p' "$settings" | tail -n 1)
+  [ -v VASK_DATA_FOLDER ] || [ ! -f "$settings" ] || folder=$(sed -n 's/^data_folder=//p' "$settings" | tail -n 1)
   echo "${folder:-${XDG_DATA_HOME:-$HOME/.local/share}/vask2}"
 }
 

@@ -1,6 +1,7 @@
 #include "tools/shared/tool_windows.h"
 
 #include "cseries/unicode.h"
+#include "platform/files.h"
 
 #include <QFile>
 #include <QGuiApplication>
@@ -89,12 +90,20 @@ QLineEdit *new_line_edit(const char *name, int longest)
     auto *edit = new QLineEdit;
     edit->setObjectName(name);
     edit->setMaxLength(longest);
-    if (longest < 8)
+    if (longest == tag_code_length)
         edit->setMaximumWidth(edit->fontMetrics().horizontalAdvance('W') * (longest + 2));
     return edit;
 }
 
 std::string get_system_path(const QString &path) { return QFile::encodeName(path).toStdString(); }
 QString show_system_path(const std::string &path) { return QFile::decodeName(path.c_str()); }
+
+QString make_collections_folder()
+{
+    constexpr const char *collections = "local\\collections";
+    for (const char *folder : {"local", collections})
+        platform::create_folder(folder);
+    return show_system_path(platform::get_system_path(collections));
+}
 
 } // namespace tools

@@ -1,4 +1,4 @@
-// What the small tools' windows have in common: their look, and texts in the game's characters.
+// What the small tools' windows have in common: their look, texts in the game's characters, and where files lie.
 #pragma once
 
 #include <QMessageBox>
@@ -17,9 +17,13 @@ void show_message(QWidget *window, QMessageBox::Icon icon, const QString &captio
 
 QString show_game_text(std::string_view text); // up to its first zero, if it has one
 std::string get_game_text(const QLineEdit *edit);
-QLineEdit *new_line_edit(const char *name, int longest = 32767); // a short one is narrow
+
+constexpr int tag_code_length = 4, longest_line = 32767;
+QLineEdit *new_line_edit(const char *name, int longest = longest_line); // one for a code is narrow
 
 std::string get_system_path(const QString &path);
 QString show_system_path(const std::string &path);
+
+QString make_collections_folder(); // the game folder's, from which the game loads a map maker's pictures
 
 } // namespace tools

@@ -4,6 +4,7 @@
 #include "tools/shared/collection_assembler.h"
 
 #include <algorithm>
+#include <new>
 
 using namespace vask;
 
@@ -65,7 +66,7 @@ std::string open_tag_archive(CZirnelDoc &document, const std::string &path)
 }
 
 std::string extract_tag_to_file(const CZirnelDoc &document, const tag_header &entry, const std::string &path)
-{
+try {
     if (platform::is_same_system_file(path, document.path))
         return "A tag can't be extracted over the data file that it comes from.";
     std::string data;
@@ -79,6 +80,8 @@ std::string extract_tag_to_file(const CZirnelDoc &document, const tag_header &en
     byte_swap_data(tag_header_byte_swapping, &header);
     const bool is_written = tools::write_tag_file(path, &header, {reinterpret_cast<const uint8_t *>(data.data()), data.size()});
     return is_written ? "" : path + " could not be written.";
+} catch (const std::bad_alloc &) {
+    return "Unable to allocate data buffer!";
 }
 
 const char *group_tag_display_name(tag group)

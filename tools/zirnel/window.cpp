@@ -1,20 +1,17 @@
 #include "tools/zirnel/window.h"
 
+#include "platform/files.h"
 #include "platform/settings.h"
 #include "tools/shared/tool_windows.h"
+#include "tools/zirnel/dialogs.h"
+#include "tools/zirnel/view.h"
 
-#include <QDialogButtonBox>
 #include <QFileDialog>
-#include <QFormLayout>
-#include <QLabel>
-#include <QLineEdit>
 #include <QMenuBar>
 #include <QProcess>
 #include <QStandardPaths>
 #include <QStatusBar>
 #include <QStatusTipEvent>
-#include <QTreeWidget>
-#include <algorithm>
 #include <filesystem>
 
 using namespace tools;
@@ -23,9 +20,8 @@ namespace zirnel {
 
 namespace {
 
-constexpr const char *program_name = "Zirnel", *idle_prompt = "Ready", *mail_program = "xdg-email";
+constexpr const char *idle_prompt = "Ready", *mail_program = "xdg-email";
 constexpr size_t recent_file_count = 4;
-constexpr int group_role = Qt::UserRole; // a group's node holds its index in the document
 
 std::string get_recent_file_setting(size_t index) { return "zirnel_file_" + std::to_string(index + 1); }
 
@@ -48,30 +44,18 @@ void remember_file(const std::string &path)
         platform::set_setting(get_recent_file_setting(index).c_str(), paths[index]);
 }
 
-void run_dialog(QDialog &dialog, const char *caption)
-{
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
-    buttons->setCenterButtons(true);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    dialog.layout()->addWidget(buttons);
-    dialog.setWindowTitle(caption);
-    dialog.exec();
-}
-
 } // namespace
 
-CMainFrame::CMainFrame() : tree(new QTreeWidget)
+CMainFrame::CMainFrame() : view(new CZirnelView(document))
 {
     setWindowIcon(draw_icon('Z'));
     resize(305, 425);
-    tree->setHeaderHidden(true);
-    tree->setUniformRowHeights(true);
-    setCentralWidget(tree);
+    setCentralWidget(view);
     statusBar()->showMessage(idle_prompt);
     make_menus();
-    connect(tree, &QTreeWidget::itemSelectionChanged, this, [this] { extract->setEnabled(get_selected_tag()); });
+    connect(view, &QTreeWidget::itemSelectionChanged, this, [this] { extract->setEnabled(view->get_selected_tag()); });
     show_recent_files();
-    fill_tag_tree();
+    show_document();
 }
 
 bool CMainFrame::event(QEvent *event)
@@ -97,13 +81,10 @@ void CMainFrame::make_menus()
 {
     add_command(nullptr, "New", "", "Ctrl+N", [this] {
         document = {};
-        fill_tag_tree();
+        show_document();
     });
     QMenu *file = menuBar()->addMenu("&File");
-    add_command(file, "&Open...", "Open an existing document", "Ctrl+O", [this] {
-        if (const QString path = QFileDialog::getOpenFileName(this, "Open", show_system_path(document.path)); !path.isEmpty())
-            open_file(get_system_path(path));
-    });
+    add_command(file, "&Open...", "Open an existing document", "Ctrl+O", [this] { OnOpen(); });
     file->addSeparator();
     add_command(file, "&Properties...", "Set file name and web page", "", [this] { OnProperties(); });
     file->addSeparator();
@@ -120,7 +101,7 @@ void CMainFrame::make_menus()
     add_command(file, "E&xit", "Quit the application; prompts to save documents", "", [this] { close(); });
 
     extract = add_command(menuBar()->addMenu("&Edit"), "&Extract...", "Extract the selected tag to a separate file", "Ctrl+E",
-        [this] { OnExtract(); });
+        [this] { view->OnExtract(); });
     QAction *shows_status = add_command(menuBar()->addMenu("&View"), "&Status Bar", "Show or hide the status bar", "",
         [this] { statusBar()->setVisible(statusBar()->isHidden()); });
     shows_status->setCheckable(true);
@@ -147,30 +128,18 @@ bool CMainFrame::open_file(const std::string &path)
 {
     std::error_code error;
     if (const std::string failure = open_tag_archive(document, std::filesystem::absolute(path, error)); !failure.empty()) {
-        show_message(this, QMessageBox::Warning, program_name, show_system_path(failure));
+        show_failure(this, failure);
         return false;
     }
     remember_file(document.path);
     show_recent_files();
-    fill_tag_tree();
+    show_document();
     return true;
 }
 
-void CMainFrame::fill_tag_tree()
+void CMainFrame::show_document()
 {
-    tree->clear();
-    QList<QTreeWidgetItem *> nodes;
-    for (const CTagGroup &group : document.groups) {
-        auto *node =
-            new QTreeWidgetItem({QString("%1 (%2)").arg(group_tag_display_name(group.group)).arg(group.entries.size())});
-        node->setData(0, group_role, nodes.size());
-        for (const vask::tag_header &entry : group.entries)
-            node->addChild(new QTreeWidgetItem({show_game_text({entry.name, sizeof(entry.name)})}));
-        nodes.push_back(node);
-    }
-    std::ranges::stable_sort(nodes, {}, [](const QTreeWidgetItem *node) { return node->text(0).toStdString(); });
-    tree->addTopLevelItems(nodes);
-
+    view->fill_tag_tree();
     const QString name = QFileInfo(show_system_path(document.path)).fileName();
     setWindowTitle(name.isEmpty() ? program_name : name + " - " + program_name);
     extract->setEnabled(false);
@@ -178,49 +147,14 @@ void CMainFrame::fill_tag_tree()
         send->setEnabled(!document.path.empty());
 }
 
-const vask::tag_header *CMainFrame::get_selected_tag() const
+void CMainFrame::OnOpen()
 {
-    QTreeWidgetItem *item = tree->selectedItems().value(0), *node = item ? item->parent() : nullptr;
-    return node ? &document.groups[node->data(0, group_role).toUInt()].entries[node->indexOfChild(item)] : nullptr;
+    const QString offered = show_system_path(document.path.empty() ? platform::get_game_folder() : document.path);
+    if (const QString path = QFileDialog::getOpenFileName(this, "Open", offered); !path.isEmpty())
+        open_file(get_system_path(path));
 }
 
-void CMainFrame::OnExtract()
-{
-    const vask::tag_header *entry = get_selected_tag();
-    if (!entry)
-        return;
-    // A stranger's name must not choose the folder.
-    std::string name(entry->name, sizeof(entry->name));
-    vask::clean_tag_name(name.data());
-    const QString path = QFileDialog::getSaveFileName(this, "Extract As", show_game_text(name));
-    if (path.isEmpty())
-        return;
-    if (const std::string failure = extract_tag_to_file(document, *entry, get_system_path(path)); !failure.empty())
-        show_message(this, QMessageBox::Warning, program_name, show_system_path(failure));
-}
-
-void CMainFrame::OnProperties()
-{
-    QDialog dialog(this);
-    auto *layout = new QFormLayout(&dialog);
-    const auto add_line = [&](const char *label, std::string_view text) {
-        auto *edit = new QLineEdit(show_game_text(text));
-        edit->setReadOnly(true);
-        edit->setMinimumWidth(18 * fontMetrics().height());
-        layout->addRow(label, edit);
-    };
-    add_line("Name:", {document.header.name, sizeof(document.header.name)});
-    add_line("URL:", {document.header.url, sizeof(document.header.url)});
-    run_dialog(dialog, "Properties");
-}
-
-void CMainFrame::OnAppAbout()
-{
-    QDialog dialog(this);
-    auto *picture = new QLabel;
-    picture->setPixmap(draw_banner({400, 230}, program_name, "a look into the data files of Vask II"));
-    (new QVBoxLayout(&dialog))->addWidget(picture);
-    run_dialog(dialog, "About Zirnel");
-}
+void CMainFrame::OnProperties() { CPropertiesDlg(this, document.header).exec(); }
+void CMainFrame::OnAppAbout() { CAboutDlg(this).exec(); }
 
 } // namespace zirnel

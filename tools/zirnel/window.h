@@ -1,4 +1,4 @@
-// Zirnel's window: the tree of a data file's groups and tags.
+// Zirnel's window: its menus, its recent files, and the data file that is open.
 #pragma once
 
 #include "tools/zirnel/catalogue.h"
@@ -6,9 +6,9 @@
 #include <QMainWindow>
 #include <functional>
 
-class QTreeWidget;
-
 namespace zirnel {
+
+class CZirnelView;
 
 class CMainFrame : public QMainWindow {
 public:
@@ -20,15 +20,14 @@ private:
     QAction *add_command(QMenu *menu, const char *text, const char *prompt, const char *keys, std::function<void()> run);
     void make_menus();
     void show_recent_files();
-    void fill_tag_tree();
-    const vask::tag_header *get_selected_tag() const;
+    void show_document();
 
-    void OnExtract();
+    void OnOpen();
     void OnProperties();
     void OnAppAbout();
 
     CZirnelDoc document;
-    QTreeWidget *const tree;
+    CZirnelView *const view;
     QAction *extract, *send = nullptr;
     std::vector<QAction *> recent_files;
 };
