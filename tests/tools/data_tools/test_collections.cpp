@@ -1,5 +1,6 @@
 // What the builders write is held against the engine itself, and against the bytes that it doesn't look at.
 
+#include "interface/overhead_map_picture.h"
 #include "tag_files/tag_groups.h"
 #include "tests/simulation/world/small_map.h"
 #include "tests/tools/data_tools/painted.h"
@@ -100,6 +101,30 @@ TEST_F(built_collection, previews_and_overhead_maps_of_both_builders_load_pixel_
                 for (int x = 0; x < width; ++x)
                     ASSERT_EQ(get_bitmap_row(*shown, y)[x], get_painted_pixel(x, y));
             EXPECT_EQ(get_collection_color_table(collection)->colors[0x20], (rgb_color{0x2000, 0xDF00, 0x0900, 0}));
+        }
+}
+
+TEST_F(built_collection, a_map_takes_either_builders_overhead_map_up_to_384_a_side)
+{
+    mesh.header.overhead_map_collection_tag = "pain"_tag;
+    for (const bool with_cyrel : {true, false})
+        for (const int width : {101, 384, 385}) {
+            build(with_cyrel, ambrel::overhead_picture, width, 60);
+            if (with_cyrel)
+                convert_header();
+            dispose_map();
+            open_tag_files();
+            prepare_for_map();
+            ASSERT_TRUE(load_map());
+            ASSERT_EQ(prepare_overhead_picture(), width <= 384) << width;
+            if (width > 384)
+                continue;
+            compose_overhead_picture({});
+            const bitmap &shown = get_overhead_picture();
+            ASSERT_TRUE(shown.width == width && shown.height == 60);
+            for (int x = 0; x < width; ++x)
+                ASSERT_EQ(get_bitmap_row(shown, 20)[x], get_painted_pixel(x, 20));
+            dispose_overhead_picture();
         }
 }
 

@@ -10,6 +10,7 @@
 #include "tools/installers/installer_window.h"
 
 #include <QLabel>
+#include <QLayout>
 #include <QListWidget>
 #include <QPushButton>
 
@@ -70,6 +71,11 @@ TEST_F(installation, each_patch_gives_programs_that_run_and_plugins_that_load)
     run(tools_patch_installer);
     EXPECT_EQ(run_in(game, "./tesk; ls *.txt"), "new\nTools 1.2 Readme.txt\n");
 
+    put_content(patch / "brelloch", "#!/bin/sh\necho maps\n");
+    put_content(patch / "Brelloch.html", "manual");
+    run(tools_patch_installer);
+    EXPECT_EQ(run_in(game, "./brelloch; cat *.html"), "maps\nmanual");
+
     lay_out("patch_installer");
     files::remove("Read Me 1.2.1.txt");
     run(patch_installer);
@@ -104,6 +110,25 @@ TEST_F(installation, the_patcher_mends_the_old_uninstaller)
     EXPECT_EQ(
         log[2], "-- 1.0 uninstaller fix -- altered registry entry /old/remove -fgame -cnuke.dll -x to /old/remove -fgame");
     EXPECT_EQ(log[3], "-- 1.0 uninstaller fix -- altered shortcut arguments -fgame -cnuke.dll to -fgame");
+}
+
+TEST_F(installation, the_patchers_details_tell_what_is_missing)
+{
+    lay_out("patcher");
+    files::remove("plugins/Patch 1.3");
+    installer_window window(patcher);
+    window.show();
+    const auto press_details = [&] {
+        window.details->click();
+        window.layout()->activate();
+        return window.details->text();
+    };
+    const int height = window.height();
+    EXPECT_EQ(press_details(), "Details <<");
+    EXPECT_GT(window.height(), height);
+    EXPECT_EQ(window.log->item(1)->text(), "Unable to locate required file \"plugins/Patch 1.3\"");
+    EXPECT_EQ(press_details(), "Details >>");
+    EXPECT_EQ(window.height(), height);
 }
 
 TEST_F(installation, what_goes_wrong_is_told_and_leaves_a_whole_game)
