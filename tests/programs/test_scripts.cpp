@@ -12,7 +12,8 @@ struct scripts : testing::Test {
 
     scripts()
     {
-        EXPECT_EQ(run("mkdir -p project/tools && (cd '" SOURCE_FOLDER "' && cp -r --parents play tool tools/setup ~/project)"), "");
+        EXPECT_EQ(
+            run("mkdir -p project/tools && (cd '" SOURCE_FOLDER "' && cp -r --parents play tool tools/setup ~/project)"), "");
         add_program("bin/cmake", "[ ! -e ~/broken ]");
         add_program("bin/dpkg-query", "[ -e ~/\"missing $3\" ] || printf installed");
         add_program("bin/apt-get", "echo apt-get \"$@\"");
@@ -37,7 +38,8 @@ struct scripts : testing::Test {
 
     std::string run(const std::string &command) const
     {
-        return run_in(home.path, "unset XDG_CONFIG_HOME XDG_DATA_HOME; export HOME=$PWD PATH=$PWD/bin:$PATH; (" + command + ") 2>&1");
+        return run_in(
+            home.path, "unset XDG_CONFIG_HOME XDG_DATA_HOME; export HOME=$PWD PATH=$PWD/bin:$PATH; (" + command + ") 2>&1");
     }
 };
 

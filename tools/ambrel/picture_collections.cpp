@@ -25,7 +25,8 @@ try {
     const bmp_fault fault = decode_bmp_file({reinterpret_cast<const uint8_t *>(content.data()), content.size()}, picture);
     if (fault == bmp_fault::no_bitmap)
         return "Invalid file type!";
-    return fault != bmp_fault::none || std::max(picture.width, picture.height) > largest_side ? "Invalid bitmap format!" : nullptr;
+    return fault != bmp_fault::none || std::max(picture.width, picture.height) > largest_side ? "Invalid bitmap format!"
+                                                                                              : nullptr;
 } catch (const std::bad_alloc &) {
     return "Unable to allocate bitmap memory!";
 }

@@ -18,8 +18,8 @@ using namespace tools;
 namespace ambrel {
 
 builder_dialog::builder_dialog()
-    : path(new_line_edit("Path:")), name(new_line_edit("Name:", vask::maximum_tag_name_length)), code(new_line_edit("Tag:", tag_code_length)),
-      overhead(new QRadioButton("Overhead Map"))
+    : path(new_line_edit("Path:")), name(new_line_edit("Name:", vask::maximum_tag_name_length)),
+      code(new_line_edit("Tag:", tag_code_length)), overhead(new QRadioButton("Overhead Map"))
 {
     setWindowTitle("Cindral");
     setWindowIcon(draw_icon('A'));

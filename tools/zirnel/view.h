@@ -11,7 +11,7 @@ class CZirnelView : public QTreeWidget {
 public:
     explicit CZirnelView(const CZirnelDoc &document);
 
-    void fill_tag_tree(); // after every change of the document
+    void fill_tag_tree();                             // after every change of the document
     const vask::tag_header *get_selected_tag() const; // null for a group
     void OnExtract();
 

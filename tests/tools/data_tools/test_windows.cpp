@@ -87,8 +87,8 @@ TEST_F(tool_window, cyrel_makes_a_texture_and_pelhune_makes_it_the_games)
     EXPECT_EQ(run(headers, "Open"), "");
     EXPECT_EQ(offered_folder, collections);
     put_content(folder.path + "/short", std::string(40, 'a'));
-    for (const auto &[file, message] : {std::pair("/gone", "File$ Does not lead to file"), {"/short", "File is not long enough"},
-             {"/ground.bmp", "Invalid File"}}) {
+    for (const auto &[file, message] : {std::pair("/gone", "File$ Does not lead to file"),
+             {"/short", "File is not long enough"}, {"/ground.bmp", "Invalid File"}}) {
         chosen = folder.path + file;
         EXPECT_EQ(run(headers, "Open"), message);
     }
@@ -135,7 +135,8 @@ TEST_F(tool_window, cyrel_makes_each_pages_own_kind_of_the_bitmap_browsed_for)
         EXPECT_EQ(run(page, "Create"), "");
         chosen = made;
         EXPECT_EQ(run(page, "Create"), it.told);
-        EXPECT_TRUE(it.bitmap_name ? get_content(made).find(it.bitmap_name) != std::string::npos : !std::filesystem::exists(made));
+        EXPECT_TRUE(
+            it.bitmap_name ? get_content(made).find(it.bitmap_name) != std::string::npos : !std::filesystem::exists(made));
     }
 }
 
@@ -151,7 +152,8 @@ TEST_F(tool_window, cyrel_wants_an_unused_color_other_than_the_first_for_blood)
     for (const int first : {1, 0}) { // colours 1 to 255, then 0 to 254
         std::iota(file.end() - 255, file.end(), first);
         put_content(path, file);
-        EXPECT_EQ(run(page, "Create"), first ? "Texture has no unused entries for blood colors" : "Texture written successfully");
+        EXPECT_EQ(
+            run(page, "Create"), first ? "Texture has no unused entries for blood colors" : "Texture written successfully");
     }
 }
 
