@@ -227,7 +227,7 @@ field DDX_CharComboIndexOffset(int id, std::string label, member_8 value, int32_
 field DDX_CachedTagCombo(int id, std::string label, tag &value, tag group)
 {
     const auto list_tags = [group] {
-        CTagNameCache &cache = get_tag_name_cache();
+        CTagNameCache &cache = GetNameCache();
         if (!cache.Find(group))
             cache.Rebuild(group, true);
         return *cache.Find(group);

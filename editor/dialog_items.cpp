@@ -46,6 +46,22 @@ void add_flagged_entry(QComboBox &combo, std::string_view text)
         model->item(combo.count() - 1)->setEnabled(text.starts_with('E'));
 }
 
+// Places an alert, fills its texts, and lets OK and Cancel end it.
+void alert_dialog_procedure(QDialog *dialog, const rectangle &bounds, uint16_t position, const alert_parameters &parameters)
+{
+    const QSize size = dialog->screen()->size();
+    const rectangle screen = {0, 0, static_cast<int16_t>(size.height()), static_cast<int16_t>(size.width())};
+    const rectangle placed =
+        position_rectangle(screen, bounds, position == alert_is_in_upper_third ? center_in_upper_third : center_in_middle);
+    dialog->setGeometry(placed.left, placed.top, rect_width(placed), rect_height(placed));
+    for (QWidget *child : dialog->findChildren<QWidget *>())
+        if (const QVariant text = child->property("text"); text.isValid())
+            child->setProperty("text", to_qt(fill_alert_text(text.toString().toStdString(), parameters)));
+    for (const int item : {IDOK, IDCANCEL})
+        if (auto *button = find_item<QAbstractButton>(dialog, item))
+            QObject::connect(button, &QAbstractButton::clicked, dialog, [=] { dialog->done(item); });
+}
+
 } // namespace
 
 QWidget *find_dialog_item(QWidget *dialog, int item)
@@ -172,7 +188,7 @@ std::string get_dialog_item_text(QWidget *dialog, int item)
 void select_dialog_item_text(QWidget *dialog, int item, int32_t start, int32_t end)
 {
     auto *edit = find_item<QLineEdit>(dialog, item);
-    if (edit && start == 32768 && end == 32767)
+    if (edit && start == whole_text_start && end == whole_text_end)
         edit->selectAll();
     else if (edit)
         edit->setSelection(start, end - start);
@@ -293,17 +309,7 @@ int run_alert(QDialog *dialog, std::span<const uint8_t, 14> resource, const aler
 
 int run_alert_dialog(QDialog *dialog, const rectangle &bounds, uint16_t position, const alert_parameters &parameters)
 {
-    const QSize size = dialog->screen()->size();
-    const rectangle screen = {0, 0, static_cast<int16_t>(size.height()), static_cast<int16_t>(size.width())};
-    const rectangle placed =
-        position_rectangle(screen, bounds, position == alert_is_in_upper_third ? center_in_upper_third : center_in_middle);
-    dialog->setGeometry(placed.left, placed.top, rect_width(placed), rect_height(placed));
-    for (QWidget *child : dialog->findChildren<QWidget *>())
-        if (const QVariant text = child->property("text"); text.isValid())
-            child->setProperty("text", to_qt(fill_alert_text(text.toString().toStdString(), parameters)));
-    for (const int item : {IDOK, IDCANCEL})
-        if (auto *button = find_item<QAbstractButton>(dialog, item))
-            QObject::connect(button, &QAbstractButton::clicked, dialog, [=] { dialog->done(item); });
+    alert_dialog_procedure(dialog, bounds, position, parameters);
     return dialog->exec() == IDOK ? IDOK : IDCANCEL;
 }
 

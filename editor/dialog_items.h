@@ -45,7 +45,8 @@ rectangle get_dialog_item_rectangle(QWidget *dialog, int item);
 // Of edits and static texts.
 void set_dialog_item_text(QWidget *dialog, int item, const std::string &text);
 std::string get_dialog_item_text(QWidget *dialog, int item);
-void select_dialog_item_text(QWidget *dialog, int item, int32_t start, int32_t end); // 32768, 32767: all
+constexpr int32_t whole_text_start = 32768, whole_text_end = 32767; // together they select everything
+void select_dialog_item_text(QWidget *dialog, int item, int32_t start, int32_t end);
 int32_t get_dialog_item_integer(QWidget *dialog, int item);
 double get_dialog_item_float(QWidget *dialog, int item);
 void set_dialog_item_integer(QWidget *dialog, int item, int32_t value);

@@ -62,7 +62,7 @@ CQuillonFrameWnd::CQuillonFrameWnd(bool shows_hidden_groups) : status(new_label(
     statusBar()->addWidget(status, 1);
     create_commands();
     create_tree();
-    get_tag_name_cache().Initialize();
+    GetNameCache().Initialize();
     build_character_table();
     fill_tree(shows_hidden_groups);
     update_commands();
@@ -167,7 +167,7 @@ void CQuillonFrameWnd::fill_tree(bool shows_hidden_groups)
 
 void CQuillonFrameWnd::RefillGroup(tag group, bool expand, tag selected)
 {
-    get_tag_name_cache().Rebuild(group, false);
+    GetNameCache().Rebuild(group, false);
     QTreeWidgetItem *node = find_group_node(group);
     if (!node)
         return;

@@ -7,7 +7,6 @@
 #include <QMainWindow>
 #include <array>
 #include <functional>
-#include <vector>
 
 class QLabel;
 class QTreeWidget;

@@ -18,7 +18,16 @@ const registered_byte_swap_definition mesh_lighting_byte_order(
 
 const mesh_lighting_definition &get_mesh_lighting_default()
 {
-    static constexpr mesh_lighting_definition lighting = {65536, 65536, -39321, 6553, 65536, 19660, 62259, 64, 3, 2, {}};
+    static constexpr mesh_lighting_definition lighting = {.light_i = 65536,
+        .light_j = 65536,
+        .light_k = -39321,
+        .ambient_intensity = 6553,
+        .maximum_diffuse_intensity = 65536,
+        .model_diffuse_intensity = 19660,
+        .maximum_total_intensity = 62259,
+        .maximum_shadow_distance = 64,
+        .filter_width = 3,
+        .gaussian_width = 2};
     return lighting;
 }
 

@@ -21,9 +21,9 @@ namespace vask::editor {
 
 namespace {
 
-using tag_codes = std::pair<tag, tag>; // group and subgroup
+using tag_key = std::pair<tag, tag>; // group and subgroup
 
-tag_codes get_codes(tag_identifier identifier) { return {get_tag_group(identifier), get_tag_subgroup(identifier)}; }
+tag_key get_key(tag_identifier identifier) { return {get_tag_group(identifier), get_tag_subgroup(identifier)}; }
 tag_identifier find_icon() { return find_tag(collection_group, plugin_icon_code); }
 
 class CPluginDlg : public small_dialog {
@@ -50,9 +50,9 @@ public:
     std::string get_path() const { return plugins_folder + ('\\' + get_name()); }
     std::string get_url() const { return to_game_text(url_edit->text()); }
 
-    std::set<tag_codes> get_ticked_tags() const
+    std::set<tag_key> get_ticked_tags() const
     {
-        std::set<tag_codes> ticked;
+        std::set<tag_key> ticked;
         for (int row = 0; row < list->count(); ++row)
             if (list->item(row)->checkState() == Qt::Checked)
                 ticked.insert(rows[row]);
@@ -83,18 +83,18 @@ private:
         icon_name->setText(icon == no_tag_identifier ? "<none>" : to_qt(get_shown_tag_name(icon)));
         remove_button->setEnabled(icon != no_tag_identifier);
 
-        const std::set<tag_codes> ticked = get_ticked_tags();
+        const std::set<tag_key> ticked = get_ticked_tags();
         list->clear();
         rows.clear();
         for (const tag_identifier identifier : search_tags({.file_type = local_tag_file})) {
-            const tag_codes codes = get_codes(identifier);
-            if (find_tag_group(codes.first)->flags & group_is_personal)
+            const tag_key key = get_key(identifier);
+            if (find_tag_group(key.first)->flags & group_is_personal)
                 continue;
             auto *item =
-                new QListWidgetItem(to_qt(get_shown_code(codes.first)).toUpper() + "." + to_qt(get_shown_tag_name(identifier)));
-            item->setCheckState(ticked.contains(codes) ? Qt::Checked : Qt::Unchecked);
+                new QListWidgetItem(to_qt(get_shown_code(key.first)).toUpper() + "." + to_qt(get_shown_tag_name(identifier)));
+            item->setCheckState(ticked.contains(key) ? Qt::Checked : Qt::Unchecked);
             list->addItem(item);
-            rows.push_back(codes);
+            rows.push_back(key);
         }
     }
 
@@ -123,13 +123,13 @@ private:
     QLabel *icon_name = new_label("", 1336);
     QPushButton *remove_button = new_button(1338, "Remove", [this] { remove_icon(); });
     QListWidget *list = new_short_list(1339, 14);
-    std::vector<tag_codes> rows;
+    std::vector<tag_key> rows;
 };
 
 bool write_plugin_file(const CPluginDlg &choices)
 {
     const wait_cursor waiting;
-    std::set<tag_codes> tags = choices.get_ticked_tags();
+    std::set<tag_key> tags = choices.get_ticked_tags();
     tags.insert({collection_group, plugin_icon_code});
     return vask::build_plugin(
         choices.get_name().c_str(), choices.get_url().c_str(), false, NONE, [&](const tag_header &header) {

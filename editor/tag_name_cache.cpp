@@ -30,7 +30,7 @@ void CTagNameCache::Rebuild(tag group, bool force)
     std::ranges::sort(list.begin() + 1, list.end(), {}, &tag_name_entry::name);
 }
 
-CTagNameCache &get_tag_name_cache()
+CTagNameCache &GetNameCache()
 {
     static CTagNameCache cache;
     return cache;

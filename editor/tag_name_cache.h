@@ -28,6 +28,6 @@ private:
     std::map<tag, tag_name_list> lists;
 };
 
-CTagNameCache &get_tag_name_cache();
+CTagNameCache &GetNameCache();
 
 } // namespace vask::editor

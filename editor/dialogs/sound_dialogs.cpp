@@ -202,7 +202,7 @@ void CSoundDlg::offer_name()
 {
     show_selected();
     apply_rules();
-    select_dialog_item_text(window, name_item, 32768, 32767);
+    select_dialog_item_text(window, name_item, whole_text_start, whole_text_end);
     focus_dialog_item(window, name_item);
 }
 

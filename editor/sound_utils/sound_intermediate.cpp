@@ -42,14 +42,14 @@ int32_t get_sound_intermediate_sample_count(const sound_intermediate &sound)
 {
     if (sound.channels < 1)
         return 0;
-    const bool is_compressed = sound.format == ima4_sound;
-    const int32_t unit = is_compressed ? ima4_packet_size : sound.bits_per_sample / 8;
-    const int32_t count = static_cast<int32_t>(sound.data.size()) / unit / sound.channels * sound.channels;
-    return is_compressed ? count * ima4_packet_samples : count;
+    const int32_t unit = sound.format == ima4_sound ? ima4_packet_size : sound.bits_per_sample / 8;
+    return static_cast<int32_t>(sound.data.size()) / unit / sound.channels * sound.channels;
 }
 
 int32_t get_sound_intermediate_packet_count(const sound_intermediate &sound)
 {
+    if (sound.format == ima4_sound)
+        return get_sound_intermediate_sample_count(sound);
     const int32_t frames = get_sound_intermediate_sample_count(sound) / std::max(sound.channels, 1);
     return (frames + ima4_packet_samples - 1) / ima4_packet_samples * sound.channels;
 }

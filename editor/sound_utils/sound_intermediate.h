@@ -20,7 +20,7 @@ struct sound_intermediate {
 };
 
 // Of all channels together. Packets are filled up with silence.
-int32_t get_sound_intermediate_sample_count(const sound_intermediate &sound);
+int32_t get_sound_intermediate_sample_count(const sound_intermediate &sound); // while it is compressed: packets
 int32_t get_sound_intermediate_packet_count(const sound_intermediate &sound); // once it is compressed
 
 // False: packets hold one or two channels, and the sound stays as it is.

@@ -43,7 +43,7 @@ void set_file_size_limit(rlim_t size)
 editor_test::editor_test()
 {
     build_character_table();
-    get_tag_name_cache().Initialize();
+    GetNameCache().Initialize();
     const auto answer_message = [this](const std::string &text) {
         messages.push_back(text);
         return answer;
@@ -55,7 +55,7 @@ editor_test::~editor_test() { set_prompt_answers({}); }
 
 std::unique_ptr<CTagDialog> open_editor(vask::tag group, vask::tag subgroup)
 {
-    get_tag_name_cache().Initialize();
+    GetNameCache().Initialize();
     std::unique_ptr<CTagDialog> dialog = create_tag_editor(group, subgroup, nullptr);
     dialog->Create();
     return dialog;

@@ -89,6 +89,19 @@ TEST_F(dialog_items, one_of_a_group_is_ticked_and_one_button_is_the_default)
     EXPECT_TRUE(blink_dialog_button(dialog, IDCANCEL) && !cancel.isDown());
 }
 
+TEST_F(dialog_items, an_item_inside_another_is_found_hidden_and_measured)
+{
+    QWidget &box = add<QWidget>(7), &edit = add<QLineEdit>(8);
+    box.setGeometry(10, 20, 200, 100);
+    edit.setParent(&box);
+    edit.setGeometry(1, 2, 50, 30);
+    EXPECT_EQ(get_dialog_item_rectangle(dialog, 8), (rectangle{22, 11, 52, 61}));
+    hide_dialog_item(dialog, 8);
+    EXPECT_FALSE(edit.isVisibleTo(dialog));
+    show_dialog_item(dialog, 8);
+    EXPECT_TRUE(edit.isVisibleTo(dialog));
+}
+
 TEST_F(dialog_items, an_alert_takes_its_parameters_and_its_place_and_tells_what_closed_it)
 {
     add<QLabel>(3).setText("^0 has ^2^1^4 left^");

@@ -8,6 +8,7 @@
 #include "tag_files/tag_groups.h"
 #include "tests/editor/editor_test.h"
 
+#include <QColorDialog>
 #include <QPlainTextEdit>
 #include <QTest>
 #include <numeric>
@@ -57,6 +58,14 @@ struct dialog_rules : editor_test {
 };
 
 void accept(QWidget *dialog) { click(dialog, IDOK); }
+
+void pick_next_color(QColor color)
+{
+    in_next_dialog([color](QWidget *picker) {
+        static_cast<QColorDialog *>(picker)->setCurrentColor(color);
+        accept(picker);
+    });
+}
 
 } // namespace
 
@@ -126,6 +135,8 @@ TEST_F(dialog_rules, another_kind_of_physics_starts_empty)
 
     QWidget *window = open("phys"_tag, linear);
     choose(window, 1146, "Linear");
+    QWheelEvent scrolling_past({}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(find_dialog_item(window, 1146), &scrolling_past);
     EXPECT_EQ(save(), linear);
     choose(window, 1146, "Cylindrical");
     in_next_dialog([](QWidget *parameters) {
@@ -197,6 +208,57 @@ TEST_F(dialog_rules, a_reference_shows_its_permutations_and_keeps_them_whole)
     click(window, delete_item);
     EXPECT_EQ(save_and_read(4), 4);
     EXPECT_EQ(save().substr(8, 256), many.substr(72, 256));
+}
+
+TEST_F(dialog_rules, a_hue_is_changed_in_the_selected_permutation_and_seen_at_once)
+{
+    make_pictures("wood"_tag);
+    QWidget *window = open("core"_tag, get_default("core"_tag).replace(0, 8, {'w', 'o', 'o', 'd', 0, 0, 0, 0}));
+    const auto get_shown_color = [&] {
+        const QImage preview = find_dialog_item(window, 1033)->grab().toImage();
+        return preview.pixelColor(preview.width() * 3 / 4, preview.height() / 2);
+    };
+    click(window, add_item);
+    click(window, add_item);
+    in_next_dialog([](QWidget *picker) {
+        static_cast<QColorDialog *>(picker)->setCurrentColor(Qt::blue);
+        click(picker, 1156); // no longer unused
+        accept(picker);
+    });
+    double_click_row(window, 1037, 0);
+    EXPECT_GT(get_shown_color().blue(), get_shown_color().red());
+    choose(window, 1036, "Permutation #1");
+    EXPECT_EQ(get_shown_color(), Qt::red);
+
+    click(window, add_item); // a copy of the last, not of the selected one
+    EXPECT_EQ(save().substr(8 + 2 * 64, 8), (std::string{0, 0, 0, 0, -1, 0, 0, 0}));
+}
+
+TEST_F(dialog_rules, colour_buttons_change_their_own_bytes)
+{
+    const struct {
+        tag group;
+        int button;
+        size_t offset;
+    } cases[] = {{"medi"_tag, 1243, 90}, {"core"_tag, 1031, 328}, {"mesh"_tag, 1230, 92}, {"mesh"_tag, 1231, 100},
+        {"mesh"_tag, 1236, 216}, {"mesh"_tag, 1241, 244}, {"mesh"_tag, 1242, 496}};
+    for (const auto &it : cases) {
+        QWidget *window = open(it.group, std::string(1024, 0));
+        std::string expected = save();
+        pick_next_color({255, 1, 128});
+        click(window, it.button);
+        EXPECT_EQ(save(), expected.replace(it.offset, 6, {-1, 0, 1, 0, -128, 0})) << it.button;
+    }
+}
+
+TEST_F(dialog_rules, a_refused_number_on_another_page_is_brought_into_view)
+{
+    QWidget *window = open("form"_tag, get_default("form"_tag));
+    window->show();
+    type_text(window, 1312, "wide");
+    EXPECT_FALSE(find_dialog_item(window, 1312)->isVisible());
+    EXPECT_FALSE(dialog->OnOK());
+    EXPECT_TRUE(find_dialog_item(window, 1312)->isVisible());
 }
 
 TEST_F(dialog_rules, a_font_changes_only_the_kerning_that_was_moved)

@@ -1,12 +1,15 @@
 #include "editor/bitmap_import.h"
 #include "editor/font_import.h"
+#include "editor/main_frame.h"
 #include "editor/map_list_handler.h"
 #include "editor/mesh_lighting.h"
 #include "editor/plate_extraction.h"
 #include "editor/tag_commands.h"
+#include "editor/tag_name_cache.h"
 #include "simulation/world/mesh_file.h"
 #include "tests/editor/editor_test.h"
 
+#include <QAction>
 #include <fstream>
 
 using namespace vask;
@@ -31,10 +34,14 @@ std::string make_bmp(int32_t width, int32_t height, int32_t info_size = 40, int3
 }
 
 struct imports : editor_test {
-    tag_identifier import_file(bitmap_kind kind, const std::string &name, const std::string &content)
+    void choose_file(const std::string &name, const std::string &content)
     {
         chosen_file = folder.path + "/" + name;
         std::ofstream(chosen_file) << content;
+    }
+    tag_identifier import_file(bitmap_kind kind, const std::string &name, const std::string &content)
+    {
+        choose_file(name, content);
         return import_map_bitmap(kind);
     }
 };
@@ -74,6 +81,34 @@ TEST_F(imports, bitmaps_become_collections_of_their_kinds_size)
     EXPECT_STREQ(get_tag_name(find_tag(collection_group, plugin_icon_code)), "second.bmp");
     EXPECT_EQ(count_tags_of_group(collection_group), 3);
     EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(imports, the_frames_commands_import_their_kinds_and_dialogs_offer_them_at_once)
+{
+    const CQuillonFrameWnd frame(false);
+    const auto get_last_offered_width = [] {
+        const std::string data = read_tag(find_tag(collection_group, GetNameCache().Find(collection_group)->back().subgroup));
+        return data.empty() ? 0 : read_big_endian_16(&data[data.size() - 128 + 76]); // in the bitmap's reference
+    };
+    choose_file("a.bmp", make_bmp(4, 4));
+    frame.get_command(import_overhead_map_command)->trigger();
+    EXPECT_EQ(get_last_offered_width(), 128);
+
+    answer = false;
+    frame.get_command(import_netmap_preview_command)->trigger();
+    EXPECT_EQ(messages.back(), "Replace existing \"a.bmp\"?");
+    EXPECT_EQ(get_last_offered_width(), 128);
+    answer = true;
+    frame.get_command(import_netmap_preview_command)->trigger();
+    EXPECT_EQ(get_last_offered_width(), 377);
+
+    choose_file("b.bmp", make_bmp(4, 4));
+    in_next_dialog([](QWidget *plugin) {
+        click(plugin, 1337);
+        EXPECT_EQ(get_dialog_item_text(plugin, 1336), "b.bmp");
+    });
+    frame.get_command(build_plugin_command)->trigger();
+    EXPECT_EQ(get_last_offered_width(), 415);
 }
 
 TEST_F(imports, other_files_are_refused_with_a_word)

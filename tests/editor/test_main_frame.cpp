@@ -12,9 +12,11 @@
 #include <QAction>
 #include <QApplication>
 #include <QListWidget>
+#include <QMenu>
 #include <QPushButton>
 #include <QTreeWidget>
 #include <QtTest/qtestkeyboard.h>
+#include <QtTest/qtestmouse.h>
 #include <fcntl.h>
 #include <sys/file.h>
 
@@ -122,8 +124,16 @@ TEST_F(main_frame, new_tags_hold_their_groups_default)
     select("Zap");
     in_next_dialog([](QWidget *dialog) {
         EXPECT_EQ(static_cast<QPushButton *>(find_dialog_item(dialog, IDOK))->text(), "Create lightning...");
+        choose(dialog, 1013, "wind");
+        click(dialog, IDOK);
+        in_next_dialog([](QWidget *naming) {
+            click(naming, IDOK);
+            in_next_dialog([](QWidget *editor) { EXPECT_TRUE(get_title(editor).starts_with("new tag (")); });
+        });
     });
     run(new_tag_command);
+    EXPECT_EQ(read_tag(find_tag_by_name("wind"_tag, "new tag")), to_text(get_tag_group_default("wind"_tag)));
+    select("Zap");
     run_and_name(new_of_group_command, "a:b", "a_b (a_b )");
     EXPECT_EQ(read("a_b") + "tail", bolt);
     EXPECT_EQ(get_tag_user_data(find_tag_by_name(group, "a_b")), 0xFFFFFFFF);
@@ -219,6 +229,83 @@ TEST_F(main_frame, a_plugin_holds_the_ticked_tags_and_the_icon)
     EXPECT_EQ(search_tags({.file_type = plugin_file}).size(), 2u);
     EXPECT_EQ(read("arc"), bolt + " of arc");
     EXPECT_EQ(read_tag(find_tag(collection_group, "##p#"_tag)), "picture");
+}
+
+TEST_F(main_frame, a_failed_plugin_build_brings_the_choices_back)
+{
+    const file_size_limit full_disk(100);
+    in_next_dialog([&](QWidget *dialog) {
+        type_text(dialog, 1004, "Storm");
+        click(dialog, 1340);
+        click(dialog, IDOK);
+        in_next_dialog([&](QWidget *again) {
+            EXPECT_EQ(get_dialog_item_text(again, 1004), "Storm");
+            click(again, 1341);
+            click(again, IDOK);
+        });
+    });
+    run(build_plugin_command);
+    EXPECT_EQ(messages, (texts{"Plug-in file build failed!", "No tags selected for plugin!"}));
+    EXPECT_EQ(platform::find_entry("plugins\\Storm"), platform::entry_kind::missing);
+}
+
+TEST_F(main_frame, install_files_are_replaced_by_the_local_tags_only_with_consent_and_only_whole)
+{
+    answer = false;
+    run(build_install_files_command);
+    answer = true;
+    {
+        const file_size_limit full_disk(100);
+        run(build_install_files_command);
+    }
+    ASSERT_EQ(messages.size(), 3u);
+    EXPECT_TRUE(messages[2].starts_with("An error occured building the monolithic file."));
+    open_tag_files();
+    EXPECT_EQ(read("Bolt"), bolt);
+
+    tag_identifier zap = find_tag(group, "zap_"_tag);
+    set_tag_destination(zap, large_install);
+    run(build_install_files_command);
+    EXPECT_EQ(messages.size(), 4u);
+    for (const tag_identifier local : search_tags({.file_type = local_tag_file}))
+        delete_local_tag(local);
+    open_tag_files();
+    EXPECT_EQ(count_tags_of_group(group), 2);
+    EXPECT_EQ(read("Zap"), bolt + " of zap");
+    platform::delete_file(get_install_file_path(large_install).c_str());
+    open_tag_files();
+    EXPECT_EQ(find_tag(group, "zap_"_tag), no_tag_identifier);
+    EXPECT_EQ(read("arc"), bolt + " of arc");
+}
+
+TEST_F(main_frame, a_double_click_opens_and_a_right_click_offers_the_commands)
+{
+    frame->show();
+    const auto place = [&](const char *text) { return tree->visualItemRect(find(text)).center(); };
+    const auto double_click = [&](const char *text) {
+        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, place(text));
+        QTest::mouseDClick(tree->viewport(), Qt::LeftButton, {}, place(text));
+        QTest::mouseRelease(tree->viewport(), Qt::LeftButton, {}, place(text));
+    };
+    double_click("lightning");
+    QApplication::sendPostedEvents();
+    ASSERT_TRUE(find("lightning")->isExpanded());
+
+    std::string title;
+    double_click("Zap");
+    in_next_dialog([&](QWidget *dialog) { title = get_title(dialog); });
+    QApplication::sendPostedEvents();
+    EXPECT_EQ(title, "Zap (zap_)");
+
+    QContextMenuEvent right_click(QContextMenuEvent::Mouse, place("arc"), {});
+    QApplication::sendEvent(tree->viewport(), &right_click);
+    auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(frame->get_command(delete_command)).center());
+    EXPECT_EQ(list_tags(), (texts{"Bolt", "Zap"}));
+
+    run(quit_command);
+    EXPECT_FALSE(is_open(frame.get()));
 }
 
 TEST_F(main_frame, the_key_that_closes_the_splash_does_nothing_else)

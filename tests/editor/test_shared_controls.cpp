@@ -2,9 +2,11 @@
 #include "editor/character_table.h"
 #include "editor/color_picker.h"
 #include "editor/font_grid.h"
+#include "editor/prompts.h"
 #include "tests/editor/editor_test.h"
 
 #include <QColorDialog>
+#include <QtTest/qtestkeyboard.h>
 #include <QtTest/qtestmouse.h>
 
 using namespace vask;
@@ -31,6 +33,18 @@ TEST(font_grid, every_character_gets_a_cell_or_none_does)
     EXPECT_TRUE(tight.scale < 1 && tight.columns * tight.rows >= 95);
     EXPECT_EQ(lay_out_font_grid(100, 60, 10, 14, 0).scale, 0);
     EXPECT_EQ(lay_out_font_grid(10, 10, 1, 3000, 200).scale, 0);
+}
+
+TEST(prompts, only_yes_itself_answers_a_question_with_yes)
+{
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Y}) {
+        in_next_dialog([key](QWidget *box) {
+            QTest::keyClick(box, key);
+            while (is_open(box)) // a button may show its click first
+                QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        });
+        EXPECT_EQ(ask_yes_or_no("Delete it?", "Deleting"), key == Qt::Key_Y) << key;
+    }
 }
 
 namespace {

@@ -139,6 +139,8 @@ TEST_F(sound_dialog, keeps_up_to_five_permutations_in_their_order)
     EXPECT_EQ(get_entries(dialog->window, 1036), (texts{"b", "c", "d", "e"}));
     EXPECT_EQ(save().size(), 64 + 4 * (64 + 34));
     EXPECT_EQ(save_permutations().back().permutation.skip_fraction, 32768);
+    choose(dialog->window, 1036, "e");
+    EXPECT_EQ(get_dialog_item_text(dialog->window, 1004) + get_dialog_item_text(dialog->window, 1290), "e50.0%");
 }
 
 TEST_F(sound_dialog, keeps_more_permutations_than_it_can_add_and_refuses_damaged_sounds)
@@ -183,6 +185,8 @@ TEST(sound_intermediate, changes_the_width_of_samples)
     EXPECT_EQ(sound.data, (std::vector<uint8_t>{0, 255, 128}));
     ASSERT_TRUE(set_sound_intermediate_bits_per_sample(sound, 16));
     EXPECT_EQ(sound.data, (std::vector<uint8_t>{0x00, 0x80, 0x00, 0x7F, 0, 0}));
-    ASSERT_TRUE(set_sound_intermediate_format(sound, ima4_sound) && set_sound_intermediate_format(sound, linear_sound));
+    ASSERT_TRUE(set_sound_intermediate_format(sound, ima4_sound));
+    EXPECT_EQ(get_sound_intermediate_sample_count(sound), 1);
+    ASSERT_TRUE(set_sound_intermediate_format(sound, linear_sound));
     EXPECT_EQ(get_sound_intermediate_sample_count(sound), 64);
 }

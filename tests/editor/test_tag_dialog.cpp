@@ -1,4 +1,5 @@
 #include "editor/list_editors.h"
+#include "editor/tag_data.h"
 #include "editor/tag_group_editors.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/world/collection_references.h"
@@ -113,6 +114,7 @@ TEST_F(lightning_dialog, sequences_follow_the_reference)
     EXPECT_EQ(get_entries(dialog->window, 1029), (texts{"No Tag", "Red", "blue"}));
     EXPECT_EQ(get_entries(dialog->window, 1031), (texts{"No Sequence", "spark", "glöw"}));
     EXPECT_EQ(get_choice(dialog->window, 1031), "glöw");
+    EXPECT_EQ(read_core_sequence_names("Red "_tag), (texts{"spark", "glöw"}));
     choose(dialog->window, 1029, "No Tag");
     EXPECT_FALSE(dialog_item_is_enabled(dialog->window, 1031));
     ASSERT_TRUE(dialog->OnOK());

@@ -3,7 +3,11 @@
 #include "platform/clock.h"
 #include "tests/support/qt_application.h"
 
+#include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+#include <QScrollBar>
 #include <QTest>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -33,6 +37,25 @@ struct puzzle_window : testing::Test {
         return get_item_area(game.grid[column][row], column, row, member);
     }
     void click(Qt::MouseButton button, const QRect &area) { drag(button, area, area); }
+    template <class widget> widget *find(const QString &text) const
+    {
+        for (widget *it : window.findChildren<widget *>())
+            if (it->text() == text)
+                return it;
+        return nullptr;
+    }
+    bool choose_from_menu(const QString &text) // false: it is grey
+    {
+        find<QPushButton>("Game")->click();
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        const QList<QAction *> commands = menu->actions();
+        QAction *command = *std::ranges::find(commands, text, &QAction::text);
+        menu->hide();
+        const bool is_enabled = command->isEnabled();
+        command->trigger();
+        delete menu;
+        return is_enabled;
+    }
     void fill_grid(const puzzle_solution &members)
     {
         for (int column = 0; column < side; ++column)
@@ -74,6 +97,70 @@ TEST_F(puzzle_window, the_mouse_moves_items_and_clues_and_undo_takes_each_step_b
         undo_step(game);
     }
     EXPECT_TRUE(static_cast<puzzle_snapshot &>(game) == start);
+}
+
+TEST_F(puzzle_window, a_hint_blinks_costs_time_and_is_taken_with_the_left_button)
+{
+    const puzzle_grid start = game.grid;
+    find<QPushButton>("Hint")->click();
+    ASSERT_TRUE(game.hint.slot);
+    EXPECT_FALSE(find<QPushButton>("Hint")->isEnabled() || find<QPushButton>("Game")->isEnabled());
+    const QRect cell = get_cell_area(game.hint.deduction.column, game.hint.deduction.row);
+    const QPoint beside_tile = get_slot_area(*game.hint.slot).topLeft() - QPoint(2, 2);
+    wait(1, 500);
+    const QImage outlined = window.board->picture.toImage();
+    wait(1, 500);
+    const QImage deduced = window.board->picture.toImage();
+    EXPECT_EQ(outlined.pixelColor(beside_tile), Qt::magenta);
+    EXPECT_NE(deduced.pixelColor(beside_tile), Qt::magenta);
+    EXPECT_NE(outlined.copy(cell), deduced.copy(cell));
+
+    click(Qt::RightButton, cell);
+    EXPECT_EQ(game.grid, start);
+    find<QPushButton>("Hint")->click();
+    const puzzle_deduction hint = game.hint.deduction;
+    click(Qt::LeftButton, get_slot_area(0));
+    EXPECT_EQ(game.grid[hint.column][hint.row], hint.value);
+    wait(1, 0);
+    EXPECT_TRUE(find<QLabel>("01:01"));
+    find<QPushButton>("Undo")->click();
+    EXPECT_EQ(game.grid, start);
+
+    EXPECT_TRUE(hint_explanation(reason_between_solves, {30, 27, 7, clue_between}).starts_with("sun, gate and two stand"));
+}
+
+TEST_F(puzzle_window, the_menu_starts_games_shows_the_help_and_quits)
+{
+    const puzzle_snapshot first = game;
+    click(Qt::RightButton, get_slot_area(0));
+    EXPECT_FALSE(choose_from_menu("Play"));
+    EXPECT_TRUE(choose_from_menu("Restart"));
+    EXPECT_TRUE(static_cast<puzzle_snapshot &>(game) == first);
+
+    QTimer::singleShot(0, [] {
+        QLineEdit *edit = QApplication::activeModalWidget()->findChild<QLineEdit *>();
+        QTest::keyClicks(edit, "77");
+        QTest::keyClick(edit, Qt::Key_Return);
+    });
+    choose_from_menu("Game Number");
+    EXPECT_TRUE(find<QLabel>("Game #77"));
+
+    QTimer::singleShot(0, [] {
+        QScrollBar *scroll_bar = QApplication::activeModalWidget()->findChild<QScrollBar *>();
+        for (const Qt::Key key : {Qt::Key_PageDown, Qt::Key_Down})
+            QTest::keyClick(scroll_bar, key);
+        EXPECT_EQ(scroll_bar->value(), 25 + 10);
+        scroll_bar->window()->close();
+    });
+    choose_from_menu("HELP!!");
+
+    fill_grid(game.solution);
+    click(Qt::LeftButton, get_slot_area(0));
+    EXPECT_FALSE(choose_from_menu("Restart"));
+    EXPECT_TRUE(choose_from_menu("Play"));
+    EXPECT_TRUE(game.state == state_playing && game.number == 78);
+    choose_from_menu("Quit");
+    EXPECT_FALSE(window.isVisible());
 }
 
 TEST_F(puzzle_window, a_win_throws_the_items_off_and_offers_the_next_game)
