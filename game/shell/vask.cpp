@@ -107,6 +107,7 @@ void dispose_vask_at_exit() { save_game_preferences(); } // the screen's setting
 void act_on_errors() { handle_error(); }
 
 constexpr void (*start_up[])() = {
+    require_lock, // before the log is emptied: an editor that runs writes to the same one
     initialize_system_layer,
     initialize_definitions,
     [] { initialize_error_manager("Vask II"); },
@@ -118,7 +119,6 @@ constexpr void (*start_up[])() = {
     allocate_game_data,
     initialize_tag_files,
     [] { open_tag_files(); },
-    require_lock,
     initialize_keyboard_configurations,
     initialize_world_math,
     initialize_vector_math,

@@ -76,5 +76,6 @@ TEST_F(programs, the_editor_starts_and_keeps_the_game_from_its_folder)
     start("tesk");
     ASSERT_TRUE(wait_for_log("WinQuillon"));
     EXPECT_NE(run_in(folder.path, get_command("vask2 2>&1")).find("Tesk"), std::string::npos);
+    EXPECT_NE(get_log().find("WinQuillon"), std::string::npos) << "the log is still the editor's";
     EXPECT_TRUE(runs_on_for(1000)); // the splash has gone by then
 }
