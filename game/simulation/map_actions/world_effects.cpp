@@ -301,15 +301,14 @@ uint32_t run_sound(int16_t action)
 {
     constexpr int32_t normal_pitch = 256;
     const int16_t sound = read_definition(action, "soun"_tag, parameter_sound);
+    // Reading is part of the script's effort: a machine that can't use the sound does it all the same.
+    const bool has_speakers = count_values(action, "subj"_tag, parameter_monster);
+    const monster_list speakers = has_flag(action, "over"_tag) ? read_units(action) : read_units_left_to_script(action);
     if (sound == NONE)
         return result_succeeded;
-    if (!count_values(action, "subj"_tag, parameter_monster)) {
+    if (!has_speakers)
         play_sound(sound, NONE, nullptr, normal_pitch);
-        return result_succeeded;
-    }
-    const int16_t speaker =
-        find_unit_nearest_to_listener(has_flag(action, "over"_tag) ? read_units(action) : read_units_left_to_script(action));
-    if (speaker != NONE)
+    else if (const int16_t speaker = find_unit_nearest_to_listener(speakers); speaker != NONE)
         play_object_sound(monsters[speaker].object, sound);
     return result_succeeded;
 }

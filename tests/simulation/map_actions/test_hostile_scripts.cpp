@@ -56,6 +56,11 @@ TEST_F(hostile_scripts, that_search_the_whole_map_are_cut_short)
     EXPECT_FALSE(gets_past(script.add("mean"_tag).units("subj"_tag, army).flag("thre"_tag).integer("tscw"_tag, 1000)));
 }
 
+TEST_F(hostile_scripts, are_cut_short_also_on_a_machine_that_lacks_their_sound)
+{
+    EXPECT_FALSE(gets_past(script.add("soun"_tag).sound("soun"_tag, no_tag).units("subj"_tag, army)));
+}
+
 TEST_F(hostile_scripts, but_the_largest_one_that_makes_sense_is_not)
 {
     const action_label lender = script.add(no_tag).units("subj"_tag, {army.begin(), army.begin() + 100});
