@@ -389,9 +389,7 @@ int16_t choose_attack_sequence(const monster_attack &attack, int32_t elevation)
 bool solve_ballistic_shot(const projectile_definition &definition, const world_point3d &origin, world_point3d *target,
     int32_t speed, int32_t *flight_time, angle *elevation, bool high_arc)
 {
-    // Nothing flies faster or higher, and the discriminant holds their fourth powers.
-    const int64_t s = std::clamp(definition.inertia.lower * speed / 256, -INT16_MAX, INT16_MAX);
-    const int64_t dz = std::clamp(target->z - origin.z, -INT16_MAX, INT16_MAX);
+    int64_t s = definition.inertia.lower * speed / 256, dz = target->z - origin.z;
     const int64_t g = object_definitions.get(definition.object_definition)->gravity;
     const int64_t h = distance2d(origin, *target);
     *flight_time = 0;
@@ -402,6 +400,9 @@ bool solve_ballistic_shot(const projectile_definition &definition, const world_p
         return true;
     }
 
+    // Nothing flies faster or higher, and the discriminant holds their fourth powers.
+    s = std::clamp<int64_t>(s, -INT16_MAX, INT16_MAX);
+    dz = std::clamp<int64_t>(dz, -INT16_MAX, INT16_MAX);
     const int64_t b = dz * g + s * s;
     const int64_t discriminant = b * b - (dz * dz + h * h) * g * g;
     if (discriminant >= 0) {

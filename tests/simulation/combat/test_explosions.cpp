@@ -162,10 +162,11 @@ TEST_F(explosions, with_more_in_reach_than_they_can_hold_take_the_units_first)
     EXPECT_LT(body_of(1).vitality, body_of(1).maximum_vitality);
 }
 
-TEST_F(explosions, too_strong_to_be_counted_still_kill)
+TEST_F(explosions, whose_amount_wraps_below_zero_count_as_none)
 {
     start_duel();
     damage_context context{.velocity = {512, 0, 0}};
     cause_damage(monsters[1].object, {damage_kinetic, damage_proportional_to_velocity, 20000}, context);
-    EXPECT_EQ(monsters.get(1), nullptr);
+    EXPECT_EQ(context.amount, 0);
+    EXPECT_EQ(body_of(1).vitality, body_of(1).maximum_vitality);
 }

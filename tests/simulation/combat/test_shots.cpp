@@ -188,6 +188,13 @@ TEST_F(shots, need_a_solution_that_exists)
         angle elevation;
         EXPECT_TRUE(solve_ballistic_shot(arrow, origin, &target, speed, &time, &elevation, false)) << speed;
     }
+
+    flight.gravity = 0;
+    world_point3d far_below{origin.x + 20000, origin.y, origin.z - 40000};
+    int32_t time;
+    angle elevation;
+    EXPECT_TRUE(solve_ballistic_shot(arrow, origin, &far_below, 1000, &time, &elevation, false));
+    EXPECT_EQ(elevation, arctangent(distance2d(origin, far_below), -40000)) << "what doesn't fall is aimed as it is";
 }
 
 TEST_F(shots, under_a_ceiling_are_blocked_by_closed_cells_and_not_by_hills)
