@@ -53,6 +53,18 @@ TEST_F(collisions, units_keep_apart_unless_one_of_them_is_small)
     EXPECT_EQ(where_is(0).x, x);
 }
 
+TEST_F(collisions, friends_at_rest_keep_their_wider_distance)
+{
+    start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}});
+    get_monster_definition(monsters[0].definition)->pathfinding_radius = 200;
+    ASSERT_LT(2 * objects[monsters[0].object].radius + unit_spacing, 399);
+    for (const int32_t distance : {399, 400}) {
+        put(0, x, y);
+        put(1, x + 25 + distance, y);
+        EXPECT_EQ(static_cast<bool>(step(25, 0) & move_hit_object), distance < 400) << distance;
+    }
+}
+
 TEST_F(collisions, who_reaches_the_edge_of_the_map_leaves_play)
 {
     start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 60, 60}});
