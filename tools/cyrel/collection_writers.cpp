@@ -6,6 +6,7 @@
 #include "tools/shared/collection_assembler.h"
 
 #include <algorithm>
+#include <new>
 
 using namespace vask;
 using namespace tools;
@@ -77,12 +78,14 @@ write_result write_picture(const std::string &path, tag code, const bmp_picture 
 } // namespace
 
 bool read_bmp_file(bmp_picture &image, const std::string &path)
-{
+try {
     std::string content;
     if (!platform::read_whole_system_file(path, content))
         return false;
     const bmp_fault fault = decode_bmp_file({reinterpret_cast<const uint8_t *>(content.data()), content.size()}, image);
     return fault == bmp_fault::other_depth || (fault == bmp_fault::none && image.stated_color_count <= maximum_colors);
+} catch (const std::bad_alloc &) {
+    return false;
 }
 
 write_result write_texture_collection(const std::string &path, tag code, bmp_picture texture, bmp_picture shadow)
