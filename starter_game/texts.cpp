@@ -102,7 +102,7 @@ constexpr string_list lists[] = {
         "For those who know their men by name.\nFew have won. Fewer talk about it."},
     {"innb"_tag, "gore lock", "Hide Gore...\nShow Gore..."},
     {"in05"_tag, "progress", "Preparing %s...\nRestoring %s...\nCopying..."},
-    {"inut"_tag, "unit trading", "%d points left"},
+    {"inut"_tag, "unit trading", "Points left: %d"},
     {"in03"_tag, "battle report",
         "One of yours has survived\n%d of yours have survived\n \nDamage\nKills\nLost\nThe enemy has lost "
         "%d\nUnit\nLost\nVeterans\nName\nBattles\n"

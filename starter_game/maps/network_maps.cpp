@@ -199,6 +199,7 @@ void play_hill(map_maker &map, const arena &hill, collection_contents &ground)
     for (int32_t camp = 0; camp < hill.camps; ++camp)
         crows.push_back(map.add(marker_unit, 0, crow_unit, hill.get_border(camp, 18), 0, nobodys));
     map.script.add("soar"_tag, "crows").starts_active().stops(deactivates_never).delay(30).units("subj"_tag, crows);
+    map.header().flags |= map_has_terrain_following_camera; // or the top would be too close to overlook
     add_goals(map, hill);
     let_dusk_fall(map, ground);
 }
