@@ -106,7 +106,7 @@ constexpr string_list lists[] = {
     {"in03"_tag, "battle report",
         "One of yours has survived\n%d of yours have survived\n \nDamage\nKills\nLost\nThe enemy has lost "
         "%d\nUnit\nLost\nVeterans\nName\nBattles\n"
-        "Experience\nBlows for each one taken: %.1f\nKills for each loss: %.1f\n \n%s, %s\n%.0f%%\n%s\n%d\n%d of %d\n"
+        "Skill\nBlows for each one taken: %.1f\nKills for each loss: %.1f\n \n%s, %s\n%.0f%%\n%s\n%d\n%d of %d\n"
         "You have taken no damage.\nYou have lost nobody."},
     {"in01"_tag, "team statistics", "Player\nPoints\nKills\nDamage\nLost\nFirst\nSecond\nThird"},
     // No type of game fills the two columns after the name, so they have no heading.

@@ -266,13 +266,13 @@ cue hunt_runner(map_maker &map, const cue &near)
 void send_help(const cue &fetched, const marker_list &help)
 {
     const cue there = fetched.reinforce(help);
-    const cue release = there.then("dela"_tag, "one by one"), walk = there.spare("wand"_tag, "to the mouth of the gorge");
+    const cue release = there.then("dela"_tag, "one by one"), walk = there.spare("wand"_tag, "short of the gorge");
     release->stops(deactivates_on_success)
         .units("subj"_tag, help)
         .real("time"_tag, 6)
         .flag("dist"_tag)
         .actions("resu"_tag, {walk});
-    walk->point("cent"_tag, place{52, 68}).distance("radi"_tag, cells(2.5));
+    walk->point("cent"_tag, place{56, 67}).distance("radi"_tag, cells(2.5));
 }
 
 // The cue is the end of it.
