@@ -60,6 +60,7 @@ constexpr string_list lists[] = {
         "Click on a unit to select it, or drag a box around several. Click twice to select all of its kind.\n"
         "Click on the ground to send the selected units there. Click on an enemy to attack it.\n"
         "Move the view with W, A, S and D, turn around your units with Q and E, come closer with C and draw back with V.\n"
+        "A click on the overhead map takes you there; a right click sends the selected units.\n"
         "Hold F8 to see all keys.\n"
         "Bowmen shoot farther from a hill. Keep swordsmen between them and the enemy.\n"
         "A bomb does not ask whose side you are on. Throw it before the lines meet.\n"
