@@ -158,12 +158,16 @@ void delete_map_action(int16_t action)
     delete_datum(map_actions, action);
 }
 
+// Traces ask for it, on one machine alone. A search would count as the script's effort there.
 std::string get_map_action_name(int16_t action)
 {
-    map_action_parameter_reference name;
-    if (!find_map_action_parameter(name, action, search_own_only, "name"_tag, parameter_string))
-        return "<unnamed action>";
-    return get_map_action_parameter_text(name);
+    const parameter_header *header = get_map_action_parameter_header(action, 0);
+    for (int32_t left = header ? map_actions[action].parameter_count : 0; left > 0; --left, header = header->next())
+        if (header->name == "name"_tag && header->type == parameter_string && header->count) {
+            const auto *text = reinterpret_cast<const char *>(header + 1);
+            return {text, std::find(text, text + header->count, 0)};
+        }
+    return "<unnamed action>";
 }
 
 void set_map_action_name(int16_t action, const char *name)

@@ -182,6 +182,7 @@ void follow_link(map_action_parameter_search &search, parameter_header &link)
         if (linked == NONE || is_linked[linked])
             continue;
         if (search.count == std::ssize(search.entries)) {
+            spend_script_effort(map_actions[linked].parameter_bytes); // for its name
             debug_break("### couldn't search into %s", get_map_action_name(linked).c_str());
             search.has_overflowed = true;
             return;

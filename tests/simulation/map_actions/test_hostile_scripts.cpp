@@ -61,6 +61,22 @@ TEST_F(hostile_scripts, are_cut_short_also_on_a_machine_that_lacks_their_sound)
     EXPECT_FALSE(gets_past(script.add("soun"_tag).sound("soun"_tag, no_tag).units("subj"_tag, army)));
 }
 
+TEST_F(hostile_scripts, are_cut_no_shorter_on_a_machine_that_traces_them)
+{
+    const action_label wordy = repeat(script.add(no_tag), 1000, "acos"_tag, {nobody});
+    start();
+    const auto measure_effort_left = [&](int16_t debugging) {
+        set_map_action_debugging(debugging);
+        renew_script_effort();
+        trigger(wordy);
+        int32_t left = 0;
+        for (; !script_is_exhausted(); ++left)
+            spend_script_effort(500);
+        return left;
+    };
+    EXPECT_EQ(measure_effort_left(debugging_on), measure_effort_left(debugging_off));
+}
+
 TEST_F(hostile_scripts, but_the_largest_one_that_makes_sense_is_not)
 {
     const action_label lender = script.add(no_tag).units("subj"_tag, {army.begin(), army.begin() + 100});
