@@ -90,7 +90,7 @@ void lead_assassin(int16_t action, const assassin_state &state, roster_entry &it
     for_each_enemy_force(team, [&](const spatial_supergroup &force) {
         (force.unit_count > 1 ? group : single).offer(force, get_edge_distance(position, force));
     });
-    const bool group_is_in_the_way = group && group.distance < berth &&
+    const bool group_is_in_the_way = group && group.distance <= berth &&
         (!single || (single.distance > group.distance && dot_product(group->centre - position, single->centre - position) > 0));
     if (group_is_in_the_way) {
         send_round(it.unit, group->centre, group->radius + berth, get_arc_step(it.unit, group->radius + berth));

@@ -24,6 +24,7 @@ using identifiers = std::vector<uint16_t>;
 
 constexpr tag swordsman = "swo1"_tag, bowman = "bow1"_tag, bomber = "bom1"_tag, healer = "hea1"_tag;
 constexpr tag powder_carrier = "powd"_tag;
+constexpr tag prey = "prey"_tag;                          // a swordsman whom scouts shadow from any distance
 constexpr tag gatherer = "gath"_tag, pebble = "pebb"_tag; // a swordsman who picks things up, and what he picks up
 constexpr tag cottage = "cott"_tag, mill = "mill"_tag;    // a model, and an animation of three frames
 constexpr int16_t light = 0, dark = 1;
@@ -215,6 +216,7 @@ private:
                 it.flags |= monster_cannot_be_autotargeted | (kind == "soar"_tag ? uint32_t{monster_flies} : 0);
             });
         make_swordsman_variant(gatherer, [](monster_definition &it) { it.desired_projectile_volume = 1; });
+        make_swordsman_variant(prey, [](monster_definition &it) { it.flags |= monster_is_anti_missile_target; });
 
         projectile_definition thing = get_default_projectile_definition();
         const projectile_definition arrow = read_definition(projectile_definitions, "arro"_tag);

@@ -2,6 +2,7 @@
 
 #include "tests/simulation/map_actions/scripted_map.h"
 
+#include "simulation/combat/attack_ai.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/combat/damage_reactions.h"
 
@@ -93,6 +94,36 @@ TEST_F(behaviours, scouts_keep_out_of_reach_of_the_strong_and_fall_on_the_weak)
     EXPECT_LT(way_to(front, at(41, 60)), 28);
     std::for_each(archers.begin() + 1, archers.end(), kill);
     EXPECT_TRUE(run_until([&] { return is_hurt(archers[0]); }));
+}
+
+// Their prey is too strong for them. They turn toward their friends by a sixteenth of a circle.
+TEST_F(behaviours, scouts_shadow_their_prey_with_an_eye_on_their_friends)
+{
+    const struct {
+        std::vector<world_point2d> friends;
+        int32_t turn;
+    } cases[] = {
+        {{at(75, 75)}, -4096}, {{at(75, 45)}, 4096},
+        {{at(75, 45), at(55, 86), at(45, 80)}, 4096}, // two of them are too far off to count
+    };
+    for (const auto &it : cases) {
+        SCOPED_TRACE(&it - cases);
+        script = {};
+        mesh.markers.resize(2);
+        add_squad(prey, light, 18, at(50, 57.5));
+        for (const world_point2d &place : it.friends)
+            add_unit(bowman, dark, place);
+        add_platoon(script.add("plsc"_tag).point("wayp"_tag, at(75, 100)).distances("radi"_tag, {0, cells(40)}), at(75, 60));
+        start();
+        const nearest_of<spatial_group> enemy = find_nearest_enemy_group(dark, at(75, 60));
+        const world_distance berth = enemy->radius + enemy->reach;
+        const auto facing = static_cast<angle>(half_circle + it.turn);
+        const auto is_sent = [&](const identifiers &squad, world_distance ahead) {
+            const world_point2d place = get_point_at(enemy->centre, ahead - berth, facing);
+            return std::ranges::any_of(squad, [&](uint16_t scout) { return distance2d(destination_of(scout), place) < 100; });
+        };
+        EXPECT_TRUE(is_sent(front, cells(2)) && is_sent(rear, -cells(2)));
+    }
 }
 
 TEST_F(behaviours, a_legion_holds_its_line_and_charges_with_its_ally_when_hurt)
@@ -198,6 +229,23 @@ TEST_F(behaviours, an_assassin_goes_round_a_group_to_whoever_stands_alone)
     EXPECT_EQ(trigger(action), result_deactivates);
 }
 
+TEST_F(behaviours, an_assassin_begins_to_go_round_a_group_six_cells_from_its_edge)
+{
+    add_squad(swordsman, light, 4, at(60, 59));
+    const uint16_t assassin = add_unit(swordsman, dark, at(75, 60), unit_marker_waits);
+    const action_label action = script.add("assa"_tag).units("subj"_tag, {assassin});
+    start();
+    kill(mesh.markers[0].identifier); // nobody stands alone
+    update_spatial_groups();
+    trigger(action);
+    const spatial_supergroup &crowd = *find_nearest_enemy_group(dark, at(60, 60))->supergroup;
+    for (const world_distance gap : {3073, 3072}) {
+        put(assassin, crowd.centre + world_point2d{crowd.radius + gap, 0});
+        trigger(action);
+        EXPECT_EQ(destination_of(assassin) == crowd.centre, gap > 3072) << gap;
+    }
+}
+
 TEST_F(behaviours, a_suicide_unit_waits_for_its_gate_and_detonates_among_enemies)
 {
     const identifiers crowd = peaceful(add_squad(swordsman, light, 4, at(60, 59)));
@@ -293,6 +341,35 @@ TEST_F(behaviours, a_harasser_fetches_goes_home_and_picks_a_fight)
     EXPECT_TRUE(run_until([&] { return any_is_hurt(victim); }));
 }
 
+// It comes from behind, and so begins by skirting.
+TEST_F(behaviours, a_weak_harasser_that_recovers_beside_its_enemy_presses_on_for_good)
+{
+    const struct {
+        double distance, health, later_health;
+        bool presses;
+    } cases[] = {{1.5, 0.3, 0.4, true}, {1.5, 0.4, 0.4, false}, {1.5, 0.4, 0.6, false}, {2, 0.3, 0.4, false}};
+    for (const auto &it : cases) {
+        SCOPED_TRACE(&it - cases);
+        script = {};
+        mesh.markers.resize(2);
+        const uint16_t enemy = add_unit(swordsman, light, at(60, 60));
+        const uint16_t harasser = add_unit(swordsman, dark, at(60 - it.distance, 60));
+        const action_label action = script.add("girl"_tag).units("subj"_tag, {harasser});
+        start();
+        const auto attacks_with = [&](double health) {
+            forget_monster_target(record(harasser));
+            body(harasser).vitality = static_cast<int16_t>(health * body(harasser).maximum_vitality);
+            clear_attack_requests();
+            trigger(action);
+            update_attack_ai();
+            return get_target(record(harasser)) == &record(enemy);
+        };
+        EXPECT_FALSE(attacks_with(it.health));
+        EXPECT_EQ(attacks_with(it.later_health), it.presses);
+        EXPECT_EQ(attacks_with(1), it.presses);
+    }
+}
+
 TEST_F(behaviours, a_search_party_roams_notices_steps_and_ends_when_the_hunted_shows)
 {
     const uint16_t hunted = add_unit(swordsman, light, at(20, 60));
@@ -369,6 +446,28 @@ TEST_F(behaviours, creatures_live_each_in_its_own_way)
         put(man, where(shy) - at(1, 0));
         EXPECT_TRUE(run_until([&] { return way_to(shy, where(man)) > 3; }, 300));
     }
+}
+
+TEST_F(behaviours, a_deer_that_is_shot_runs_from_its_hunter_and_grazes_elsewhere)
+{
+    const uint16_t deer = add_unit("deer"_tag, dark, at(60, 60));
+    const uint16_t hunter = peaceful({add_unit(bowman, light, at(40, 60))})[0]; // too far off to frighten it
+    start();
+    const auto grazes = [&] {
+        return !(record(deer).flags & monster_has_order);
+    }; // on its way it would not look for the hunter
+    ASSERT_TRUE(run_until([&] { return grazes() && game_data->game_time % ticks_between_passes == ticks_between_passes - 2; }));
+    put(deer, at(60, 60));
+    damage_context shot{.owner = unit(hunter), .owner_identifier = hunter, .amount = 64};
+    monster_hit_by_damage(
+        {.type = damage_kinetic, .flags = damage_is_from_missile | damage_causes_no_flinch}, shot, unit(deer));
+    ASSERT_TRUE(is_hurt(deer));
+    run(3);
+    EXPECT_LT(distance2d(destination_of(deer), at(75, 60)), cells(0.5));
+    ASSERT_TRUE(run_until([&] { return distance2d(destination_of(deer), at(75, 60)) > cells(0.5); }));
+    const world_point2d new_home = where(deer);
+    EXPECT_GT(new_home.x, cells(67));
+    EXPECT_FALSE(run_until([&] { return way_to(deer, new_home) > 6.5; }));
 }
 
 TEST_F(behaviours, a_leader_heads_for_a_unit_or_a_thing_until_it_is_gone_or_taken)
