@@ -66,6 +66,18 @@ void add_plants(map_maker &map, const growth_plan &plan)
 void add_woods(map_maker &map, const growth_plan &plan)
 {
     dice roll{77};
+    std::vector<place> grown;
+    const auto plant = [&](landmark tree, const place &at, angle facing) {
+        if (tree != young_tree && tree != young_spruce) {
+            if (std::ranges::any_of(grown, [&](const place &it) {
+                    return length({it.x - at.x, it.y - at.y}) < plan.least_gap;
+                }))
+                tree = tree == spruce || tree == pine ? young_spruce : young_tree;
+            else
+                grown.push_back(at);
+        }
+        map.add_scenery(tree, at, facing);
+    };
     for (int32_t y = margin; y < map.get_land().rows() - margin; ++y)
         for (int32_t x = margin; x < map.get_land().columns() - margin; ++x) {
             const double here_x = x + roll(0.2, 0.8), here_y = y + roll(0.2, 0.8), chance = roll(0, 1);
@@ -77,8 +89,7 @@ void add_woods(map_maker &map, const growth_plan &plan)
             if (from_water > 0.3 && from_water < 1.3 && chance < 0.3 && plan.has_reeds(here_x, here_y))
                 map.add_scenery(reeds, {here_x, here_y}, facing);
             else if (from_water > 3 && chance < 0.003 + 0.2 * wood)
-                map.add_scenery(
-                    choose_tree(here_x, here_y, map.get_land().get_height(here_x, here_y), from_water, facing / 65536.0),
+                plant(choose_tree(here_x, here_y, map.get_land().get_height(here_x, here_y), from_water, facing / 65536.0),
                     {here_x, here_y}, facing);
             else if (from_water > 2 && chance > 0.992 - 0.03 * wood)
                 map.add_scenery(chance > 0.996 ? bush : slope > 0.3 ? boulders : rock, {here_x, here_y}, facing);

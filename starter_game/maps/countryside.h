@@ -40,6 +40,7 @@ struct growth_plan {
     double (*get_way)(double x, double y);            // 0 beside it
     bool (*is_cleared)(double x, double y);           // of all that would block somebody
     bool (*has_reeds)(double x, double y);            // if there is a shore
+    double least_gap = 0; // cells between two grown trees; a squad can wedge itself between close ones
 };
 void add_growth(map_maker &map, const growth_plan &plan); // woods, rocks, flowers, and the birds in them
 

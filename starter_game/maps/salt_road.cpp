@@ -106,7 +106,8 @@ ground_cover get_cover(double x, double y)
 constexpr growth_plan growth = {.get_water_distance = get_shore_distance,
     .get_way = get_way,
     .is_cleared = [](double x, double y) { return get_glade(x, y) > 0.3 || get_road_distance(x, y) < 3.5; },
-    .has_reeds = [](double, double) { return true; }};
+    .has_reeds = [](double, double) { return true; },
+    .least_gap = 3};
 
 void furnish(map_maker &map, const cue &start)
 {
@@ -325,7 +326,6 @@ bool write_salt_road(const land &woods)
     start.play_music();
     start.when_gone(guide).or_else(start.when_gone(soldiers)).lose();
     lead_the_way(map, start, guide, soldiers);
-    start.when_near(guide, works, 10).win(); // he keeps his distance from the men, even at the end
 
     let_sheep_stray(map, start);
     send_scouts(map, start, close_pincers(map, start, soldiers));
@@ -336,8 +336,11 @@ bool write_salt_road(const land &woods)
     const cue past_inn = loot_inn(map, at_inn).or_else(at_mere);
     stalk(map, past_inn);
     send_help(hunt_runner(map, at_mere), help);
-    for (const cue &reached : {at_inn, past_inn, at_mere, at_gorge, ambush_in_gorge(map, start, soldiers)})
+    const cue past_gorge = ambush_in_gorge(map, start, soldiers);
+    for (const cue &reached : {at_inn, past_inn, at_mere, at_gorge, past_gorge})
         reached.turn_page().play(reminder_sound);
+    // He keeps his distance from the men, and stays behind them if they have gone ahead.
+    start.when_near(guide, works, 10).or_else(start.when_near(soldiers, works, 6).when_near(guide, works, 15)).win();
     return map.set_hints(hints) && map.write(pages);
 }
 
