@@ -32,19 +32,31 @@ struct {
 } built_in_projectiles;
 
 // A projectile that detonates at once starts a group at once, which may hold more of its kind. All that
-// follows from one outermost call shares a number of launches, far more than there are records.
+// follows from one outermost call shares a number of launches, far more than there are records. So do all
+// calls of a tick: a thousand projectiles that each start such a chain would make it last for minutes.
 class chain_reaction {
 public:
+    static void start_tick() { launches_left_in_tick = launches_per_tick; }
+
     chain_reaction()
     {
         if (depth++ == 0)
-            launches_left = 8192;
+            launches_left = std::min(launches_per_chain, launches_left_in_tick);
     }
     ~chain_reaction() { --depth; }
-    bool take_launch() { return launches_left > 0 && launches_left--; }
+
+    bool take_launch()
+    {
+        if (launches_left == 0)
+            return false;
+        --launches_left;
+        --launches_left_in_tick;
+        return true;
+    }
 
 private:
-    static inline int32_t depth = 0, launches_left = 0;
+    static constexpr int32_t launches_per_chain = 8192, launches_per_tick = 65536;
+    static inline int32_t depth = 0, launches_left = 0, launches_left_in_tick = 0;
 };
 
 int16_t draw(const short_range &range) { return static_cast<int16_t>(range.lower + game_random_below(range.delta)); }
@@ -617,6 +629,7 @@ void initialize_projectiles()
 void initialize_projectiles_for_new_map()
 {
     initialize_data_array(projectiles);
+    chain_reaction::start_tick();
     initialize_projectile_definitions_for_new_map();
     built_in_projectiles = {load_optional_definition(projectile_definitions, "indc"_tag),
         load_optional_definition(projectile_definitions, "inst"_tag)};
@@ -630,6 +643,7 @@ void dispose_projectiles()
 
 void update_projectiles()
 {
+    chain_reaction::start_tick();
     for (int16_t index = 0; index < projectiles.high_water_count; ++index) // grows while projectiles start others
         if (projectiles.get(index))
             update_projectile(index);

@@ -144,6 +144,25 @@ TEST_F(odd_projectiles, one_that_bursts_into_its_like_comes_to_an_end)
     EXPECT_NE(launch(get_monster_attack(0, 0)->projectile), NONE);
 }
 
+TEST_F(odd_projectiles, many_that_burst_without_end_share_the_launches_of_a_tick)
+{
+    start_duel();
+    add_thing("chip"_tag, make_thing());
+    add_thing("puff"_tag, make_thing(projectile_detonates_immediately));
+    projectile_group_definition burst = make_group("chip"_tag, 1); // one that stays for each burst
+    burst.elements[burst.element_count++] = make_group("puff"_tag, INT16_MAX).elements[0];
+    make_definition_tag(projectile_group_definitions, "well"_tag, burst);
+    projectile_definition well = make_thing(projectile_continually_detonates | projectile_remains_after_detonation);
+    well.detonation_tag = "well"_tag;
+    const int16_t definition = add_thing("well"_tag, well);
+    for (int32_t i = 0; i < 50; ++i)
+        launch(definition);
+    run_projectiles(1);
+    EXPECT_EQ(projectiles.active_count, 50 + 8);
+    run_projectiles(1);
+    EXPECT_EQ(projectiles.active_count, 50 + 16);
+}
+
 TEST_F(odd_projectiles, what_is_picked_up_before_the_blast_arrives_stays_in_the_hand)
 {
     start_duel();
