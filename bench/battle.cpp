@@ -41,9 +41,10 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <fstream>
+#include <map>
 #include <string>
+#include <string_view>
 #include <vector>
 
 using namespace vask;
@@ -58,13 +59,19 @@ struct {
     int32_t width = 640, height = 480;
     uint16_t device_kind = software_device;
     bool has_fog = false;
-    bool draws = true;
+    bool is_unseen = false;
     bool is_3d = false;
     bool is_film = false;
     bool is_close = false;
     bool is_saved = false;
     bool is_peaceful = false;
 } battle;
+
+const std::map<std::string_view, bool *> switches = {{"no-drawing", &battle.is_unseen}, {"film", &battle.is_film},
+    {"close", &battle.is_close}, {"save", &battle.is_saved}, {"peace", &battle.is_peaceful}, {"fog", &battle.has_fog},
+    {"3d", &battle.is_3d}};
+const std::map<std::string_view, uint16_t> device_kinds = {
+    {"direct3d", direct3d_device}, {"3dfx", glide_device}, {"rendition", rendition_device}};
 
 bool read_words(int count, char **words)
 {
@@ -73,26 +80,10 @@ bool read_words(int count, char **words)
     battle.map = words[1];
     battle.ticks = std::atoi(words[2]);
     for (int i = 3; i < count; ++i) {
-        if (!std::strcmp(words[i], "no-drawing"))
-            battle.draws = false;
-        else if (!std::strcmp(words[i], "film"))
-            battle.is_film = true;
-        else if (!std::strcmp(words[i], "close"))
-            battle.is_close = true;
-        else if (!std::strcmp(words[i], "save"))
-            battle.is_saved = true;
-        else if (!std::strcmp(words[i], "peace"))
-            battle.is_peaceful = true;
-        else if (!std::strcmp(words[i], "direct3d"))
-            battle.device_kind = direct3d_device;
-        else if (!std::strcmp(words[i], "3dfx"))
-            battle.device_kind = glide_device;
-        else if (!std::strcmp(words[i], "rendition"))
-            battle.device_kind = rendition_device;
-        else if (!std::strcmp(words[i], "fog"))
-            battle.has_fog = true;
-        else if (!std::strcmp(words[i], "3d"))
-            battle.is_3d = true;
+        if (switches.contains(words[i]))
+            *switches.at(words[i]) = true;
+        else if (device_kinds.contains(words[i]))
+            battle.device_kind = device_kinds.at(words[i]);
         else if (std::string_view(words[i]).ends_with(".wav"))
             battle.sound = words[i];
         else if (std::sscanf(words[i], "%dx%d", &battle.width, &battle.height) != 2)
@@ -342,7 +333,7 @@ int main(int count, char **words)
     }
     if (battle.device_kind == rendition_device && probe_rendition_device())
         add_screen_device(describe_rendition_device());
-    set_drawing_enabled(battle.draws);
+    set_drawing_enabled(!battle.is_unseen);
     enter_map();
     if (game_data->state != game_state_playing) {
         std::fprintf(stderr, "the map can't be started; vask_log.txt says why\n");
@@ -373,7 +364,7 @@ int main(int count, char **words)
         run_main_loop_pass();
         if (const int32_t ticks = game_data->game_time - before; ticks > 0)
             tick.add(get_last_frame_times().world_milliseconds, ticks);
-        if (battle.draws)
+        if (!battle.is_unseen)
             frame.add(get_last_frame_times().drawing_milliseconds, 1);
         work.add(get_hardware_counts());
     }

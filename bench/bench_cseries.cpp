@@ -60,37 +60,40 @@ struct object_record {
     uint8_t rest[70];
 };
 
+struct full_array : data_array_of<object_record> {
+    full_array() : data_array_of{"object", 4096}
+    {
+        allocate_data_array(*this);
+        initialize_data_array(*this);
+        while (new_datum(*this) != NONE) {
+        }
+    }
+    ~full_array()
+    {
+        dispose_data_array(*this);
+        dispose_pointer(elements);
+    }
+};
+
 void create_and_delete_in_a_full_array(benchmark::State &state)
 {
-    data_array_of<object_record> array{"object", 4096};
-    allocate_data_array(array);
-    initialize_data_array(array);
-    while (new_datum(array) != NONE) {
-    }
+    full_array array;
     uint32_t i = 0;
     for (auto _ : state) {
         i = i * 1664525 + 1013904223;
         delete_datum(array, static_cast<int16_t>(i >> 20));
         benchmark::DoNotOptimize(new_datum(array));
     }
-    dispose_data_array(array);
-    dispose_pointer(array.elements);
 }
 BENCHMARK(create_and_delete_in_a_full_array);
 
 void walk_a_full_array(benchmark::State &state)
 {
-    data_array_of<object_record> array{"object", 4096};
-    allocate_data_array(array);
-    initialize_data_array(array);
-    while (new_datum(array) != NONE) {
-    }
+    full_array array;
     for (auto _ : state)
         for (int16_t i = 0; i < array.high_water_count; ++i)
             benchmark::DoNotOptimize(array.get(i));
     state.SetItemsProcessed(state.iterations() * 4096);
-    dispose_data_array(array);
-    dispose_pointer(array.elements);
 }
 BENCHMARK(walk_a_full_array);
 

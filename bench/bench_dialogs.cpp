@@ -8,8 +8,8 @@
 #include "tests/support/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
-#include <cstdlib>
 #include <string>
+#include <utility>
 
 using namespace vask;
 
@@ -21,10 +21,8 @@ void start_once()
     if (std::exchange(is_started, true))
         return;
     static const temporary_folder folder;
-    platform::run_options options = platform::make_unattended({});
-    options.game_folder = folder.path;
-    copy_starter_game(folder.path);
-    platform::use_run_options(options);
+    link_starter_game(folder.path);
+    platform::use_run_options(platform::make_unattended({.game_folder = folder.path}));
     start_program("");
     run_main_loop_pass();
 }
@@ -49,12 +47,12 @@ void redraw_whole_dialog(benchmark::State &state)
 }
 BENCHMARK(redraw_whole_dialog)->Unit(benchmark::kMicrosecond);
 
-dialog *open_list(rectangle bounds)
+dialog *open_list()
 {
     start_once();
     dialog *owner = new_dialog("none"_tag, nullptr, nullptr, no_idle_period, 0);
     set_dialog_bounds(owner, {0, 0, 400, 400});
-    add_dialog_control(owner, "slst"_tag, 1, bounds, "");
+    add_dialog_control(owner, "slst"_tag, 1, {10, 10, 300, 300}, "");
     list_control_set_max_rows(owner, 1, 1000);
     return owner;
 }
@@ -67,7 +65,7 @@ void fill_list(dialog *owner)
 
 void fill_sorted_list_of_1000(benchmark::State &state)
 {
-    dialog *owner = open_list({10, 10, 300, 300});
+    dialog *owner = open_list();
     for (auto _ : state) {
         list_control_remove_all(owner, 1);
         fill_list(owner);
@@ -79,7 +77,7 @@ BENCHMARK(fill_sorted_list_of_1000)->Unit(benchmark::kMicrosecond);
 void scroll_list_of_1000(benchmark::State &state)
 {
     owned_bitmap screen = new_bitmap(640, 480, 0, pixel_format_565);
-    dialog *owner = open_list({10, 10, 300, 300});
+    dialog *owner = open_list();
     fill_list(owner);
     list_engine &list = get_control_data<list_control_data>(owner, 1)->list;
     for (auto _ : state) {

@@ -1,12 +1,8 @@
 // 2D drawing at 640 x 480, 16 bits a pixel. The copies stand beside a memcpy of the same bytes.
 
-#include "definitions/definition_groups.h"
-#include "definitions/string_definitions.h"
-#include "images/collections.h"
 #include "images/drawing.h"
-#include "images/fonts.h"
-#include "platform/files.h"
-#include "tests/support/tag_store.h"
+#include "tests/support/images_on_a_map.h"
+#include "tests/support/without_test.h"
 
 #include <benchmark/benchmark.h>
 #include <cstring>
@@ -60,34 +56,16 @@ BENCHMARK_CAPTURE(draw_copies, blended_without_0, pixel_format_8_bit, bitmap_has
 BENCHMARK_CAPTURE(draw_copies, glowing, pixel_format_8_bit, bitmap_has_transparent_index, 0x8000, glow_transparency);
 
 // A map with one font, and one collection of 10 MB whose first sequence is a nine-piece box.
-struct map_with_images {
-    temporary_folder folder;
+struct map_with_images : images_on_a_map {
     int16_t font = NONE, collection = NONE;
 
     map_with_images()
     {
-        platform::set_game_folder(folder.path.c_str());
-        initialize_tag_files();
-        open_tag_files();
-        initialize_definitions();
-        initialize_string_definitions();
-        initialize_bitmap_text();
-        initialize_shapes();
-        make_tag("stli"_tag, "in#1"_tag, "language", "0\r...\r \r -\r-\r!\r1\r");
         add_font();
         add_collection();
-        initialize_string_definitions_for_new_map();
-        initialize_bitmap_text_for_new_map();
-        initialize_shapes_for_new_map();
+        start_map();
         font = load_font("benc"_tag);
         collection = load_collection("benc"_tag);
-    }
-    ~map_with_images()
-    {
-        dispose_fonts();
-        dispose_shapes();
-        dispose_string_definitions();
-        close_tag_files();
     }
 
     static void add_font()
@@ -99,14 +77,13 @@ struct map_with_images {
                 glyph.pixels[i] = i % 2 ? 0 : 128;
             source.glyphs.push_back(glyph);
         }
-        make_tag("font"_tag, "benc"_tag, "font", to_text(encode_font(source)));
+        make_font_tag("benc"_tag, source);
     }
 
     static void add_collection()
     {
         collection_contents contents;
-        contents.color_tables.emplace_back() = {};
-        contents.color_tables[0].color_count = 256;
+        contents.color_tables.push_back({.color_count = 256});
         sequence_header header;
         header.view_count = 1;
         header.frame_count = 9;
@@ -125,7 +102,7 @@ struct map_with_images {
 
 void draw_1000_glyphs(benchmark::State &state)
 {
-    map_with_images map;
+    without_test<map_with_images> map;
     owned_bitmap destination = make_source(pixel_format_565);
     const std::string line(50, 'e');
     for (auto _ : state)
@@ -137,7 +114,7 @@ BENCHMARK(draw_1000_glyphs);
 
 void draw_box_over_the_screen(benchmark::State &state)
 {
-    map_with_images map;
+    without_test<map_with_images> map;
     owned_bitmap destination = make_source(pixel_format_565);
     for (auto _ : state)
         draw_tiled_shape_box(destination, map.collection, 0, 0, get_bitmap_bounds(destination), nullptr, {});
@@ -146,7 +123,7 @@ BENCHMARK(draw_box_over_the_screen);
 
 void load_10_mb_collection(benchmark::State &state)
 {
-    map_with_images map;
+    without_test<map_with_images> map;
     for (auto _ : state) {
         unload_collection(map.collection);
         map.collection = load_collection("benc"_tag);

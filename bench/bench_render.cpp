@@ -5,6 +5,7 @@
 #include "images/processor.h"
 #include "render/rasterizers.h"
 #include "tests/support/rendered_map.h"
+#include "tests/support/without_test.h"
 
 #include <benchmark/benchmark.h>
 
@@ -12,7 +13,7 @@ using namespace vask;
 
 namespace {
 
-struct crowded_shore final : rendered_map {
+struct crowded_shore : rendered_map {
     crowded_shore()
     {
         for (int32_t y = 0; y < mesh.rows(); ++y)
@@ -32,12 +33,11 @@ struct crowded_shore final : rendered_map {
         view.pitch = 60620;
         view.camera = {64 * world_one, 50 * world_one, 4096};
     }
-    void TestBody() override {}
 };
 
 void draw_frames(benchmark::State &state, int32_t step)
 {
-    crowded_shore shore;
+    without_test<crowded_shore> shore;
     const int32_t start = shore.view.camera.x;
     for (auto _ : state) {
         ++shore.view.time;
@@ -64,7 +64,7 @@ void resting_frame_without_wide_pixels(benchmark::State &state)
 
 void collecting_a_frame(benchmark::State &state)
 {
-    crowded_shore shore;
+    without_test<crowded_shore> shore;
     shore.draw();
     render_list list;
     for (auto _ : state) {
@@ -78,7 +78,7 @@ void collecting_a_frame(benchmark::State &state)
 void draw_items(benchmark::State &state, render_item_kind kind, void (*rasterize)(bitmap &, const render_item &),
     uint32_t flags = 0, uint16_t transparency = 0)
 {
-    crowded_shore shore;
+    without_test<crowded_shore> shore;
     shore.draw(flags);
     std::vector<render_item> items;
     for (const render_item *item : *get_current_render_list())

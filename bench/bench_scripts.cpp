@@ -1,21 +1,15 @@
 // The tick in which a script's actions are checked, with 400 units, 200 actions and 40 KB of parameters.
-// Each iteration is that tick of the whole world, in processor time; `worst` is the longest, in milliseconds.
 
+#include "bench/timed_ticks.h"
 #include "simulation/map_actions/scheduler.h"
 #include "simulation/map_actions/script_writer.h"
-#include "tests/support/soldiers.h"
 
 #include <benchmark/benchmark.h>
-#include <ctime>
 #include <numeric>
 
 using namespace vask;
 
 namespace {
-
-struct field final : battlefield { // a fixture without a test
-    void TestBody() override {}
-};
 
 std::vector<uint16_t> list_units(int32_t first, int32_t count)
 {
@@ -51,22 +45,14 @@ void write_script(mesh_file &mesh)
 
 void script_pass(benchmark::State &state)
 {
-    static field here;
     std::vector<placed_soldier> soldiers;
     for (int32_t i = 0; i < 400; ++i)
         soldiers.push_back({swordsman, static_cast<int16_t>(i / 200), i < 200 ? 40 : 150, 20 + i % 200});
-    field::map_submeshes = 8;
-    field::start_battle(soldiers, 1, write_script);
-    double worst = 0;
+    start_timed_battle(soldiers, write_script);
     for (auto _ : state) {
-        field::run_to((game_data->game_time / ticks_between_passes + 1) * ticks_between_passes);
-        const std::clock_t start = std::clock();
-        field::run_to(game_data->game_time + 1);
-        const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-        worst = std::max(worst, seconds * 1000);
-        state.SetIterationTime(seconds);
+        battlefield::run_to((game_data->game_time / ticks_between_passes + 1) * ticks_between_passes);
+        time_next_tick(state);
     }
-    state.counters["worst"] = worst;
     state.counters["parameter_bytes"] = static_cast<double>(get_map_action_parameter_area().size());
 }
 

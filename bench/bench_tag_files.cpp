@@ -54,29 +54,16 @@ const full_store &get_full_store()
     return store;
 }
 
-void check_all_are_open(benchmark::State &state)
+void open_10000_tags(benchmark::State &state, temporary_folder full_store::*folder)
 {
+    const full_store &store = get_full_store();
+    for (auto _ : state)
+        store.open(store.*folder);
     if (search_tags({}).size() != tag_count)
         state.SkipWithError("tags are missing");
 }
-
-void open_10000_installed_tags(benchmark::State &state)
-{
-    const full_store &store = get_full_store();
-    for (auto _ : state)
-        store.open(store.installed);
-    check_all_are_open(state);
-}
-BENCHMARK(open_10000_installed_tags)->Unit(benchmark::kMillisecond);
-
-void open_10000_local_tags(benchmark::State &state)
-{
-    const full_store &store = get_full_store();
-    for (auto _ : state)
-        store.open(store.local);
-    check_all_are_open(state);
-}
-BENCHMARK(open_10000_local_tags)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(open_10000_tags, installed, &full_store::installed)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(open_10000_tags, local, &full_store::local)->Unit(benchmark::kMillisecond);
 
 void find_a_million_tags(benchmark::State &state)
 {

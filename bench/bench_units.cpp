@@ -1,21 +1,15 @@
-// 400 soldiers on 256 x 256 cells full of blocks that none can enter. Each iteration is a tick of the
-// whole world, in processor time; `worst` is the longest, in milliseconds.
+// 400 soldiers on 256 x 256 cells full of blocks that none can enter.
 
+#include "bench/timed_ticks.h"
 #include "simulation/units/unit_commands.h"
-#include "tests/support/soldiers.h"
 
 #include <benchmark/benchmark.h>
-#include <ctime>
 
 using namespace vask;
 
 namespace {
 
 constexpr int32_t block_period = 16, block_size = 7, first_block = 12; // cells
-
-struct field final : battlefield { // a fixture without a test
-    void TestBody() override {}
-};
 
 void build_blocks(mesh_file &mesh)
 {
@@ -43,15 +37,6 @@ std::vector<placed_soldier> place_soldiers(int16_t team, int32_t count, int32_t 
     return soldiers;
 }
 
-void start(std::vector<placed_soldier> soldiers, void (*land)(mesh_file &mesh))
-{
-    static field here;
-    field::map_submeshes = 8;
-    set_drawing_enabled(false);
-    field::start_battle(std::move(soldiers), 1, land);
-    field::run_to(10);
-}
-
 void order_march(int32_t cell_x, int32_t cell_y)
 {
     for (int16_t first = 0; first < monsters.high_water_count; first += maximum_commanded_monsters) {
@@ -66,32 +51,25 @@ void order_march(int32_t cell_x, int32_t cell_y)
 
 void run_ticks(benchmark::State &state, int32_t order_period)
 {
-    double worst = 0;
+    battlefield::run_to(10);
     int32_t tick = 0;
     for (auto _ : state) {
         if (order_period && tick % order_period == 0)
             order_march(tick / order_period % 2 ? 24 : 228, 22);
-        const int32_t before = game_data->game_time;
-        const std::clock_t start = std::clock();
-        while (game_data->game_time == before)
-            run_main_loop_pass();
-        const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / (game_data->game_time - before);
-        worst = std::max(worst, seconds * 1000);
-        state.SetIterationTime(seconds);
+        time_next_tick(state);
         ++tick;
     }
-    state.counters["worst"] = worst;
 }
 
 void march_round_blocks(benchmark::State &state)
 {
-    start(place_soldiers(0, 400, 21, 21), build_blocks);
+    start_timed_battle(place_soldiers(0, 400, 21, 21), build_blocks);
     run_ticks(state, 3000);
 }
 
 void all_ordered_each_second_tick(benchmark::State &state)
 {
-    start(place_soldiers(0, 400, 21, 21), build_blocks);
+    start_timed_battle(place_soldiers(0, 400, 21, 21), build_blocks);
     run_ticks(state, 2);
 }
 
@@ -100,7 +78,7 @@ void enemy_out_of_reach(benchmark::State &state)
     std::vector<placed_soldier> soldiers = place_soldiers(0, 200, 124, 21);
     const std::vector<placed_soldier> enemies = place_soldiers(1, 200, 134, 21);
     soldiers.insert(soldiers.end(), enemies.begin(), enemies.end());
-    start(soldiers, build_blocks_and_wall);
+    start_timed_battle(soldiers, build_blocks_and_wall);
     run_ticks(state, 0);
 }
 

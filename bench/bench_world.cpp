@@ -2,6 +2,7 @@
 
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
+#include "tests/support/map_modules.h"
 
 #include <benchmark/benchmark.h>
 #include <vector>
@@ -31,23 +32,11 @@ void start_map()
     initialize_data_array(objects);
 }
 
-int16_t add_object(int32_t x, int32_t y, int32_t z, uint32_t flags)
-{
-    object_placement placement;
-    placement.location.location = {x, y, z};
-    placement.collection = 0;
-    const int16_t index = new_object(placement);
-    object &it = objects[index];
-    it.flags |= flags;
-    it.radius = 60;
-    it.highest = 250;
-    return index;
-}
-
 void add_crowd()
 {
     for (int i = 0; i < 400; ++i)
-        add_object(crowd_corner + random_below(crowd_width), crowd_corner + random_below(crowd_width), 300, object_is_solid);
+        add_object(
+            {crowd_corner + random_below(crowd_width), crowd_corner + random_below(crowd_width), 300}, {}, object_is_solid);
 }
 
 // All go on as if nothing had stopped them, so that each tick costs the same.
@@ -61,7 +50,7 @@ void tick_of_moving_objects(benchmark::State &state)
     start_map();
     add_crowd();
     for (int i = 0; i < 1000; ++i)
-        add_object(random_below(256 * 512), random_below(256 * 512), 600, 0);
+        add_object({random_below(256 * 512), random_below(256 * 512), 600});
     for (int16_t index = 0; index < objects.high_water_count; ++index)
         launch(index);
     for (auto _ : state)
@@ -77,12 +66,12 @@ BENCHMARK(tick_of_moving_objects);
 void move_object_in_a_crowd(benchmark::State &state) // objects a cell
 {
     start_map();
-    for (int64_t i = 0; i < state.range(0) * 9; ++i) {
+    for (int32_t i = 0; i < state.range(0) * 9; ++i) {
         const int16_t index = add_object(
-            (50 + i % 3) * 512 + random_below(512), (50 + i / 3 % 3) * 512 + random_below(512), 300, object_is_solid);
+            {(50 + i % 3) * 512 + random_below(512), (50 + i / 3 % 3) * 512 + random_below(512), 300}, {}, object_is_solid);
         objects[index].radius = 1; // met, but not hit
     }
-    const int16_t moving = add_object(51 * 512 + 200, 51 * 512 + 200, 300, 0);
+    const int16_t moving = add_object({51 * 512 + 200, 51 * 512 + 200, 300});
     for (auto _ : state) {
         objects[moving].location.z = 300;
         objects[moving].velocity = {static_cast<int16_t>(objects[moving].location.x < 51 * 512 + 200 ? 9 : -9), 0, 0};

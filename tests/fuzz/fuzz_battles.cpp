@@ -6,23 +6,17 @@
 
 #include "render/renderer.h"
 #include "simulation/combat/artifacts.h"
-#include "simulation/effects/lightning.h"
-#include "simulation/effects/local_projectile_definitions.h"
-#include "simulation/effects/mesh_effects.h"
 #include "simulation/world/markers.h"
-#include "tests/support/soldiers.h"
+#include "tests/fuzz/spoilt_tags.h"
+#include "tests/support/battle_effects.h"
+#include "tests/support/without_test.h"
 
 using namespace vask;
 
 namespace {
 
-struct tag_data {
-    tag_identifier identifier;
-    std::string sound;
-};
-
-struct fuzzed_battle final : battlefield {
-    std::vector<tag_data> tags;
+struct fuzzed_battle : battlefield {
+    spoilt_tags tags;
     owned_bitmap frame = new_bitmap(96, 72, 0, pixel_format_565);
 
     fuzzed_battle()
@@ -39,9 +33,8 @@ struct fuzzed_battle final : battlefield {
         for (tag group : {"mons"_tag, "unit"_tag, "obje"_tag, "proj"_tag, "prgr"_tag, "arti"_tag, "lpgr"_tag, "phys"_tag,
                  "meef"_tag, "ligh"_tag})
             for (tag_identifier found : list_tags_of_group(group))
-                tags.push_back({found, read_tag(found)});
+                tags.add(found);
     }
-    void TestBody() override {}
 
     void run()
     {
@@ -61,13 +54,11 @@ private:
     template <class group_type, class change> static void change_tag(group_type &group, tag code, change &&edit)
     {
         initialize_definition_group(group);
-        const tag_identifier old = find_tag(group.group_tag, code);
         std::remove_cvref_t<decltype(*group.get(0))> definition;
-        tag_file_read(old, 0, sizeof(definition), &definition);
+        tag_file_read(find_tag(group.group_tag, code), 0, sizeof(definition), &definition);
         byte_swap_data(*group.byte_order, &definition);
         edit(definition);
-        delete_local_tag(old);
-        make_definition_tag(group, code, definition);
+        replace_definition_tag(group, code, definition);
     }
 
     static void make_effects()
@@ -76,23 +67,14 @@ private:
         physics.linear.velocity_range = {1 << 20, 1 << 20, 1 << 20};
         byte_swap_local_physics_parameters(physics);
         make_definition_tag(local_physics_definitions, "puff"_tag, physics);
-        local_projectile_group_definition cloud = get_default_local_projectile_group_definition();
-        cloud.flags = group_has_finite_duration | group_has_ending | projectiles_end_in_time;
-        cloud.collection_reference_tag = "sold"_tag;
+        local_projectile_group_definition cloud =
+            make_cloud(group_has_finite_duration | group_has_ending | projectiles_end_in_time);
         cloud.physics_tag = "puff"_tag;
         cloud.expiration = {20, 10};
-        cloud.flight_sequence = cloud.stain_sequence = 0;
         for (tag code : {"puff"_tag, "fire"_tag})
             make_definition_tag(local_projectile_group_definitions, code, cloud);
-        mesh_effect_definition wave = get_default_mesh_effect_definition();
-        wave.flags = mesh_effect_has_shockwave;
-        wave.collection_reference_tag = "sold"_tag;
-        wave.sequence = 0;
-        make_definition_tag(mesh_effect_definitions, "wave"_tag, wave);
-        lightning_definition bolt = get_default_lightning_definition();
-        bolt.flags = lightning_scars_ground | lightning_moves_objects;
-        bolt.collection_reference_tag = "sold"_tag;
-        bolt.fork_sequence = bolt.main_sequence = bolt.stain_sequence = 0;
+        make_definition_tag(mesh_effect_definitions, "wave"_tag, make_wave());
+        lightning_definition bolt = make_bolt(lightning_scars_ground | lightning_moves_objects);
         bolt.velocity = 300;
         make_definition_tag(lightning_definitions, "bolt"_tag, bolt);
     }
@@ -100,10 +82,8 @@ private:
     // An arrow bursts into chips, a blast and a bolt; the dead fall apart, and drop an orb.
     static void make_weapons()
     {
-        projectile_definition thing = get_default_projectile_definition();
-        thing.collection_tag = "sold"_tag;
-        thing.object_tag = "thng"_tag;
-        thing.flight_sequence = thing.debris_sequence = thing.bounce_sequence = 0;
+        projectile_definition thing = make_thing();
+        thing.debris_sequence = thing.bounce_sequence = 0;
         thing.lifespan = {20, 20};
         projectile_definition blast = thing, spark = thing, orb = thing;
         for (tag code : {"chip"_tag, "indc"_tag, "inst"_tag})
@@ -153,9 +133,8 @@ private:
 
     static void leave_map()
     {
-        if (game_data->state == game_state_playing)
-            quit_game();
-        run_passes(2);
+        leave_battle();
+        run_passes(1);
         clear_pending_error();
     }
 
@@ -174,28 +153,22 @@ private:
 
 } // namespace
 
-// Each four bytes choose a tag and a place in it, and put an extreme number, any byte, or the name of
-// another tag there.
+// A harm is an extreme number, any byte, or the name of another tag.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
-    static fuzzed_battle battle;
-    constexpr int16_t extremes[] = {0, 1, 2, NONE, 255, 256, 32767, -32768};
-    std::vector<std::string> damaged;
-    for (const tag_data &it : battle.tags)
-        damaged.push_back(it.sound);
-    for (; size >= 4; data += 4, size -= 4) {
-        std::string &record = damaged[data[0] % damaged.size()];
-        const size_t place = static_cast<size_t>((data[1] & 15) << 8 | data[2]) % (record.size() & ~size_t{3});
-        if (const int32_t kind = data[1] >> 4; kind < 8)
-            write_big_endian_16(&record[place & ~size_t{1}], static_cast<uint16_t>(extremes[data[3] % std::size(extremes)]));
+    static without_test<fuzzed_battle> battle;
+    battle.tags.spoil(data, size, [](std::string &record, const uint8_t *choice) {
+        constexpr int16_t extremes[] = {0, 1, 2, NONE, 255, 256, 32767, -32768};
+        const std::vector<tag_identifier> &others = battle.tags.identifiers;
+        const size_t place = static_cast<size_t>((choice[1] & 15) << 8 | choice[2]) % (record.size() & ~size_t{3});
+        if (const int32_t kind = choice[1] >> 4; kind < 8)
+            write_big_endian_16(&record[place & ~size_t{1}], static_cast<uint16_t>(extremes[choice[3] % std::size(extremes)]));
         else if (kind < 14)
-            record[place] = static_cast<char>(data[3]);
+            record[place] = static_cast<char>(choice[3]);
         else
-            write_big_endian_32(&record[place & ~size_t{3}],
-                kind == 14 ? no_tag : get_tag_subgroup(battle.tags[data[3] % battle.tags.size()].identifier));
-    }
-    for (size_t i = 0; i < damaged.size(); ++i)
-        tag_file_write(battle.tags[i].identifier, 0, static_cast<uint32_t>(damaged[i].size()), damaged[i].data());
+            write_big_endian_32(
+                &record[place & ~size_t{3}], kind == 14 ? no_tag : get_tag_subgroup(others[choice[3] % others.size()]));
+    });
     battle.run();
     return 0;
 }

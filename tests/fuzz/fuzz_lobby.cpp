@@ -157,7 +157,7 @@ extern "C" int LLVMFuzzerInitialize(int *, char ***)
     static const temporary_folder folder;
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);
-    std::filesystem::create_directory_symlink(build_folder / "game_data/tags", folder.path + "/tags");
+    link_starter_game(folder.path);
     platform::use_run_options(platform::make_unattended({.game_folder = folder.path}));
     start_program("");
     set_next_game_state(game_state_main_menu);

@@ -5,7 +5,9 @@
 //     build/fuzz/fuzz_maps -close_fd_mask=2 -max_total_time=600 -timeout=5
 
 #include "render/renderer.h"
-#include "tests/simulation/world/small_map.h"
+#include "tests/fuzz/spoilt_tags.h"
+#include "tests/support/small_map.h"
+#include "tests/support/without_test.h"
 
 #include <cstdint>
 
@@ -13,13 +15,8 @@ using namespace vask;
 
 namespace {
 
-struct tag_data {
-    tag_identifier identifier;
-    std::string sound;
-};
-
-struct fuzzed_map final : small_map {
-    std::vector<tag_data> tags; // the map first, then what stands on it
+struct fuzzed_map : small_map {
+    spoilt_tags tags;
     owned_bitmap frame = new_bitmap(96, 72, 0, pixel_format_565);
 
     fuzzed_map()
@@ -42,13 +39,10 @@ struct fuzzed_map final : small_map {
         dispose_map();
         for (const auto &[group, subgroup] :
             {std::pair{"mesh"_tag, "map "_tag}, {"mode"_tag, "hous"_tag}, {"geom"_tag, "hous"_tag}, {"scen"_tag, "tree"_tag},
-                {"obje"_tag, "tree"_tag}, {"medi"_tag, "dry "_tag}, {"core"_tag, "post"_tag}}) {
-            const tag_identifier found = find_tag(group, subgroup);
-            tags.push_back({found, read_tag(found)});
-        }
+                {"obje"_tag, "tree"_tag}, {"medi"_tag, "dry "_tag}, {"core"_tag, "post"_tag}})
+            tags.add(find_tag(group, subgroup));
         clear_pending_error();
     }
-    void TestBody() override {}
 
     void run()
     {
@@ -67,14 +61,9 @@ struct fuzzed_map final : small_map {
 private:
     void let_things_happen()
     {
-        for (int32_t i = 0; i < 8; ++i) {
-            object_placement placement;
-            placement.location.location = {11000 + i * 1000, 15000, 900};
-            placement.collection = 0;
-            const int16_t index = new_object(placement);
-            if (index != NONE)
-                objects[index].velocity = {static_cast<int16_t>(i * 60 - 200), static_cast<int16_t>(90 - i * 20), 40};
-        }
+        for (int32_t i = 0; i < 8; ++i)
+            add_bare_object(
+                {11000 + i * 1000, 15000, 900}, {static_cast<int16_t>(i * 60 - 200), static_cast<int16_t>(90 - i * 20), 40});
         for (int32_t tick = 0; tick < 40; ++tick) {
             for (int16_t index = 0; index < objects.high_water_count; ++index)
                 if (objects.get(index)) {
@@ -104,20 +93,10 @@ private:
 
 } // namespace
 
-// Each four bytes replace one. Most faults lie in the headers, at the start.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
-    static fuzzed_map map;
-    std::vector<std::string> damaged;
-    for (const tag_data &it : map.tags)
-        damaged.push_back(it.sound);
-    for (; size >= 4; data += 4, size -= 4) {
-        std::string &tag = damaged[data[0] % damaged.size()];
-        const size_t place = static_cast<size_t>(data[1] << 8 | data[2]);
-        tag[(data[0] & 0x80 ? place : place % 1024) % tag.size()] = static_cast<char>(data[3]);
-    }
-    for (size_t i = 0; i < damaged.size(); ++i)
-        tag_file_write(map.tags[i].identifier, 0, static_cast<uint32_t>(damaged[i].size()), damaged[i].data());
+    static without_test<fuzzed_map> map;
+    map.tags.spoil(data, size, replace_byte);
     map.run();
     clear_pending_error();
     return 0;

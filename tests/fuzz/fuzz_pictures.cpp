@@ -3,16 +3,11 @@
 //     cmake --preset fuzz && cmake --build build/fuzz --target fuzz_pictures
 //     build/fuzz/fuzz_pictures -close_fd_mask=2 -max_total_time=600 -timeout=5
 
-#include "cseries/errors.h"
 #include "cseries/world_math.h"
-#include "definitions/definition_groups.h"
-#include "definitions/string_definitions.h"
-#include "images/collections.h"
 #include "images/drawing.h"
-#include "images/fonts.h"
-#include "platform/files.h"
-#include "tag_files/local_tags.h"
-#include "tests/support/temporary_folder.h"
+#include "tests/fuzz/spoilt_tags.h"
+#include "tests/support/images_on_a_map.h"
+#include "tests/support/without_test.h"
 
 #include <cstdint>
 
@@ -20,17 +15,7 @@ using namespace vask;
 
 namespace {
 
-struct tag_data {
-    tag_identifier identifier;
-    std::vector<uint8_t> sound, written;
-};
-
-struct {
-    temporary_folder folder;
-    tag_data collection, font;
-} state;
-
-std::vector<uint8_t> build_collection()
+collection_contents build_collection()
 {
     collection_contents contents;
     contents.color_tables.push_back({.color_count = 256});
@@ -52,31 +37,15 @@ std::vector<uint8_t> build_collection()
     for (int16_t i = 0; i < 8; ++i)
         instances.push_back(add_bitmap_instance(contents, i % 4, 3, 5));
     add_collection_sequence(contents, "sequence", header, instances);
-    return encode_collection(contents);
+    return contents;
 }
 
-std::vector<uint8_t> build_font()
+font_source build_font()
 {
     font_source font = {6, 2, 1, {no_tag, "font"_tag, no_tag, no_tag}, {}};
     for (uint16_t code : {'a', 'b', '.'})
         font.glyphs.push_back({code, 5, 4, 6, 0, 6, std::vector<uint8_t>(24, static_cast<uint8_t>(code))});
-    return encode_font(font);
-}
-
-tag_data make_tag(tag group, tag code, int16_t version, std::vector<uint8_t> data)
-{
-    tag_data made = {create_local_tag_with_subgroup(group, code, tag_to_string(code), version), data, data};
-    tag_file_write(made.identifier, 0, static_cast<uint32_t>(data.size()), data.data());
-    return made;
-}
-
-// Each three bytes replace one.
-void damage(tag_data &damaged, const uint8_t *data, size_t size)
-{
-    damaged.written = damaged.sound;
-    for (; size >= 3; data += 3, size -= 3)
-        damaged.written[(data[0] << 8 | data[1]) % damaged.written.size()] = data[2];
-    tag_file_write(damaged.identifier, 0, static_cast<uint32_t>(damaged.written.size()), damaged.written.data());
+    return font;
 }
 
 void draw_collection(bitmap &screen)
@@ -112,42 +81,34 @@ void draw_texts(bitmap &screen)
         draw_text(screen, nullptr, {2, 2, 22, 30}, nullptr, font, plain_text, white_color, "ab a|bb. baab", flags);
 }
 
-} // namespace
+struct fuzzed_pictures : images_on_a_map {
+    spoilt_tags tags;
+    owned_bitmap screen = new_bitmap(32, 24, 0, pixel_format_565);
 
-extern "C" int LLVMFuzzerInitialize(int *, char ***)
-{
-    platform::set_game_folder(state.folder.path.c_str());
-    initialize_world_math();
-    initialize_tag_files();
-    open_tag_files();
-    initialize_definitions();
-    initialize_string_definitions();
-    initialize_bitmap_text();
-    initialize_shapes();
-    make_tag("stli"_tag, "in#1"_tag, 1, {'0', '\r', '.', '\r', ' ', '\r', ' ', '\r', '|', '\r', '!', '\r', '1'});
-    state.collection = make_tag(collection_group, "pict"_tag, collection_version, build_collection());
-    state.font = make_tag("font"_tag, "font"_tag, 1, build_font());
-    return 0;
-}
+    fuzzed_pictures()
+    {
+        initialize_world_math();
+        tags.add(make_collection_tag("pict"_tag, build_collection()));
+        tags.add(make_font_tag("font"_tag, build_font()));
+        start_map();
+    }
+
+    void run()
+    {
+        draw_collection(screen);
+        draw_texts(screen);
+        dispose_map();
+        clear_pending_error();
+        prepare_for_map();
+    }
+};
+
+} // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
-    static owned_bitmap screen = new_bitmap(32, 24, 0, pixel_format_565);
-    if (size == 0)
-        return 0;
-    initialize_string_definitions_for_new_map();
-    initialize_bitmap_text_for_new_map();
-    initialize_shapes_for_new_map();
-    if (*data & 1) {
-        damage(state.collection, data + 1, size - 1);
-        draw_collection(screen);
-    } else {
-        damage(state.font, data + 1, size - 1);
-        draw_texts(screen);
-    }
-    dispose_shapes();
-    dispose_fonts();
-    dispose_string_definitions();
-    clear_pending_error();
+    static without_test<fuzzed_pictures> pictures;
+    pictures.tags.spoil(data, size, replace_byte);
+    pictures.run();
     return 0;
 }

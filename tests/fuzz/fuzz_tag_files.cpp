@@ -41,7 +41,7 @@ void make_originals()
     platform::read_whole_file(monster_path, originals.monster);
 }
 
-// Each three bytes replace one, so that nearly all of the file stays sound; the rest is put behind it.
+// Each three bytes replace one, so that nearly all of the file stays sound.
 std::string damage(std::string file, const uint8_t *&data, size_t &size)
 {
     for (size_t count = size ? *data % 16 : 0; count > 0 && size >= 3; --count, data += 3, size -= 3)

@@ -1,6 +1,6 @@
 #include "images/interface_definition.h"
 #include "images/mouse_cursor.h"
-#include "tests/images/images_on_a_map.h"
+#include "tests/support/images_on_a_map.h"
 
 #include <cstring>
 
@@ -37,9 +37,9 @@ struct interface_on_a_map : images_on_a_map {
         header.frame_count = 1;
         for (int i = 0; i <= cursor_sequence; ++i)
             add_collection_sequence(contents, "cursors", header, std::vector<int16_t>{cursor, cursor});
-        add_collection("pict"_tag, contents);
+        make_collection_tag("pict"_tag, contents);
         for (tag code : {"sysf"_tag, "high"_tag})
-            add_font(code, {10, 3, 4, {no_tag, no_tag, no_tag, no_tag}, {}});
+            make_font_tag(code, {10, 3, 4, {no_tag, no_tag, no_tag, no_tag}, {}});
     }
 };
 

@@ -5,7 +5,7 @@
 #include "images/font_building.h"
 #include "platform/font_rasterizer.h"
 #include "platform/png.h"
-#include "tests/images/images_on_a_map.h"
+#include "tests/support/images_on_a_map.h"
 
 #include <algorithm>
 #include <cmath>
@@ -122,7 +122,7 @@ struct picture_sheet : images_on_a_map {
             }
             if (found == installed.end() || !rasterize_font(found->path.c_str(), 14, true, source))
                 return false;
-            add_font(it.code, source);
+            make_font_tag(it.code, source);
         }
         return true;
     }
@@ -244,7 +244,7 @@ TEST_F(picture_sheet, shows_everything)
 {
     if (!add_fonts())
         GTEST_SKIP() << "the fonts of the sheet aren't installed";
-    add_collection(sprites, make_sprites());
+    make_collection_tag(sprites, make_sprites());
     start_map();
     font = load_font(sans);
     collection = load_collection(sprites);

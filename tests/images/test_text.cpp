@@ -1,4 +1,4 @@
-#include "tests/images/images_on_a_map.h"
+#include "tests/support/images_on_a_map.h"
 
 #include <algorithm>
 #include <cstring>
@@ -25,8 +25,8 @@ struct text : images_on_a_map {
     {
         font_source plain = make_font(3);
         plain.style_fonts[bold_text] = bold_font;
-        add_font(plain_font, plain);
-        add_font(bold_font, make_font(5));
+        make_font_tag(plain_font, plain);
+        make_font_tag(bold_font, make_font(5));
         start_map(layout);
         font = load_font(plain_font);
         ASSERT_NE(font, NONE);
@@ -186,7 +186,7 @@ TEST_F(text, glyph_cache_starts_again_when_it_is_full)
     font_source font_of_blocks = {60, 0, 0, {no_tag, no_tag, no_tag, no_tag}, {}};
     for (uint16_t code = 'A'; code < 'A' + 20; ++code)
         font_of_blocks.glyphs.push_back({code, 60, 60, 60, 0, 60, std::vector<uint8_t>(3600, static_cast<uint8_t>(code))});
-    add_font(plain_font, font_of_blocks);
+    make_font_tag(plain_font, font_of_blocks);
     start_map();
     int16_t blocks = load_font(plain_font);
     const bitmap *image = create_glyph_cache(blocks);

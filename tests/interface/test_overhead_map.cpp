@@ -7,7 +7,7 @@
 #include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "tests/support/contest.h"
-#include "tests/support/player_input.h"
+#include "tests/support/played_battle.h"
 
 #include <cstdlib>
 

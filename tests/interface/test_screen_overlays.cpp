@@ -8,7 +8,7 @@
 #include "platform/input.h"
 #include "render/scene.h"
 #include "simulation/presentation.h"
-#include "tests/support/player_input.h"
+#include "tests/support/played_battle.h"
 
 #include <utility>
 

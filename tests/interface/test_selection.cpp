@@ -9,7 +9,7 @@
 #include "render/picking.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
-#include "tests/support/player_input.h"
+#include "tests/support/played_battle.h"
 
 #include <algorithm>
 

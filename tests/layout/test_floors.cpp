@@ -36,8 +36,6 @@ TEST(layout, no_include_runs_upward)
     const std::filesystem::path project = SOURCE_FOLDER;
     for (const auto &[folder, floor] : floors) {
         const std::filesystem::path root = floor == 0 ? project : project / "game";
-        if (!std::filesystem::exists(root / folder))
-            continue;
         for (const auto &entry : std::filesystem::recursive_directory_iterator(root / folder))
             if (entry.is_regular_file())
                 check_includes(root, entry.path().lexically_relative(root));

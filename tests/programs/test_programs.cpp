@@ -16,7 +16,7 @@ struct programs : testing::Test {
     pid_t process = 0;
     int status = -1;
 
-    programs() { std::filesystem::create_directory_symlink(build_folder / "game_data/tags", folder.path + "/tags"); }
+    programs() { link_starter_game(folder.path); }
     ~programs() override { stop(SIGKILL); }
 
     std::string get_command(const std::string &program) const

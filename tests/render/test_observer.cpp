@@ -4,7 +4,7 @@
 #include "render/picking.h"
 #include "shell/vask.h"
 #include "simulation/presentation.h"
-#include "tests/support/player_input.h"
+#include "tests/support/played_battle.h"
 
 #include <cstdlib>
 

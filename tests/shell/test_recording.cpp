@@ -92,12 +92,6 @@ struct recording : battlefield {
         return testing::internal::GetCapturedStderr();
     }
 
-    static void leave()
-    {
-        quit_game();
-        run_passes(1);
-    }
-
     static tag_identifier copy_with(
         tag_identifier source, uint32_t offset, std::vector<uint8_t> bytes, uint32_t size = 0xFFFFFFFF)
     {
@@ -128,12 +122,12 @@ TEST_F(recording, a_film_plays_as_the_game_was_played)
     start_fight();
     story played, seen;
     watch(played, 1600, true);
-    leave();
+    leave_battle();
     ASSERT_TRUE(play(find_last_recording()));
     EXPECT_EQ(game_data->type, game_type_replay);
     watch(seen, 1600, false);
     expect_same(played, seen);
-    leave();
+    leave_battle();
 }
 
 TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
@@ -146,7 +140,7 @@ TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
     ASSERT_NE(saved, no_tag_identifier);
     give_order(1000);
     watch(played, 1600, true);
-    leave();
+    leave_battle();
 
     EXPECT_EQ(read_saved_game_snapshot(find_tag(saved_game_group, get_tag_subgroup(saved))).width, 160);
     reload_game();
@@ -159,14 +153,14 @@ TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
     watch(restored, 1600, true);
     EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
     expect_same(played, restored);
-    leave();
+    leave_battle();
 
     // Its recording holds the whole game, what came before the save too.
     story seen;
     ASSERT_TRUE(play(find_last_recording()));
     watch(seen, 1600, false);
     expect_same(played, seen);
-    leave();
+    leave_battle();
 }
 
 TEST_F(recording, a_second_try_is_saved_with_the_veterans_that_fight_it)
@@ -186,7 +180,7 @@ TEST_F(recording, a_second_try_is_saved_with_the_veterans_that_fight_it)
     reload_game();
     run_passes(1);
     EXPECT_EQ(count_veterans(), 0) << "restored";
-    leave();
+    leave_battle();
 }
 
 TEST_F(recording, a_save_that_is_loaded_as_the_battle_ends_is_restored)
@@ -202,7 +196,7 @@ TEST_F(recording, a_save_that_is_loaded_as_the_battle_ends_is_restored)
     ASSERT_EQ(game_data->state, game_state_playing);
     EXPECT_FALSE(game_data->flags & game_has_ended);
     EXPECT_GE(game_data->game_time, 100);
-    leave();
+    leave_battle();
 }
 
 // The report at the end of a film would halt the world that is being restored.
@@ -220,7 +214,7 @@ TEST_F(recording, a_save_of_an_ended_game_without_campaign_rules_is_restored)
     run_passes(1);
     EXPECT_TRUE(game_is_single_player());
     EXPECT_GE(game_data->game_time, 1900);
-    leave();
+    leave_battle();
 }
 
 // Three announcements: the last passes of restoring would use up two, and the saved messages replace those.
@@ -241,7 +235,7 @@ TEST_F(recording, nothing_from_before_the_save_is_announced_after_it)
     run_passes(30);
     ASSERT_EQ(game_data->state, game_state_playing);
     EXPECT_EQ(get_message_history().size(), told);
-    leave();
+    leave_battle();
 }
 
 TEST_F(recording, stored_data_arrays_come_back_and_those_of_another_kind_are_refused)
@@ -256,7 +250,7 @@ TEST_F(recording, stored_data_arrays_come_back_and_those_of_another_kind_are_ref
     clear_pending_error();
     EXPECT_TRUE(load_data_arrays(stored, 4));
     EXPECT_EQ(checksum_world(), state);
-    leave();
+    leave_battle();
 }
 
 TEST_F(recording, many_orders_at_once_come_back_in_time)
@@ -276,14 +270,14 @@ TEST_F(recording, many_orders_at_once_come_back_in_time)
     run_passes(1);
     EXPECT_EQ(game_data->sync_random_seed, seed) << "restored";
     EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
-    leave();
+    leave_battle();
 
     ASSERT_TRUE(play(find_last_recording()));
     game_data->speed_index = highest_speed_index;
     run_to(1100);
     EXPECT_EQ(game_data->sync_random_seed, seed) << "a film at the highest speed";
     EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
-    leave();
+    leave_battle();
 }
 
 TEST_F(recording, damaged_films_are_refused_or_end)
@@ -291,7 +285,7 @@ TEST_F(recording, damaged_films_are_refused_or_end)
     start_fight();
     story played;
     watch(played, 900, true);
-    leave();
+    leave_battle();
     const std::string film = read_tag(find_last_recording());
     const struct damage {
         const char *what;
@@ -320,12 +314,12 @@ TEST_F(recording, damaged_films_are_refused_or_end)
         ASSERT_TRUE(play(copy_with(find_last_recording(), it.offset, it.bytes))) << it.what;
         run_to(100);
         EXPECT_TRUE(recorder_is_not_playing()) << it.what;
-        leave();
+        leave_battle();
     }
     for (uint32_t size = 2600; size < film.size(); size += 37) {
         ASSERT_TRUE(play(copy_with(find_last_recording(), 0, {}, size))) << size;
         run_to(60);
-        leave();
+        leave_battle();
     }
 }
 
@@ -375,7 +369,7 @@ TEST_F(recording, a_damaged_save_is_refused_and_the_battle_goes_on)
     run_passes(1);
     watch(restored, 1000, false);
     expect_same(played, restored);
-    leave();
+    leave_battle();
 }
 
 TEST_F(recording, a_save_that_is_cut_while_it_is_restored_is_not_played_on)
@@ -407,7 +401,7 @@ TEST_F(recording, no_save_destroys_another)
     give_orders(150);
     put(film_group, "last recording", first);
     EXPECT_EQ(save("unfinished"), no_tag_identifier);
-    leave();
+    leave_battle();
     open_tag_files();
     EXPECT_EQ(read_save("unfinished"), first);
     EXPECT_STREQ(get_tag_name(find_tag_by_name(saved_game_group, "second")), "SECOND");
@@ -420,7 +414,7 @@ TEST_F(recording, the_last_recording_may_have_a_name_that_no_file_can)
     give_orders(150);
     EXPECT_NE(find_last_recording(), no_tag_identifier);
     EXPECT_NE(save("named"), no_tag_identifier);
-    leave();
+    leave_battle();
     delete_local_tag(find_tag("stli"_tag, "inrf"_tag));
 }
 
@@ -435,20 +429,20 @@ TEST_F(recording, a_long_film_that_was_never_closed_plays_to_its_last_whole_bloc
     give_orders(150); // so that all that was watched is written
     const std::string killed = read_tag(find_last_recording());
     ASSERT_GT(killed.size(), 25000u);
-    leave();
+    leave_battle();
 
     put(film_group, "killed", killed.substr(0, killed.size() - 10));
     ASSERT_TRUE(play(find_tag_by_name(film_group, "killed")));
     watch(seen, 768, false);
     expect_same(played, seen);
     EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
-    leave();
+    leave_battle();
 }
 
 TEST_F(recording, the_player_hears_when_no_film_can_be_written)
 {
     start_fight();
-    leave();
+    leave_battle();
     flush_tag_files();
     const std::string folder = platform::get_system_path("recordings");
     std::filesystem::rename(folder, folder + " aside");

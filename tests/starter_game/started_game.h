@@ -11,6 +11,7 @@
 #include "simulation/match/game_preferences.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/monsters.h"
+#include "tests/support/passes.h"
 #include "tests/support/starter_data.h"
 #include "tests/support/temporary_folder.h"
 
@@ -69,18 +70,10 @@ struct starter_game : testing::Test {
         if (static bool is_started = false; std::exchange(is_started, true))
             return;
         copy_starter_game(folder.path);
-        platform::run_options options = platform::make_unattended({});
-        options.game_folder = folder.path;
-        ASSERT_TRUE(platform::use_run_options(options));
+        ASSERT_TRUE(platform::use_run_options(platform::make_unattended({.game_folder = folder.path})));
         register_dialog_control_type("repo"_tag, epilogue_player::look);
         start_program("");
         run_passes(5);
-    }
-
-    static void run_passes(int32_t count)
-    {
-        for (int32_t pass = 0; pass < count; ++pass)
-            run_main_loop_pass();
     }
 
     static void start_map(tag code)

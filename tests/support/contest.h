@@ -5,7 +5,7 @@
 #include "simulation/match/flags.h"
 #include "simulation/match/scoring.h"
 #include "simulation/world/scenery.h"
-#include "tests/support/soldiers.h"
+#include "tests/support/battle_effects.h"
 
 struct placed_flag {
     int32_t cell_x, cell_y;
@@ -18,24 +18,12 @@ struct contest : battlefield {
     static inline std::vector<placed_flag> placed_flags;
     static vask::tag get_flag_tag(size_t index) { return vask::operator""_tag("flg0", 4) + static_cast<vask::tag>(index); }
 
-    template <class group_type, class record>
-    static void replace_definition(group_type &group, vask::tag code, const record &it)
-    {
-        if (const vask::tag_identifier old = vask::find_tag(group.group_tag, code); old != vask::no_tag_identifier)
-            vask::delete_local_tag(old);
-        make_definition_tag(group, code, it);
-    }
-
     static void make_flag_tags(int16_t type)
     {
         using namespace vask;
-        projectile_definition ball = get_default_projectile_definition();
-        ball.flags = projectile_becomes_dormant_at_rest;
-        ball.object_tag = "thng"_tag;
-        ball.collection_tag = "sold"_tag;
-        ball.flight_sequence = 0;
+        projectile_definition ball = make_thing(projectile_becomes_dormant_at_rest);
         ball.detonation_frequency = 0;
-        replace_definition(projectile_definitions, "ball"_tag, ball);
+        replace_definition_tag(projectile_definitions, "ball"_tag, ball);
         for (size_t i = 0; i < placed_flags.size(); ++i) {
             scenery_definition it = get_default_scenery_definition();
             it.flags = scenery_is_netgame_flag | (placed_flags[i].is_ball ? scenery_is_solid : 0u);
@@ -45,7 +33,7 @@ struct contest : battlefield {
             it.undamaged_sequence = 0;
             it.scoring_type = type;
             it.flag_number = placed_flags[i].number;
-            replace_definition(scenery_definitions, get_flag_tag(i), it);
+            replace_definition_tag(scenery_definitions, get_flag_tag(i), it);
         }
     }
 
@@ -68,8 +56,7 @@ struct contest : battlefield {
     {
         using namespace vask;
         start_battle({{swordsman, 0, 20, 20}}); // tags can't be changed while a map uses them
-        quit_game();
-        run_passes(1);
+        leave_battle();
         placed_flags = std::move(with_flags);
         make_flag_tags(type);
         start_battle(std::move(soldiers), 1, add_flags);

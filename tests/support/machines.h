@@ -38,7 +38,7 @@ public:
 
     explicit game_machine(uint32_t now)
     {
-        std::filesystem::create_directory_symlink(build_folder / "game_data/tags", folder.path + "/tags");
+        link_starter_game(folder.path);
         int ends[2];
         std::fflush(nullptr);
         if (socketpair(AF_UNIX, SOCK_SEQPACKET, 0, ends) != 0 || (process = fork()) < 0)

@@ -15,6 +15,26 @@
 #include "simulation/world/scenery.h"
 #include "tests/support/tag_store.h"
 
+// Of no definition and no size. It needs the objects and a mesh only.
+inline int16_t add_bare_object(const vask::world_point3d &location, const vask::world_vector3d &velocity = {})
+{
+    vask::object_placement placement;
+    placement.location.location = location;
+    placement.location.velocity = velocity;
+    placement.collection = 0;
+    return vask::new_object(placement);
+}
+
+inline int16_t add_object(const vask::world_point3d &location, const vask::world_vector3d &velocity = {}, uint32_t flags = 0)
+{
+    const int16_t index = add_bare_object(location, velocity);
+    vask::object &it = vask::objects[index];
+    it.flags |= flags;
+    it.radius = 100;
+    it.highest = 200;
+    return index;
+}
+
 struct map_modules : tag_store_test {
     vask::mesh_file mesh;
 

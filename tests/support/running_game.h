@@ -12,6 +12,7 @@
 #include "simulation/world/collection_references.h"
 #include "simulation/world/media.h"
 #include "simulation/world/mesh_file.h"
+#include "tests/support/passes.h"
 #include "tests/support/tag_store.h"
 
 #include <gtest/gtest.h>
@@ -39,7 +40,7 @@ inline void make_interface_tags()
 
     font_source font = {3, 1, 1, {no_tag, no_tag, no_tag, no_tag}, {}};
     font.glyphs.push_back({'a', 3, 2, 3, 0, 3, std::vector<uint8_t>(6, 0)});
-    make_tag("font"_tag, "font"_tag, "font", to_text(encode_font(font)));
+    make_font_tag("font"_tag, font);
 
     collection_contents pictures;
     color_table colors{};
@@ -137,12 +138,6 @@ struct running_game : testing::Test {
         settings.mode = static_cast<uint16_t>(vask::get_screen_device(0)->mode_count - 1);
         vask::save_screen_settings(settings);
         vask::apply_screen_settings();
-    }
-
-    static void run_passes(int32_t count)
-    {
-        for (int32_t pass = 0; pass < count; ++pass)
-            vask::run_main_loop_pass();
     }
 
     // Passes until the world has come that far.

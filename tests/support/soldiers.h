@@ -142,20 +142,24 @@ struct battlefield : running_game {
         }
     }
 
+    static void leave_battle()
+    {
+        if (vask::game_data->state != vask::game_state_playing)
+            return;
+        vask::quit_game();
+        run_passes(1);
+    }
+
     // The map anew, with these soldiers.
     static void start_battle(
         std::vector<placed_soldier> soldiers, uint32_t seed = 1, void (*land)(vask::mesh_file &mesh) = nullptr)
     {
         using namespace vask;
-        if (game_data->state == game_state_playing) {
-            quit_game();
-            run_passes(1);
-        }
+        leave_battle();
         army = std::move(soldiers);
         shape_land = land;
         for (tag group : {"mesh"_tag, collection_group})
-            if (const tag_identifier old = find_tag(group, map); old != no_tag_identifier)
-                delete_local_tag(old);
+            delete_tag_if_there(group, map);
         make_map_tags(map, map_submeshes, fill_map);
         ASSERT_TRUE(start_single_player_map(map, false));
         get_game_setup()->random_seed = seed;

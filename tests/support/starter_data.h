@@ -12,3 +12,9 @@ inline void copy_starter_game(const std::filesystem::path &game_folder)
     using std::filesystem::copy_options;
     std::filesystem::copy(build_folder / "game_data", game_folder, copy_options::recursive | copy_options::update_existing);
 }
+
+// For a game that changes none of the installed tags.
+inline void link_starter_game(const std::filesystem::path &game_folder)
+{
+    std::filesystem::create_directory_symlink(build_folder / "game_data/tags", game_folder / "tags");
+}

@@ -4,6 +4,7 @@
 #include "cseries/errors.h"
 #include "definitions/definition_groups.h"
 #include "images/collection_format.h"
+#include "images/fonts.h"
 #include "platform/files.h"
 #include "tag_files/local_tags.h"
 #include "tests/support/temporary_folder.h"
@@ -58,10 +59,29 @@ vask::tag_identifier make_definition_tag(
     return make_record_tag(group.group_tag, subgroup, value, group.byte_order->codes, static_cast<int16_t>(group.version));
 }
 
+inline void delete_tag_if_there(vask::tag group, vask::tag subgroup)
+{
+    if (const vask::tag_identifier old = vask::find_tag(group, subgroup); old != vask::no_tag_identifier)
+        vask::delete_local_tag(old);
+}
+
+template <class group_type, class record>
+void replace_definition_tag(group_type &group, vask::tag subgroup, const record &value)
+{
+    delete_tag_if_there(group.group_tag, subgroup);
+    make_definition_tag(group, subgroup, value);
+}
+
 inline vask::tag_identifier make_collection_tag(vask::tag code, const vask::collection_contents &contents)
 {
     return make_tag(vask::collection_group, code, vask::tag_to_string(code), to_text(vask::encode_collection(contents)),
         vask::collection_version);
+}
+
+inline vask::tag_identifier make_font_tag(vask::tag code, const vask::font_source &font)
+{
+    using namespace vask;
+    return make_tag("font"_tag, code, tag_to_string(code), to_text(encode_font(font)));
 }
 
 inline std::string read_tag(vask::tag_identifier identifier)

@@ -16,6 +16,7 @@
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/world_checksum.h"
 #include "tests/support/graphics_card.h"
+#include "tests/support/passes.h"
 #include "tests/support/starter_data.h"
 #include "tests/support/temporary_folder.h"
 
@@ -53,9 +54,7 @@ struct hardware_battles : testing::TestWithParam<graphics_device_type> {
     {
         offer_graphics_card();
         copy_starter_game(folder.path);
-        platform::run_options options = platform::make_unattended({});
-        options.game_folder = folder.path;
-        ASSERT_TRUE(platform::use_run_options(options));
+        ASSERT_TRUE(platform::use_run_options(platform::make_unattended({.game_folder = folder.path})));
         start_program("");
         set_input_sampling_enabled(true);
         ASSERT_EQ(get_screen_device_count(), 3); // no scan offers Rendition
@@ -64,12 +63,6 @@ struct hardware_battles : testing::TestWithParam<graphics_device_type> {
         set_game_preference(preference_show_status_bar, true);
         set_game_preference(preference_show_control_panel, true);
         run_main_loop_pass();
-    }
-
-    static void run_passes(int32_t count)
-    {
-        for (int32_t pass = 0; pass < count; ++pass)
-            run_main_loop_pass();
     }
 
     static void start_battle(uint16_t kind, int16_t width, uint16_t gamma = normal_gamma)

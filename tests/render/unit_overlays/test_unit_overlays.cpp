@@ -1,6 +1,6 @@
 #include "images/interface_definition.h"
 #include "render/renderer.h"
-#include "tests/support/player_input.h"
+#include "tests/support/played_battle.h"
 
 using namespace vask;
 

@@ -3,7 +3,7 @@
 
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/projectiles.h"
-#include "tests/support/soldiers.h"
+#include "tests/support/battle_effects.h"
 
 struct duel : battlefield {
     static constexpr int32_t centre = 64 * vask::world_one;

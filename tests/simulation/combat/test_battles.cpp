@@ -1,4 +1,4 @@
-#include "tests/support/soldiers.h"
+#include "tests/support/battle_effects.h"
 
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/local_projectile_definitions.h"
@@ -23,17 +23,12 @@ struct battles : battlefield {
     // Drops of blood, and the body that takes their place for those who don't want to see them.
     static void make_gore_tags()
     {
-        projectile_definition drop = get_default_projectile_definition();
-        drop.flags = projectile_is_bloody | projectile_bloodies_landscape | projectile_can_be_mirrored;
-        drop.collection_tag = "sold"_tag;
-        drop.flight_sequence = 0;
-        drop.object_tag = "thng"_tag;
+        projectile_definition drop =
+            make_thing(projectile_is_bloody | projectile_bloodies_landscape | projectile_can_be_mirrored);
         drop.random_initial_velocity = 20;
         make_definition_tag(projectile_definitions, "drop"_tag, drop);
-        projectile_group_definition gore = get_default_projectile_group_definition();
-        gore.element_count = 1;
-        gore.elements[0].projectile_tag = "drop"_tag;
-        gore.elements[0].count = {4, 4};
+        projectile_group_definition gore = make_group("drop"_tag, 4);
+        gore.elements[0].count.delta = 4;
         make_definition_tag(projectile_group_definitions, "gore"_tag, gore);
         local_projectile_group_definition body = get_default_local_projectile_group_definition();
         body.collection_reference_tag = "sold"_tag;

@@ -1,4 +1,4 @@
-#include "tests/support/soldiers.h"
+#include "tests/support/battle_effects.h"
 
 #include "render/observer.h"
 #include "simulation/combat/projectiles.h"
@@ -22,24 +22,12 @@ struct burning_battle : battlefield {
     {
         if (find_tag("lpgr"_tag, "fire"_tag) != no_tag_identifier)
             return;
-        local_projectile_group_definition cloud = get_default_local_projectile_group_definition();
-        cloud.flags = projectiles_end_after_animation | projectiles_are_reflected;
-        cloud.collection_reference_tag = "sold"_tag;
-        cloud.flight_sequence = cloud.stain_sequence = 0;
+        local_projectile_group_definition cloud = make_cloud(projectiles_end_after_animation | projectiles_are_reflected);
         cloud.target_number = {4, 3};
         for (tag code : {"fire"_tag, "ffms"_tag, "drop"_tag})
             make_definition_tag(local_projectile_group_definitions, code, cloud);
-
-        mesh_effect_definition wave = get_default_mesh_effect_definition();
-        wave.flags = mesh_effect_has_shockwave;
-        wave.collection_reference_tag = "sold"_tag;
-        wave.sequence = 0;
-        make_definition_tag(mesh_effect_definitions, "wave"_tag, wave);
-
-        lightning_definition bolt = get_default_lightning_definition();
-        bolt.flags = lightning_moves_objects | lightning_scars_ground;
-        bolt.collection_reference_tag = "sold"_tag;
-        bolt.main_sequence = bolt.fork_sequence = bolt.stain_sequence = 0;
+        make_definition_tag(mesh_effect_definitions, "wave"_tag, make_wave());
+        lightning_definition bolt = make_bolt(lightning_moves_objects | lightning_scars_ground);
         bolt.damage = {damage_explosive_electricity, damage_is_instantaneous, 20, 20, 300, 0, 0, 20};
         make_definition_tag(lightning_definitions, "bolt"_tag, bolt);
 

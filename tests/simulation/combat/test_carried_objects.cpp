@@ -25,11 +25,7 @@ struct carried_objects : duel {
             orb.attack.repetitions = 1;
             byte_swap_monster_attacks(&orb.attack, 1);
             make_definition_tag(artifact_definitions, "orb"_tag, orb);
-            projectile_definition thing = get_default_projectile_definition();
-            thing.collection_tag = "sold"_tag;
-            thing.flight_sequence = 0;
-            thing.object_tag = "thng"_tag;
-            thing.flags = projectile_becomes_dormant_at_rest;
+            projectile_definition thing = make_thing(projectile_becomes_dormant_at_rest);
             thing.detonation_frequency = 0;
             thing.artifact_tag = "orb"_tag;
             make_definition_tag(projectile_definitions, "orb"_tag, thing);

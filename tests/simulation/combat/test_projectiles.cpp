@@ -10,23 +10,6 @@ using namespace vask;
 namespace {
 
 struct odd_projectiles : duel {
-    static projectile_definition make_thing(uint32_t flags = 0)
-    {
-        projectile_definition thing = get_default_projectile_definition();
-        thing.flags = flags;
-        thing.collection_tag = "sold"_tag;
-        thing.flight_sequence = 0;
-        thing.object_tag = "thng"_tag;
-        return thing;
-    }
-    static projectile_group_definition make_group(tag projectile, int16_t count)
-    {
-        projectile_group_definition group = get_default_projectile_group_definition();
-        group.element_count = 1;
-        group.elements[0].projectile_tag = projectile;
-        group.elements[0].count = {count, 0};
-        return group;
-    }
     static int16_t add_thing(tag code, const projectile_definition &thing)
     {
         make_definition_tag(projectile_definitions, code, thing);
@@ -78,9 +61,7 @@ TEST_F(odd_projectiles, harmless_ones_go_when_their_time_is_up)
 TEST_F(odd_projectiles, a_bolt_aimed_off_the_map_detonates_on_it)
 {
     start_duel();
-    lightning_definition bolt = get_default_lightning_definition();
-    bolt.collection_reference_tag = "sold"_tag;
-    bolt.flags = lightning_ignores_models;
+    lightning_definition bolt = make_bolt(lightning_ignores_models);
     bolt.velocity = 2000;
     make_definition_tag(lightning_definitions, "bolt"_tag, bolt);
     projectile_definition spark = make_thing(projectile_is_lightning | projectile_remains_after_detonation);
@@ -98,9 +79,7 @@ TEST_F(odd_projectiles, a_bolt_aimed_off_the_map_detonates_on_it)
 TEST_F(odd_projectiles, a_bolt_of_countless_copies_and_forks_is_drawn_and_the_frame_ends)
 {
     start_duel();
-    lightning_definition bolt = get_default_lightning_definition();
-    bolt.collection_reference_tag = "sold"_tag;
-    bolt.main_sequence = bolt.fork_sequence = 0;
+    lightning_definition bolt = make_bolt();
     bolt.velocity = 2000;
     bolt.copies = INT16_MAX;
     bolt.fork_segments = {INT16_MAX, 0};
@@ -283,8 +262,7 @@ TEST_F(odd_projectiles, a_guided_one_detonates_when_it_has_passed_its_point)
 TEST_F(odd_projectiles, a_bolt_strikes_whoever_stands_in_its_way)
 {
     start_duel({bowman, swordsman, swordsman});
-    lightning_definition bolt = get_default_lightning_definition();
-    bolt.collection_reference_tag = "sold"_tag;
+    lightning_definition bolt = make_bolt();
     bolt.velocity = 200;
     make_definition_tag(lightning_definitions, "slow"_tag, bolt);
     projectile_definition spark = make_thing(projectile_is_lightning);

@@ -12,7 +12,7 @@
 #include "simulation/effects/model_effects.h"
 #include "simulation/effects/particle_systems.h"
 #include "simulation/world/wind.h"
-#include "tests/simulation/world/small_map.h"
+#include "tests/support/small_map.h"
 
 struct effect_map : small_map {
     effect_map()

@@ -103,8 +103,7 @@ struct scripted_map : testing::Test {
     void start(uint32_t seed = 1)
     {
         leave();
-        if (const tag_identifier old = find_tag("mesh"_tag, map); old != no_tag_identifier)
-            delete_local_tag(old);
+        delete_tag_if_there("mesh"_tag, map);
         tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, map, "scripted", mesh_version);
         ASSERT_TRUE(script.write_to(mesh) && write_mesh_file(mesh_tag, mesh) && start_single_player_map(map, false));
         get_game_setup()->random_seed = seed;

@@ -17,26 +17,11 @@ constexpr int16_t idle_pictures = 0, walking_pictures = 1, striking_pictures = 2
 struct unit_lives : duel {
     static monster_definition &kind_of(int16_t unit) { return *get_monster_definition(monsters[unit].definition); }
 
-    static projectile_definition make_spark(uint32_t flags)
-    {
-        projectile_definition spark = get_default_projectile_definition();
-        spark.flags = flags;
-        spark.collection_tag = "sold"_tag;
-        spark.flight_sequence = idle_pictures;
-        spark.object_tag = "thng"_tag;
-        return spark;
-    }
-
     // Of so many of this projectile.
     static int16_t add_group(tag code, const projectile_definition &projectile, int16_t count = 1)
     {
         make_definition_tag(projectile_definitions, code, projectile);
-        projectile_group_definition group = get_default_projectile_group_definition();
-        group.element_count = 1;
-        group.elements[0].projectile_tag = code;
-        group.elements[0].count = {count, 0};
-        group.elements[0].position = {128, 0};
-        make_definition_tag(projectile_group_definitions, code, group);
+        make_definition_tag(projectile_group_definitions, code, make_group(code, count));
         return load_usable_definition(projectile_group_definitions, code);
     }
 
@@ -59,8 +44,8 @@ TEST_F(unit_lives, end_without_a_trace_while_an_old_look_still_fades)
 TEST_F(unit_lives, leave_and_enter_behind_their_own_effects)
 {
     start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}});
-    kind_of(0).exit_group = add_group("exit"_tag, make_spark(0), 2);
-    kind_of(0).entrance_group = add_group("entr"_tag, make_spark(projectile_makes_owner_visible));
+    kind_of(0).exit_group = add_group("exit"_tag, make_thing(), 2);
+    kind_of(0).entrance_group = add_group("entr"_tag, make_thing(projectile_makes_owner_visible));
     const uint16_t marker = monsters[0].identifier;
 
     teleport_out_monster(marker, transition_with_own_effect);
@@ -79,8 +64,8 @@ TEST_F(unit_lives, leave_and_enter_behind_their_own_effects)
 TEST_F(unit_lives, that_their_own_entrance_or_exit_ends_hide_nothing_else)
 {
     start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 30, 60}, {swordsman, 0, 40, 60}});
-    add_group("bits"_tag, make_spark(0), 3);
-    projectile_definition blast = make_spark(projectile_detonates_immediately);
+    add_group("bits"_tag, make_thing(), 3);
+    projectile_definition blast = make_thing(projectile_detonates_immediately);
     blast.damage = {damage_explosion, damage_is_instantaneous, 5000, 0, 1024, 0, 0, 0};
     blast.detonation_tag = "bits"_tag;
     kind_of(0).exit_group = kind_of(0).entrance_group = add_group("boom"_tag, blast);
@@ -95,7 +80,7 @@ TEST_F(unit_lives, that_their_own_entrance_or_exit_ends_hide_nothing_else)
 TEST_F(unit_lives, that_the_map_marks_as_over_leave_only_remains)
 {
     start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}});
-    kind_of(0).dying_group = add_group("body"_tag, make_spark(0), 3); // stands in for the hard death
+    kind_of(0).dying_group = add_group("body"_tag, make_thing(), 3); // stands in for the hard death
     marker_data &marker = *find_marker(marker_unit, monsters[0].identifier);
     delete_monster(0, false);
     marker.flags |= unit_marker_is_corpse;
@@ -120,8 +105,8 @@ TEST_F(unit_lives, that_are_healed_of_stone_move_their_limbs_again)
 TEST_F(unit_lives, that_end_as_stone_leave_harmless_rubble)
 {
     start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}});
-    kind_of(0).exploding_group = add_group("limb"_tag, make_spark(projectile_becomes_dormant_at_rest), 2);
-    add_group("insd"_tag, make_spark(projectile_becomes_dormant_at_rest), 3);
+    kind_of(0).exploding_group = add_group("limb"_tag, make_thing(projectile_becomes_dormant_at_rest), 2);
+    add_group("insd"_tag, make_thing(projectile_becomes_dormant_at_rest), 3);
     resolve_built_in_projectile_groups();
     set_monster_action(0, action_stoned, sub_action_turning_to_stone);
     damage_context context;
@@ -219,7 +204,7 @@ TEST_F(unit_lives, stir_the_water_that_they_wade_through)
             cell.media_height = 4;
         }
     });
-    const_cast<media_definition *>(get_map_media())->splash_groups[splash_disturbance] = add_group("ring"_tag, make_spark(0));
+    const_cast<media_definition *>(get_map_media())->splash_groups[splash_disturbance] = add_group("ring"_tag, make_thing());
     send_to({27 * world_one, 60 * world_one + 256});
     for (int32_t tick = 0; tick < 300 && !projectiles.active_count; ++tick)
         update_monsters();

@@ -1,5 +1,5 @@
 #include "simulation/world/media_coverage.h"
-#include "tests/simulation/world/small_map.h"
+#include "tests/support/small_map.h"
 
 #include <gtest/gtest.h>
 #include <set>

@@ -1,4 +1,4 @@
-#include "tests/simulation/world/small_map.h"
+#include "tests/support/small_map.h"
 
 #include <gtest/gtest.h>
 

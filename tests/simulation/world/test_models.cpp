@@ -1,6 +1,6 @@
 #include "simulation/combat/damage.h"
 #include "simulation/world/visible_cells.h"
-#include "tests/simulation/world/small_map.h"
+#include "tests/support/small_map.h"
 
 #include <gtest/gtest.h>
 
@@ -105,11 +105,7 @@ TEST_F(map_with_houses, stop_what_meets_their_walls)
     EXPECT_TRUE(models_obstruct_trajectory({1000, 5600, 100}, {7000, 5600, 100}, 0, &near_start, &near_end));
     EXPECT_FALSE(near_start);
 
-    object_placement placement;
-    placement.location.location = {5100, 5600, 100};
-    placement.location.velocity = {100, 0, 0};
-    placement.collection = 0;
-    const int16_t ball = new_object(placement);
+    const int16_t ball = add_bare_object({5100, 5600, 100}, {100, 0, 0});
     EXPECT_EQ(move_object(ball), object_hit_ground);
     EXPECT_LT(objects[ball].velocity.i, 0);
     EXPECT_LE(objects[ball].location.x, 5120);

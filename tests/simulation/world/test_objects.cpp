@@ -1,6 +1,6 @@
 #include "simulation/combat/damage.h"
 #include "simulation/world/media_coverage.h"
-#include "tests/simulation/world/small_map.h"
+#include "tests/support/small_map.h"
 
 #include <gtest/gtest.h>
 
@@ -17,20 +17,6 @@ struct objects_on_a_map : small_map {
     }
 
     object_definition &definition() { return *object_definitions.get_for_change(0); }
-
-    static int16_t add_object(world_point3d location, world_vector3d velocity = {}, uint32_t flags = 0)
-    {
-        object_placement placement;
-        placement.location.location = location;
-        placement.location.velocity = velocity;
-        placement.collection = 0;
-        const int16_t index = new_object(placement);
-        object &it = objects[index];
-        it.flags |= flags;
-        it.radius = 100;
-        it.highest = 200;
-        return index;
-    }
 };
 
 constexpr int32_t middle = 32 * 512 + 256;

@@ -1,7 +1,7 @@
 #include "simulation/units/monster_definitions.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/spatial_groups.h"
-#include "tests/simulation/world/small_map.h"
+#include "tests/support/small_map.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 
 #include "interface/overhead_map_picture.h"
 #include "tag_files/tag_groups.h"
-#include "tests/simulation/world/small_map.h"
+#include "tests/support/small_map.h"
 #include "tests/tools/data_tools/painted.h"
 #include "tools/ambrel/picture_collections.h"
 #include "tools/cyrel/collection_writers.h"
