@@ -112,7 +112,7 @@ constexpr growth_plan growth = {.get_water_distance = get_shore_distance,
 void furnish(map_maker &map, const cue &start)
 {
     constexpr thing things[] = {{signpost, {47.5, 28}, facing_east}, {grave, {60, 33.5}}, {grave, {61.2, 33.3}, 2000},
-        {barrel, {91.4, 57.5}}, {barrel, {91, 58.2}, 9000}, {haystack, {95.5, 59}}, {signpost, {85, 48}, facing_south},
+        {barrel, {91.4, 57.5}}, {barrel, {91, 58.2}, 9000}, {haystack, {99, 59}}, {signpost, {85, 48}, facing_south},
         {barrel, {50.4, 101.3}}, {barrel, {51.1, 101.1}, 7000}, {barrel, {51.8, 101.4}, 20000}, {barrel, {56, 102}},
         {barrel, {56.3, 102.7}, 4000}, {haystack, {42, 108}}, {boulders, {38.5, 74}}, {boulders, {48, 75}, 9000}};
     const marker_list houses = add_houses(map, sites);
