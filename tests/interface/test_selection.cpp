@@ -431,4 +431,19 @@ TEST_F(selection, a_captain_sends_a_team_mates_units_in_the_formation_that_he_ch
     EXPECT_EQ(read_big_endian_16(payload + 2), formation_staggered_line);
 }
 
+TEST_F(selection, units_of_different_formations_keep_their_places_unless_they_stand_apart)
+{
+    for (const auto &[gap, options] : {std::pair<int32_t, uint16_t>{9, 0}, {11, movement_takes_formation}}) {
+        start_battle({{swordsman, 0, 80, 56}, {swordsman, 0, 80, 58}, {swordsman, 0, 80, 58 + gap}, {swordsman, 1, 10, 110}});
+        wait(8);
+        click_at(body(0));
+        set_selection_formation(formation_staggered_line);
+        wait(12);
+        press_key(action_select_all_visible);
+        ASSERT_EQ(get_selected(), (units{0, 1, 2}));
+        aim(ground(80, 64));
+        EXPECT_EQ(read_big_endian_16(click_for_payload(command_movement)), options) << gap;
+    }
+}
+
 } // namespace

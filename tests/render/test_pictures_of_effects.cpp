@@ -96,6 +96,24 @@ TEST_F(pictures_of_effects, a_streak_trails_behind_its_spark_and_so_does_its_ref
     }
 }
 
+TEST_F(pictures_of_effects, an_object_that_is_a_streak_lies_along_its_flight)
+{
+    get_sequence_instance(figures, wall_sequence, 0, 0)->flags |= instance_is_streak;
+    const int16_t arrow = add_figure(red_figure, above_pond.x, above_pond.y - 5 * world_one);
+    set_object_sequence(arrow, wall_sequence);
+    const auto find_middle = [&](int32_t speed) {
+        objects[arrow].velocity.i = speed;
+        draw();
+        EXPECT_FALSE(get_items(sprite_triangle_item).empty());
+        float sum = 0;
+        for (const render_item *item : get_items(sprite_triangle_item))
+            for (const vertex_entry &corner : item->corners)
+                sum += corner.vertex->position.x;
+        return sum / static_cast<float>(3 * get_items(sprite_triangle_item).size());
+    };
+    EXPECT_NEAR(std::abs(find_middle(50) - find_middle(-50)), 320, 4) << "it trails by its length, however fast it flies";
+}
+
 TEST_F(pictures_of_effects, the_water_mirrors_a_bolt)
 {
     lightning_definition definition = get_default_lightning_definition();
