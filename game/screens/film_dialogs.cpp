@@ -165,7 +165,12 @@ bool run_film_dialog(game_setup &setup)
     const tag_identifier film =
         item == film_play_last_item ? find_last_recording() : tag_list_get_selected_tag(owner, film_list_item);
     dispose_dialog(owner);
-    return item != cancel_item && film != no_tag_identifier && open_recording_for_playback(film, setup);
+    if (item == cancel_item || film == no_tag_identifier)
+        return false;
+    const bool is_open = open_recording_for_playback(film, setup);
+    if (!is_open)
+        show_notice(fill_text("The film \"%s\" is damaged and can't be shown.", {get_tag_name(film)}).c_str());
+    return is_open;
 }
 
 bool save_last_recording_as(const char *title, const char *name)

@@ -2,6 +2,7 @@
 
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/static_text.h"
+#include "bitmap_dialogs/text_prompts.h"
 #include "hardware/screen.h"
 #include "images/collections.h"
 #include "images/fonts.h"
@@ -154,7 +155,7 @@ void show_version(dialog *menu)
 
 } // namespace
 
-void open_main_menu()
+void open_main_menu(const char *notice)
 {
     const tag menu_tag = menu_tags[std::clamp<int16_t>(screen.size_index, 0, number_of_screen_sizes - 1)];
     const int16_t collection = load_collection(menu_tag);
@@ -168,6 +169,8 @@ void open_main_menu()
         set_dialog_item_key(menu, entry.item, entry.key, action_command_key);
     }
     enable_entries();
+    if (notice)
+        show_notice(notice);
     network_check(true);
     if (std::exchange(main_menu.shows_films, false))
         watch_film();

@@ -5,7 +5,7 @@ namespace vask {
 
 struct game_setup;
 
-void open_main_menu();
+void open_main_menu(const char *notice); // why it is back, or null
 void close_main_menu();
 
 bool choose_map_in_dialog(game_setup &setup); // false: cancelled

@@ -1,6 +1,5 @@
 #include "shell/shell.h"
 
-#include "bitmap_dialogs/text_prompts.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
@@ -60,6 +59,7 @@ constexpr const char *cannot_record = "The battle can't begin: its film can't be
                                       "disk full, or the folder protected?";
 constexpr const char *cannot_take_part = "The game's map is missing or damaged on this machine. vask_log.txt says more.";
 constexpr const char *cannot_restore = "The saved game could not be restored. vask_log.txt says more.";
+constexpr const char *cannot_show_film = "The film's map or a plug-in is missing or damaged. vask_log.txt says more.";
 
 struct {
     int32_t pending_state = NONE;
@@ -197,9 +197,7 @@ void enter_main_menu()
 {
     leave_world();
     forget_input();
-    open_main_menu();
-    if (shell.notice)
-        show_notice(std::exchange(shell.notice, nullptr));
+    open_main_menu(std::exchange(shell.notice, nullptr));
 }
 
 void give_up_game(const char *notice)
@@ -253,8 +251,10 @@ void enter_game()
 {
     if (!initialize_vask_for_new_map(&shell.setup)) {
         const bool lacks_film = game_is_to_be_recorded(shell.setup) && !recorder_is_recording();
-        const char *reason = shell.is_restoring ? cannot_restore : nullptr;
-        if (shell.setup.game_type == game_type_network) {
+        const char *reason = nullptr;
+        if (shell.setup.game_type == game_type_replay) {
+            reason = shell.is_restoring ? cannot_restore : cannot_show_film;
+        } else if (shell.setup.game_type == game_type_network) {
             end_network_game(shell.setup, game_data->end_state, true);
             reason = cannot_take_part;
         }
