@@ -37,12 +37,20 @@ constexpr string_list lists[] = {
         "Parade\nTerritories\n"
         "Captures\nKing of the Hill\nStampede\nAssassination\nHunting\nBattle"},
     {"innr"_tag, "game rules",
-        "Destroy more than you lose.\nHold the ball when time runs out.\nHold the hill when time runs out.\nTouch every ball "
-        "first.\n"
-        "Touch every flag first.\nTake the flags of the others and keep your own.\nHold the most balls when time runs out.\n"
-        "Hold the most flags when time runs out.\nTake the most flags.\nHold the hill for the longest time.\nBring your herd "
-        "across the map, or the ball past another camp.\n"
-        "Slay the captain of each other team.\nHunt the most game.\nDefeat the enemy."},
+        "Deal the most damage. Hold F7 for the score.\n"
+        "Hold the ball when time runs out. Click on it to push it along.\n"
+        "Hold the flag in the middle when time runs out.\n"
+        "Be the first to have been at every ball. Hold F7 to see which you have.\n"
+        "Be the first to have been at every flag. Hold F7 to see which you have.\n"
+        "Take the flags of the others and keep your own: a team without a flag is out.\n"
+        "Take the balls of the others and keep your own: a team without a ball is out.\n"
+        "Hold all flags, or the most when time runs out.\n"
+        "Hold all balls, or the most when time runs out.\n"
+        "Hold the flag in the middle for the longest time.\n"
+        "Bring your herd across the map, or the ball past another camp.\n"
+        "Slay the captain of each other team.\n"
+        "Slay the most wild sheep.\n"
+        "Defeat the enemy."},
     {"inne"_tag, "game phases", " \n \nSudden Death\nGame Over\nPlanning Time"},
     {"insm"_tag, "command modes",
         "Group\nTap a number to select it, hold it to store it.\n"
@@ -59,9 +67,10 @@ constexpr string_list lists[] = {
         "Tips\nHints\n"
         "Click on a unit to select it, or drag a box around several. Click twice to select all of its kind.\n"
         "Click on the ground to send the selected units there. Click on an enemy to attack it.\n"
-        "Move the view with W, A, S and D, turn around your units with Q and E, come closer with C and draw back with V.\n"
+        "Move the view with W, S, Z and X, turn it with A and D, circle with Q and E, come closer with C, draw back with V.\n"
+        "Hold F8 to see the keys for the view and for orders. Hold Up to read the last messages again.\n"
         "A click on the overhead map takes you there; a right click sends the selected units.\n"
-        "Hold F8 to see all keys.\n"
+        "F1 and F2 slow down and speed up a film, or a battle that you play alone. F3 and F4 are softer and louder.\n"
         "Bowmen shoot farther from a hill. Keep swordsmen between them and the enemy.\n"
         "A bomb does not ask whose side you are on. Throw it before the lines meet.\n"
         "Healers mend the wounds of others: press T and click on a wounded unit.\n"
@@ -73,7 +82,7 @@ constexpr string_list lists[] = {
     {"ingp"_tag, "detail captions", " \nView Detail\nHigh\nLow"},
     {"inct"_tag, "camera captions", "Automatic Camera\nOn\nOff"},
     {"insv"_tag, "volume captions", "Volume\nOff\n%d percent"},
-    {"moni"_tag, "overhead map captions", "Overhead Map\nPlayer Colors\nFriend and Foe"},
+    {"moni"_tag, "overhead map captions", "Overhead Map\nFriend and Foe\nPlayer Colors"},
     {"inal"_tag, "alliance messages", "%s and %s are allied now.\n%s and %s are no longer allied.\nyour team"},
     {"inkn"_tag, "key names",
         "Escape\nF1\nF2\nF3\nF4\nF5\nF6\nF7\nF8\nF9\nF10\nF11\nF12\nF13\nF14\nF15\n`\n1\n2\n3\n4\n5\n6\n7\n8\n9\n0\n-\n="
@@ -111,7 +120,7 @@ constexpr string_list lists[] = {
         "You have taken no damage.\nYou have lost nobody."},
     {"in01"_tag, "team statistics", "Player\nPoints\nKills\nDamage\nLost\nFirst\nSecond\nThird"},
     // No type of game fills the two columns after the name, so they have no heading.
-    {"in02"_tag, "player statistics", "Player\n \n \nAlive\nKills\nDamage\nLost\n%d:%02d\nTime\nFlags\nBalls\nx"},
+    {"in02"_tag, "player statistics", "Player\n \n \nAlive\nKills\nDamage\nLost\n%d:%02d\nTime\nFlags\nBalls\n\xC3"},
     {"ingn"_tag, "graphs", "Score\nKills\nDamage\n \nSlain by Your Team"},
 };
 

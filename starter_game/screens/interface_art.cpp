@@ -270,6 +270,7 @@ bool write_dialog_art()
         canvas &both = arrows.emplace_back(16, 20);
         both.draw(0, 0, make_small_plate(16, 10, held == 1, &up));
         both.draw(0, 10, make_small_plate(16, 10, held == 2, &down));
+        both.put_origin_in_the_middle(); // or the field grows over the one below it
     }
     add_canvas_sequence(contents, "number arrows", {{arrows[0]}, {arrows[1]}, {arrows[2]}});
     canvas tab(76, 20), back_tab(76, 20);

@@ -130,7 +130,7 @@ dialog make_postgame()
             view(15, 1, "Series"), view(16, 2, "Score"), view(17, 3, "Kills"), view(18, 4, "Damage"), view(20, 5, "Victims")});
 }
 
-constexpr area maps_field = {413, 38, 624, 208}, kinds_field = {413, 238, 624, 332}, difficulties_field = {413, 358, 624, 438};
+constexpr area maps_field = {413, 38, 624, 140}, kinds_field = {413, 174, 624, 332}, difficulties_field = {413, 358, 624, 438};
 
 dialog make_settings()
 {
@@ -144,7 +144,7 @@ dialog make_settings()
             label(10, 210, 386, 50, "teams"), check(22, 226, 256, "Against the Computer"), check(21, 226, 282, "Veterans"),
             check(31, 226, 308, "Alliances"), check(32, 226, 334, "Enemies on the Map"),
             check(33, 226, 360, "Host Only Watches"), label(first_label, 412, 18, 200, "|bMap"), fill("lstm", 14, maps_field),
-            label(15, 412, 219, 200, "|bKind of Game"), fill("slst", 16, kinds_field),
+            label(15, 412, 155, 200, "|bKind of Game"), fill("slst", 16, kinds_field),
             label(first_label + 1, 412, 339, 200, "|bDifficulty"), fill("slst", 18, difficulties_field)});
 }
 
