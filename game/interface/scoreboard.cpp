@@ -119,8 +119,8 @@ void add_team_rows(std::vector<scoreboard_row> &rows, const team_result &result)
         return fill_text("%d%%", {total ? part.value_alive * int64_t{100} / total : int64_t{0}});
     };
     const bool is_alive = result.units_alive != 0;
-    rows.push_back({&captain->appearance.primary_color, get_score_column().get_text(result), get_team_name(result.team),
-        get_share(result), is_alive, false, get_ally_colors(result.team)});
+    rows.push_back({&captain->appearance.primary_color, get_score_text(result), get_team_name(result.team), get_share(result),
+        is_alive, false, get_ally_colors(result.team)});
     if (it.player_count == 1)
         return;
     for (const player_result &part : get_player_rankings())
@@ -200,6 +200,8 @@ std::string get_game_clock_text()
     default: return get_phase_text(other_phase_text);
     }
 }
+
+std::string get_score_text(const team_result &result) { return get_score_column().get_text(result); }
 
 std::string get_captured_flags_text(int16_t team_index)
 {

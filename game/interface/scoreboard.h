@@ -10,6 +10,8 @@
 
 namespace vask {
 
+struct team_result;
+
 void initialize_scoreboard(); // at start-up
 
 enum class scoreboard_extent { nothing, title, all };
@@ -19,6 +21,7 @@ scoreboard_extent get_scoreboard_extent();
 rectangle get_scoreboard_row_box(const overlay_canvas &canvas, int32_t number, int32_t row_count);
 
 std::string get_game_clock_text();
+std::string get_score_text(const team_result &result); // as the type of game counts
 
 // The numbers of the flags that a team has captured, and a blank for each other.
 std::string get_captured_flags_text(int16_t team_index);

@@ -21,17 +21,10 @@ namespace vask {
 namespace {
 
 constexpr int16_t row_height = 21, row_margin = 2, column_gap = 5, member_indent = 10;
-constexpr size_t column_count = 8, name_column = 1, first_measured_column = 2;
+constexpr size_t column_count = postgame_column_count, name_column = 1, first_measured_column = 2;
 constexpr uint16_t header_transparency = 10922;
 
 using cell_texts = std::array<std::string, column_count>;
-
-enum row_kind : uint8_t { row_of_player, row_of_team, row_of_member };
-struct table_row {
-    rgb_color color;
-    row_kind kind;
-    char cells[column_count][32];
-};
 
 struct table_state {
     uint16_t mode = table_of_game;
@@ -133,9 +126,9 @@ void widen_columns(const cell_texts &cells)
     }
 }
 
-void add_row(dialog *owner, uint16_t item, row_kind kind, const rgb_color &color, const cell_texts &cells)
+void add_row(dialog *owner, uint16_t item, postgame_row_kind kind, const rgb_color &color, const cell_texts &cells)
 {
-    table_row row = {color, kind, {}};
+    postgame_row row = {color, kind, {}};
     for (size_t i = 0; i < column_count; ++i)
         copy_text(row.cells[i], cells[i].c_str());
     list_control_add_record(owner, item, row, false);
@@ -202,7 +195,8 @@ void fill_table(dialog *owner, uint16_t item, table_state &state)
 
 // Drawing.
 
-void draw_cells(bitmap &destination, const rectangle &row, const rectangle &clip, row_kind kind, const cell_texts &cells)
+void draw_cells(
+    bitmap &destination, const rectangle &row, const rectangle &clip, postgame_row_kind kind, const cell_texts &cells)
 {
     rectangle cell = row;
     for (size_t i = 0; i < column_count; ++i) {
@@ -224,7 +218,7 @@ void draw_cells(bitmap &destination, const rectangle &row, const rectangle &clip
 void draw_table_row(
     bitmap &destination, const rectangle &area, const rectangle &clip, const void *data, uint16_t, int16_t, uint16_t)
 {
-    const table_row &row = *static_cast<const table_row *>(data);
+    const postgame_row &row = *static_cast<const postgame_row *>(data);
     rectangle band = area, visible;
     if (!intersect_rect(area, clip, visible))
         return;

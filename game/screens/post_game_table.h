@@ -12,6 +12,14 @@ enum postgame_table_mode : uint16_t {
     table_of_series, // of a network game: each player's sums over all games
 };
 
+constexpr size_t postgame_column_count = 8;
+enum postgame_row_kind : uint8_t { row_of_player, row_of_team, row_of_member };
+struct postgame_row {
+    rgb_color color;
+    postgame_row_kind kind;
+    char cells[postgame_column_count][32];
+};
+
 int32_t postgame_table_handler(const control_event &event);
 bool postgame_table_mode_is_valid(uint16_t mode);
 void postgame_table_set_mode(dialog *owner, uint16_t item, uint16_t mode); // another than a valid one is refused

@@ -58,6 +58,29 @@ TEST_F(scoreboard, shows_what_matters_at_the_time)
     EXPECT_EQ(get_scoreboard_extent(), nothing);
 }
 
+TEST_F(scoreboard, writes_a_score_as_its_type_of_game_counts)
+{
+    const std::vector<placed_flag> plain = {{10, 12}, {12, 10}, {60, 60}};
+    const std::vector<placed_flag> numbered = {{10, 12, NONE, 0}, {60, 60, NONE, 1}, {12, 10, NONE, 2}};
+    const struct {
+        int16_t type;
+        std::vector<placed_flag> flags;
+        const char *of_holder, *of_other;
+    } cases[] = {
+        {scoring_body_count, {}, "0", "0"},
+        {scoring_last_man_on_the_hill, {{10, 12}}, get_list_symbol_text(), ""},
+        {scoring_flag_rally, numbered, "1 3      ", "         "},
+        {scoring_territories, plain, "2", ""},
+        {scoring_king_of_the_hill, {{10, 12}}, "01:04", ""},
+    };
+    for (const auto &it : cases) {
+        start_contest(it.type, {{swordsman, 0, 10, 10}, {swordsman, 1, 110, 110}}, it.flags, 18000);
+        evaluate(128);
+        EXPECT_EQ(get_score_text(*find_team_result(0)), it.of_holder) << it.type;
+        EXPECT_EQ(get_score_text(*find_team_result(1)), it.of_other) << it.type;
+    }
+}
+
 TEST_F(scoreboard, has_room_for_all_its_rows)
 {
     const struct {

@@ -2,6 +2,7 @@
 
 #include "tests/networking/party.h"
 
+#include "bitmap_dialogs/buttons.h"
 #include "input/key_codes.h"
 #include "interface/command_modes.h"
 #include "interface/control_panel.h"
@@ -136,10 +137,34 @@ TEST_F(team_mates, one_draws_on_the_overhead_map_for_the_others_and_wipes_it)
     EXPECT_EQ(get_pixel(host()), ground);
 }
 
+TEST_F(team_mates, f9_shows_the_army_on_the_overhead_map_in_its_own_colour_and_in_green_again)
+{
+    const auto count_green_dots = [&] {
+        run_for(600);
+        draw_a_frame(host());
+        return host().ask([] {
+            const bitmap &map = get_overhead_picture();
+            const bitmap screen_like = {.pixel_format = pixel_format_565};
+            const auto *colors = static_cast<const uint16_t *>(get_overhead_shading(overhead_shows_sides, screen_like));
+            ptrdiff_t count = 0;
+            for (int16_t y = 0; y < map.height; ++y)
+                count += std::count_if(get_bitmap_row(map, y), get_bitmap_row(map, y) + map.width,
+                    [=](uint8_t pixel) { return colors[pixel] == 0x07E0; });
+            return count;
+        });
+    };
+    EXPECT_GT(count_green_dots(), 0);
+    type(host(), key_f9);
+    EXPECT_EQ(count_green_dots(), 0);
+    type(host(), key_f9);
+    EXPECT_GT(count_green_dots(), 0);
+}
+
 TEST_F(team_mates, the_control_panel_opens_a_line_to_the_team_which_a_click_closes)
 {
     constexpr uint16_t chat_button = 1;
     host().ask([] { set_control_panel_visible(true); });
+    EXPECT_EQ(host().ask([] { return std::string(button_get_text(get_control_panel_dialog(), chat_button)); }), "Team");
     click(host(), get_control_panel_dialog, chat_button);
     EXPECT_EQ(host().ask([] { return get_command_mode(); }), team_chat_mode);
     move_mouse(host(), {320, 240}, true);

@@ -4,6 +4,7 @@
 
 #include "interface/quit_dialog.h"
 #include "networking/transport/transport_members.h"
+#include "screens/post_game_table.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/match/flags.h"
 #include "simulation/match/game_preferences.h"
@@ -278,6 +279,52 @@ TEST_F(network_battles, the_client_who_alone_goes_for_the_flag_or_the_ball_wins_
             EXPECT_EQ(machine.ask(find_prize).x != start.x, is_ball);
             EXPECT_EQ(get_halt(machine), NONE);
         }
+    }
+}
+
+TEST_F(network_battles, a_series_of_flag_rallies_is_summed_up_alike_on_both_machines)
+{
+    constexpr uint16_t table = 12, game_button = 14, series_button = 15;
+    const auto get_rows = [&](game_machine &machine, uint16_t button) { // up to the third place
+        EXPECT_TRUE(press(machine, button));
+        return machine.ask([] {
+            std::string text;
+            for (int32_t i = 0; const auto *row = list_control_get_record<postgame_row>(get_front_dialog(), table, i); ++i)
+                for (const char *cell : std::span(row->cells).first(5))
+                    text += cell + "|"s;
+            return text;
+        });
+    };
+    const struct {
+        size_t runner;
+        const char *series;
+    } games[] = {{1, "1.00|P1|1|0|0|0.50|P0|0|1|0|"}, {0, nullptr}, {0, "2.50|P0|2|1|0|2.00|P1|1|2|0|"}};
+    gather(2, make_contest<scoring_flag_rally>);
+    for (const auto &it : games) {
+        SCOPED_TRACE(&it - games);
+        ASSERT_TRUE(get_ready() && press(host(), start_button) && wait_for_tick(machines[it.runner], 1));
+        const int16_t number = machines[it.runner].ask([] { // of the nearest flag
+            int16_t runner = 0;
+            while (
+                !monsters.get(runner) || monsters[runner].player != get_local_player_index() || !is_in_play(monsters[runner]))
+                ++runner;
+            const flag &nearest = *std::ranges::min_element(std::span(&flags[0], 4), {}, [=](const flag &each) {
+                return distance2d(objects[each.object].location, objects[monsters[runner].object].location);
+            });
+            const world_point2d goal = {objects[nearest.object].location.x, objects[nearest.object].location.y};
+            issue_movement_command(issued_by_player, {}, 1, &runner, 1, &goal);
+            return nearest.owner_team;
+        });
+        std::string winner = "         |P" + std::to_string(it.runner);
+        winner[static_cast<size_t>(number)] = static_cast<char>('1' + number);
+        for (game_machine &machine : machines) {
+            ASSERT_TRUE(wait_for(machine, after_game, 60000));
+            EXPECT_EQ(get_rows(machine, game_button).substr(0, winner.size()), winner);
+            if (it.series) {
+                EXPECT_EQ(get_rows(machine, series_button), it.series);
+            }
+        }
+        ASSERT_TRUE(press(host(), start_button) && wait_for(machines[1], before_game));
     }
 }
 

@@ -13,6 +13,7 @@
 #include "interface/selected_units.h"
 #include "interface/selection_orders.h"
 #include "interface/status_bar.h"
+#include "networking/modules/network_modules.h"
 #include "platform/input.h"
 #include "render/auto_camera.h"
 #include "screens/epilogue.h"
@@ -20,6 +21,7 @@
 #include "shell/saved_games.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/units/formations.h"
+#include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 #include "tests/support/network_players.h"
 
@@ -61,6 +63,15 @@ struct player_at_home : testing::Test, network_party {
             machine.ask([code = code, is_down = is_down] { platform::add_key_event(get_platform_keys(code).first, is_down); });
             run_for(70);
         }
+    }
+
+    std::string get_text(uint16_t item)
+    {
+        return machine.ask([=] {
+            char text[256] = "";
+            static_text_get_text(get_front_dialog(), item, text, sizeof(text));
+            return std::string(text);
+        });
     }
 
     void leave_battle()
@@ -197,19 +208,57 @@ TEST_F(player_at_home, the_last_battle_is_kept_as_a_film_watched_renamed_and_del
     EXPECT_EQ(machine.ask(count_films), before);
 }
 
+TEST_F(player_at_home, a_film_that_cannot_be_shown_says_why)
+{
+    constexpr uint16_t films = 5, accept = 1, play_last = 9, notice = 3;
+    const auto change_last_film = [&](void (*change)(recording_header & header)) {
+        machine.ask([=] {
+            const tag_identifier film = find_last_recording();
+            std::vector<uint8_t> data;
+            read_tag_data(film, 0, get_tag_size(film), data);
+            change(*reinterpret_cast<recording_header *>(data.data()));
+            write_whole_local_tag(film_group, std::string(get_tag_name(film)).c_str(), recording_version, data);
+        });
+    };
+    ASSERT_TRUE(start_battle());
+    leave_battle();
+    change_last_film([](recording_header &header) { header.setup.map = "lost"_tag; });
+    ASSERT_TRUE(press(machine, films) && press(machine, play_last));
+    EXPECT_TRUE(get_text(notice).starts_with("The film's map")) << get_text(notice);
+    ASSERT_TRUE(press(machine, accept)); // the films are listed again
+
+    change_last_film([](recording_header &header) { header.version = 0x7777; });
+    ASSERT_TRUE(press(machine, play_last));
+    EXPECT_TRUE(get_text(notice).starts_with("The film \"last battle\" is damaged")) << get_text(notice);
+}
+
+TEST_F(player_at_home, without_a_network_the_menu_warns_until_it_is_told_not_to)
+{
+    constexpr uint16_t accept = 1, never_again = 2, warning = 3, network_game = 3;
+    const auto is_warned = [&] {
+        machine.ask([] { set_next_game_state(game_state_main_menu); });
+        run_for(100);
+        return machine.ask([] { return modal_dialog_is_running(); });
+    };
+    EXPECT_FALSE(is_warned());
+    machine.ask([] { close_all_network_modules(); });
+    for (const uint16_t answer : {accept, never_again}) {
+        ASSERT_TRUE(is_warned());
+        EXPECT_TRUE(get_text(warning).starts_with("This machine has no network"));
+        ASSERT_TRUE(press(machine, answer));
+    }
+    EXPECT_FALSE(is_warned());
+    EXPECT_FALSE(machine.ask([] { return dialog_item_enabled(get_front_dialog(), network_game); }));
+}
+
 TEST_F(player_at_home, the_tips_go_round_and_open_again_where_they_were_closed)
 {
     constexpr uint16_t close = 1, objectives = 4, next = 5, counter = 7;
-    const auto get_counter = [] {
-        char text[16];
-        static_text_get_text(get_front_dialog(), counter, text, sizeof(text));
-        return std::string(text);
-    };
     ASSERT_TRUE(start_battle());
     type(key_slash);
     run_for(500);
     EXPECT_GT(machine.ask([] { return list_control_get_row_count(get_front_dialog(), objectives); }), 0);
-    const std::string first = machine.ask(get_counter), total = first.substr(4);
+    const std::string first = get_text(counter), total = first.substr(4);
     ASSERT_EQ(first, "1 / " + total);
     for (int32_t page = 0; page <= std::stoi(total); ++page)
         ASSERT_TRUE(press(machine, next));
@@ -217,7 +266,7 @@ TEST_F(player_at_home, the_tips_go_round_and_open_again_where_they_were_closed)
     run_for(500);
     type(key_slash);
     run_for(500);
-    EXPECT_EQ(machine.ask(get_counter), "2 / " + total);
+    EXPECT_EQ(get_text(counter), "2 / " + total);
 }
 
 TEST_F(player_at_home, a_battle_given_up_by_its_key_waits_for_a_choice_and_lets_its_film_be_kept_once)

@@ -1,8 +1,10 @@
 #include "interface/screen_messages.h"
 #include "render/renderer.h"
+#include "screens/preferences_dialog.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/world/sound_sources.h"
 #include "tests/sound/heard_battle.h"
+#include "tests/support/dialog_test.h"
 
 #include <map>
 #include <set>
@@ -222,6 +224,38 @@ TEST_F(sounds, follow_their_object_and_outlive_it)
     delete_object(thing);
     const loudness heard = measure(listen());
     EXPECT_GT(heard.right, 2 * heard.left);
+}
+
+TEST_F(sounds, f3_and_f4_change_the_volume_by_a_step_and_with_shift_to_its_limit)
+{
+    const struct {
+        int16_t key;
+        bool with_shift;
+        int32_t volume;
+    } presses[] = {{key_f4, false, 256}, {key_f3, false, 224}, {key_f3, true, 0}, {key_f4, false, 32}, {key_f4, true, 256}};
+    for (const auto &it : presses) {
+        process_input_action(it.with_shift ? dialog_test::key(it.key, NONE, {action_shift_key}) : dialog_test::key(it.key));
+        EXPECT_EQ(get_sound_volume(), it.volume) << &it - presses;
+    }
+}
+
+TEST_F(sounds, follow_the_volume_slider_at_once_and_go_back_on_cancel)
+{
+    constexpr int16_t slider = 4;
+    play_sound(make_sound(), NONE, nullptr, 256);
+    const double full = measure(listen(2)).both();
+    dialog *pane = dialog_test::open({{"slid"_tag, slider, {0, 0, 16, 144}}},
+        [](dialog *owner, int16_t item) { sound_preferences_pane(owner, pane_item_hit, item); });
+    for (const auto &[end, volume] : {std::pair{pane_cancel, 256}, {pane_accept, 128}}) {
+        sound_preferences_pane(pane, pane_initialize, NONE);
+        dialogs_handle_action(dialog_test::mouse(136, 8, dialog_test::pressed));
+        dialogs_handle_action(dialog_test::mouse(72, 8, dialog_test::held));
+        dialogs_handle_action(dialog_test::mouse(72, 8, dialog_test::released));
+        EXPECT_NEAR(measure(listen(2)).both() / full, 0.71, 0.03);
+        sound_preferences_pane(pane, end, NONE);
+        EXPECT_EQ(get_sound_volume(), volume);
+    }
+    dispose_dialog(pane);
 }
 
 TEST_F(sounds, obey_the_volume_keys_at_once_and_the_volume_lasts)
