@@ -28,7 +28,8 @@ constexpr string_list lists[] = {
         "A unit has left you.\nA unit has joined you.\n \n \nYou have scored.\nAnother team has scored.\nThe battle "
         "begins!\nYou have an ally.\n"
         "Your alliance has ended."},
-    {"ince"_tag, "connection errors", "The game is out of step with the other players.\nThe connection was lost."},
+    {"ince"_tag, "connection errors",
+        "Out of step. Press Escape to leave.\nConnection lost. Press Escape."}, // 300 pixels at most
     {"infn"_tag, "formations",
         "Short Line\nLong Line\nLoose Line\nStaggered Line\nBox\nMob\nShallow Encirclement\nDeep "
         "Encirclement\nVanguard\nCircle"},

@@ -15,8 +15,8 @@ using namespace vask;
 
 namespace {
 
-constexpr rgb_color dim_letters = get_rgb({150, 136, 112}), red_letters = get_rgb({228, 108, 76}),
-                    dark_leather = get_rgb({96, 62, 36}), white = get_rgb({255, 250, 232});
+constexpr rgb_color dim_letters = get_rgb({150, 136, 112}), dark_leather = get_rgb({96, 62, 36}),
+                    white = get_rgb({255, 250, 232});
 
 canvas make_plate(int32_t width, int32_t height, bool is_pressed, int32_t seed = 0)
 {
@@ -294,7 +294,7 @@ bool write_dialog_art()
 
 bool write_status_bar(tag code, const char *name, int32_t width)
 {
-    constexpr rgb_color colors[] = {gold_letters, parchment, white, red_letters};
+    constexpr rgb_color colors[] = {gold_letters, parchment, white, gold_letters};
     collection_contents contents = make_interface_collection(colors);
     const canvas map_icon = draw_sketch({"hhhhhhhhhhhhhh", "hkkkkcckkkkkkh", "hkkmkkcckkmkkh", "hkmmmkkckkkkkh",
                                             "hkkmkkkcckkkkh", "hkkkkkkkcckmkh", "hkkkmkkkkckkkh", "hhhhhhhhhhhhhh"},
