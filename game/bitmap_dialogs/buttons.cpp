@@ -27,7 +27,6 @@ struct button_data : control_data {
     int16_t shading_table = NONE, shade_level = 0;
     int16_t state = 0; // the view shown
     int16_t view_count = 0;
-    bool is_box = false; // a check box or radio button: it shows its state even when it is disabled
     uint16_t transparency = 0;
     std::vector<rgb_color> hue_values;
     uint32_t style = 0;
@@ -88,8 +87,8 @@ void draw_button(const control_event &event, const button_data &data)
         colors.shading_table = get_collection_shading_table(data.collection, data.shading_table, data.shade_level);
         shape_flags |= shape_has_shading_table;
     }
-    draw_shape(destination, data.collection, data.sequence, is_enabled || data.is_box ? data.state : int16_t{0},
-        event.item->hilite != 0, area, nullptr, colors, transparency, plain_transparency, shape_flags, offset);
+    draw_shape(destination, data.collection, data.sequence, is_enabled ? data.state : int16_t{0}, event.item->hilite != 0, area,
+        nullptr, colors, transparency, plain_transparency, shape_flags, offset);
     if (data.icon_sequence != NONE)
         draw_shape(destination, data.icon_collection, data.icon_sequence, 0, 0, area, nullptr, {}, transparency,
             plain_transparency, placement, offset);
@@ -111,7 +110,6 @@ int32_t initialize_toggle(const control_event &event, uint32_t style, int16_t se
     const int32_t result = button_control_handler(event);
     if (event.message != control_initialize)
         return result;
-    get_button(event.owner, event.item->id)->is_box = true;
     button_set_style(event.owner, event.item->id, style);
     button_set_shape(event.owner, event.item->id, load_dialog_collection(), sequence);
     button_set_text_color(event.owner, event.item->id, white_color);
