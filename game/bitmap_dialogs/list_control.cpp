@@ -18,7 +18,6 @@ namespace {
 
 constexpr uint32_t type_ahead_pause = 2000; // ms
 constexpr size_t type_ahead_length = 31;
-constexpr int32_t most_rows = INT16_MAX;
 
 struct {
     std::string text;
@@ -178,7 +177,7 @@ int32_t handle_text_list(const control_event &event, const text_list_type &type)
             list.draw_row = type.draw_row;
             list.compare = type.compare;
             list.text_offset = static_cast<int32_t>(type.text_offset);
-            list.maximum_rows = most_rows; // in a sorted list the limit would take rows at random
+            list.maximum_rows = type.maximum_rows;
             list.options |= type.options | list_has_dark_background | list_has_scroll_bar_background;
         });
     return list_control_handler(event);

@@ -28,6 +28,7 @@ struct text_list_type {
     list_compare_procedure compare;
     size_t text_offset; // in a row's data
     uint16_t options = 0;
+    int32_t maximum_rows = most_rows; // of what is installed nothing may be missing
 };
 int32_t handle_text_list(const control_event &event, const text_list_type &type);
 

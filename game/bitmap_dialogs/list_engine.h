@@ -58,12 +58,14 @@ enum list_part : int16_t {
     list_selected_row,
 };
 
+constexpr int32_t usual_row_limit = 100, most_rows = INT16_MAX;
+
 struct list_engine {
     rectangle bounds;
     uint16_t options;
     int16_t font;
     int16_t row_height;
-    int32_t maximum_rows = 100; // the oldest go
+    int32_t maximum_rows = usual_row_limit; // the oldest go
     std::vector<list_row> rows;
     int32_t scroll_position = 0; // pixels
     int16_t last_clicked_row = -1;

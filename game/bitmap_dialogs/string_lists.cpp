@@ -30,7 +30,9 @@ int32_t find_value(dialog *owner, uint16_t item, int32_t value)
 
 int32_t string_list_handler(const control_event &event)
 {
-    return handle_text_list(event, {draw_string_row, compare_string_rows, offsetof(string_row, text), list_keeps_selection});
+    // Other machines fill some of these: the games on the network, the players that a search has found.
+    return handle_text_list(
+        event, {draw_string_row, compare_string_rows, offsetof(string_row, text), list_keeps_selection, usual_row_limit});
 }
 
 void string_list_add_strings(dialog *owner, uint16_t item, tag strings, uint32_t selectable_mask, bool add_all)

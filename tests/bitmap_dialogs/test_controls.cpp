@@ -214,6 +214,15 @@ TEST_F(controls, rows_that_cannot_be_selected_are_only_looked_at)
     dispose_dialog(owner);
 }
 
+TEST_F(controls, keep_a_hundred_of_the_strings_that_a_server_may_send_without_end)
+{
+    dialog *owner = open({{"slst"_tag, 1, {0, 0, 20, 100}}});
+    for (int32_t row = 0; row < 150; ++row)
+        string_list_add_string(owner, 1, "a", row, true);
+    EXPECT_EQ(list_control_get_row_count(owner, 1), 100);
+    dispose_dialog(owner);
+}
+
 TEST_F(controls, scroll_a_list_by_its_bar)
 {
     // 100 of 300 pixels are in view. The arrows and the thumb are 14 high, and the thumb moves by 62.
@@ -296,18 +305,20 @@ TEST_F(controls, select_a_field_with_the_first_click_and_its_end_with_the_second
     dispose_dialog(owner);
 }
 
-TEST_F(controls, show_the_state_of_a_disabled_check_box_but_not_of_a_disabled_button)
+// Game options whose boxes are disabled don't count, whatever was ticked before.
+TEST_F(controls, show_their_state_only_while_they_are_enabled)
 {
     make_red_and_blue_pictures("stat"_tag, 1, 2, 1);
     dialog *owner = open({{"chek"_tag, 1, {0, 0, 20, 100}}, {"butt"_tag, 2, {30, 0, 50, 20}}});
     for (uint16_t item : {1, 2}) {
         button_set_shape(owner, item, load_collection("stat"_tag), 0);
         button_set_state(owner, item, 1);
-        set_dialog_item_enabled(owner, item, false);
+        for (const bool is_enabled : {false, true}) {
+            set_dialog_item_enabled(owner, item, is_enabled);
+            const int32_t redness = dialog_picture(owner).get_redness(10, item == 1 ? 10 : 40);
+            EXPECT_GT(is_enabled ? -redness : redness, 0) << item << is_enabled;
+        }
     }
-    const dialog_picture picture(owner);
-    EXPECT_LT(picture.get_redness(10, 10), 0);
-    EXPECT_GT(picture.get_redness(10, 40), 0);
     dispose_dialog(owner);
 }
 
