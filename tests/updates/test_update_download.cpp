@@ -351,7 +351,7 @@ TEST_F(updates, a_download_that_fails_changes_nothing)
 
     server.files["installer"] = maker.sign("installer 12", pack_with_gzip(std::string(3000000, 'x')));
     machine.ask([] {
-        const rlimit small_disk = {1000000, RLIM_INFINITY};
+        const rlimit small_disk = {1000000, 1000000};
         signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &small_disk);
     });
@@ -400,9 +400,9 @@ TEST_F(updates, a_huge_unsigned_file_is_refused_without_being_held_in_memory)
             !file.open(update_download_file, platform::write_access) || !file.write(1 << 30, 64, signature.data()))
             return update_fault::cannot_write;
         const std::string status = read_file("/proc/self/status");
-        const rlimit little_memory = {(std::stoull(status.substr(status.find("VmData:") + 7)) + 200000) * 1024, RLIM_INFINITY};
-        setrlimit(RLIMIT_DATA, &little_memory);
-        return files.install_update_program(12);
+        const rlim_t bytes = (std::stoull(status.substr(status.find("VmData:") + 7)) + 200000) * 1024;
+        const rlimit little_memory = {bytes, bytes}; // only root may raise the second
+        return setrlimit(RLIMIT_DATA, &little_memory) ? update_fault::none : files.install_update_program(12);
     });
     EXPECT_EQ(fault, update_fault::is_not_signed);
 }
