@@ -13,8 +13,10 @@ inline void copy_starter_game(const std::filesystem::path &game_folder)
     std::filesystem::copy(build_folder / "game_data", game_folder, copy_options::recursive | copy_options::update_existing);
 }
 
-// For a game that changes none of the installed tags.
+// Only its tags, and file by file: the game writes into that folder too, and other tests run meanwhile.
 inline void link_starter_game(const std::filesystem::path &game_folder)
 {
-    std::filesystem::create_directory_symlink(build_folder / "game_data/tags", game_folder / "tags");
+    std::filesystem::create_directory(game_folder / "tags");
+    for (const std::filesystem::directory_entry &file : std::filesystem::directory_iterator(build_folder / "game_data/tags"))
+        std::filesystem::create_symlink(file, game_folder / "tags" / file.path().filename());
 }
