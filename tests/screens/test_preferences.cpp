@@ -111,7 +111,7 @@ TEST_F(preferences_dialogs, change_to_another_key_set_unless_two_actions_share_a
     for (int16_t i = 0; i < number_of_key_sets; ++i)
         set_default_key_set(sets[i], controls[i], i);
     save_key_sets(sets, controls, 0);
-    select_key_set(0); // whatever an earlier test has left in force
+    select_key_set(0);                                       // whatever an earlier test has left in force
     const auto run_with_row = [](int16_t row, int16_t end) { // and the first action's key that results
         click_later(5, static_cast<int16_t>(34 + 4 * row));
         enqueue_input_sample(mouse(end, 5, pressed));

@@ -99,7 +99,7 @@ inline void make_map_tags(vask::tag map, int16_t submeshes = 2, void (*fill)(vas
     build_new_mesh(mesh, map, "dry"_tag, submeshes, submeshes);
     if (fill)
         fill(mesh);
-    tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, map, "map", mesh_version);
+    tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, map, tag_to_string(map), mesh_version);
     EXPECT_TRUE(write_mesh_file(mesh_tag, mesh));
 }
 
