@@ -131,6 +131,40 @@ TEST_F(movement, an_army_queues_through_a_gap_of_one_cell_and_nobody_stays_behin
             << unit << " at " << where_is(unit).x / 512.0 << ", " << where_is(unit).y / 512.0;
 }
 
+// The way leads between two closed cells that touch at a corner. Whoever is in that corner with a friend at his side
+// can't take a step that is both cut and a collision, and those behind him keep the friend there.
+TEST_F(movement, a_squad_locked_in_a_corner_gap_comes_to_rest_and_can_be_called_back)
+{
+    constexpr world_point2d corner{63 * world_one, 28 * world_one};
+    constexpr world_point2d places[] = {{-111, -100}, {-160, -6}, {-118, -202}, {-54, -4}, {-10, -187}, {-10, -85}};
+    start_battle(std::vector<placed_soldier>(std::size(places), {swordsman, 0, 20, 70}), 1, [](mesh_file &mesh) {
+        for (const auto &[x, y] : {std::pair{63, 27}, {62, 28}})
+            set_cell_terrain_type(mesh.cells[y * mesh.columns() + x], terrain_walking_impassable);
+    });
+    get_monster_definition(monsters[0].definition)->flags |= monster_translates_continuously;
+    const std::vector<int16_t> all = {0, 1, 2, 3, 4, 5};
+    for (int16_t unit : all) {
+        monster &it = monsters[unit];
+        remove_object_from_mesh(it.object);
+        objects[it.object].location = {corner.x + places[unit].x, corner.y + places[unit].y, 0};
+        objects[it.object].facing = quarter_circle / 2;
+        add_object_to_mesh(it.object);
+        it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, get_position(it));
+    }
+    const auto count_in_corner = [&] {
+        return std::ranges::count_if(all, [&](int16_t unit) { return distance2d(get_position(monsters[unit]), corner) < world_one; });
+    };
+
+    order(all, {69 * world_one, 34 * world_one}, movement_takes_formation);
+    run_to(1200);
+    ASSERT_EQ(count_in_corner(), 6);
+    for (int16_t unit : all)
+        EXPECT_EQ(monsters[unit].action, action_idle);
+    order(all, {57 * world_one, 22 * world_one}, movement_takes_formation);
+    run_to(1500);
+    EXPECT_EQ(count_in_corner(), 0);
+}
+
 TEST_F(movement, a_slow_walker_arrives)
 {
     start_battle({{swordsman, 0, 20, 70}});
