@@ -520,6 +520,11 @@ std::vector<picture> draw_subject(const subject &shown) // frame 0's views, then
 
 } // namespace
 
+int32_t get_scenery_radius(scenery_sequence sequence)
+{
+    return static_cast<int32_t>(subjects[sequence].radius * world_units_per_pixel / subjects[sequence].fineness);
+}
+
 picture draw_scenery(scenery_sequence sequence, int32_t view)
 {
     return draw_model(subjects[sequence].make(0), camera(view * 360.0 / scenery_views));

@@ -47,6 +47,7 @@ enum scenery_sequence : int16_t {
 constexpr int16_t scenery_views = 8;
 
 vask::collection_contents make_scenery_collection();
+int32_t get_scenery_radius(scenery_sequence sequence);         // in world units
 picture draw_scenery(scenery_sequence sequence, int32_t view); // at rest; oaks, pines and bushes need no other palette
 
 } // namespace starter_game

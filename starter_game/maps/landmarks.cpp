@@ -49,13 +49,15 @@ constexpr landmark_kind landmark_kinds[number_of_landmarks] = {
     {"stump", 0, 900, 224, stump_stands, NONE},
 };
 
+int16_t get_scale_range(const landmark_kind &it) { return it.scale < 256 ? 64 : 0; }
+
 bool write_landmark(landmark kind)
 {
     const landmark_kind &it = landmark_kinds[kind];
     object_definition body = get_default_object_definition();
     body.vitality = it.vitality;
     body.scale = it.scale;
-    body.scale_range = static_cast<int16_t>(it.scale < 256 ? 64 : 0);
+    body.scale_range = get_scale_range(it);
 
     scenery_definition scenery = get_default_scenery_definition();
     scenery.flags = it.flags;
@@ -84,6 +86,14 @@ bool write_water()
 }
 
 } // namespace
+
+int32_t get_blocked_radius(landmark kind)
+{
+    const landmark_kind &it = landmark_kinds[kind];
+    if (!(it.flags & scenery_marks_terrain_impassable))
+        return 0;
+    return (it.scale + get_scale_range(it)) * get_scenery_radius(static_cast<scenery_sequence>(it.stands)) >> 8;
+}
 
 bool write_landmark_tags()
 {

@@ -42,6 +42,8 @@ constexpr vask::tag landmark_tags[number_of_landmarks] = {"oak "_tag, "oldo"_tag
     "grav"_tag, "sign"_tag, "gras"_tag, "tall"_tag, "fern"_tag, "dais"_tag, "butt"_tag, "heat"_tag, "pebb"_tag, "log "_tag,
     "stum"_tag};
 
+int32_t get_blocked_radius(landmark kind); // in world units; 0: it closes no ground
+
 bool write_landmark_tags();
 
 } // namespace starter_game

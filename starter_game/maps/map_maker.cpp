@@ -77,6 +77,32 @@ void map_maker::close_rim()
                 set_cell_terrain_type(mesh.cells[static_cast<size_t>(y * mesh.columns() + x)], terrain_walking_impassable);
 }
 
+// Where two closed cells touch only at a corner, path finding leads between them. One man slips through, but a squad
+// locks itself in that corner until it is called back. So the two cells beside such a corner are closed too.
+void map_maker::close_corner_gaps()
+{
+    constexpr uint16_t closed_ground = 1 << terrain_giant_depth_media | 1 << terrain_really_deep_media |
+        1 << terrain_walking_impassable | 1 << terrain_flying_impassable;
+    const auto is_closed = [&](int32_t cell) {
+        return cells_under_scenery.contains(cell) || cell_has_terrain_of(mesh.cells[static_cast<size_t>(cell)], closed_ground);
+    };
+    std::vector<int32_t> gaps;
+    do { // all at once, so that a mirrored map stays mirrored
+        gaps.clear();
+        for (int32_t y = 1; y < mesh.rows(); ++y)
+            for (int32_t x = 1; x < mesh.columns(); ++x) {
+                const int32_t cell = y * mesh.columns() + x, above = cell - mesh.columns();
+                if (is_closed(cell) == is_closed(above - 1) && is_closed(above) == is_closed(cell - 1) &&
+                    is_closed(cell) != is_closed(above))
+                    for (const int32_t it : {cell, cell - 1, above, above - 1})
+                        if (!is_closed(it))
+                            gaps.push_back(it);
+            }
+        for (const int32_t cell : gaps)
+            set_cell_terrain_type(mesh.cells[static_cast<size_t>(cell)], terrain_walking_impassable);
+    } while (!gaps.empty());
+}
+
 // Its number among the entries of its type; it is added if it is new.
 int16_t map_maker::find_palette_entry(const marker_palette_entry &wanted)
 {
@@ -150,6 +176,11 @@ marker_list map_maker::add_army(int16_t team, std::span<const army_row> rows, co
 void map_maker::add_scenery(landmark kind, const place &at, angle facing)
 {
     add(marker_scenery, 0, landmark_tags[kind], at, facing);
+    const world_point2d point = at;
+    if (const int32_t radius = get_blocked_radius(kind))
+        for (int32_t y = (point.y - radius) >> world_one_bits; y <= (point.y + radius) >> world_one_bits; ++y)
+            for (int32_t x = (point.x - radius) >> world_one_bits; x <= (point.x + radius) >> world_one_bits; ++x)
+                cells_under_scenery.insert(y * mesh.columns() + x);
 }
 
 uint16_t map_maker::add_model(tag model, const place &at, angle turn)
@@ -210,6 +241,7 @@ bool map_maker::write(const char *texts)
 {
     if (!script.write_to(mesh))
         return false;
+    close_corner_gaps();
     mesh.header.description_tag = code;
     build_normal_table();
     set_loaded_mesh(std::move(mesh));

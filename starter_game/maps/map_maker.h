@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -84,8 +85,10 @@ private:
     const land &ground;
     vask::mesh_file mesh;
     int32_t markers_for_hard_levels = 0;
+    std::set<int32_t> cells_under_scenery; // which the game closes when the map starts
 
     void close_rim();
+    void close_corner_gaps();
     int16_t find_palette_entry(const vask::marker_palette_entry &wanted);
 };
 

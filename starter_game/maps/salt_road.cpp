@@ -105,7 +105,10 @@ ground_cover get_cover(double x, double y)
 
 constexpr growth_plan growth = {.get_water_distance = get_shore_distance,
     .get_way = get_way,
-    .is_cleared = [](double x, double y) { return get_glade(x, y) > 0.3 || get_road_distance(x, y) < 3.5; },
+    .is_cleared =
+        [](double x, double y) {
+            return get_glade(x, y) > 0.3 || get_road_distance(x, y) < 3.5 || get_yard(sites, x, y) > 0.9;
+        },
     .has_reeds = [](double, double) { return true; },
     .least_gap = 3};
 

@@ -1,10 +1,36 @@
 #include "shell/saved_games.h"
+#include "simulation/world/mesh.h"
 #include "tag_files/tag_files.h"
 #include "tests/starter_game/started_game.h"
 
 namespace {
 
-TEST_F(starter_game, starts_each_of_its_maps_without_a_report)
+// Where closed cells touch only at a corner, a squad is led between them and locks itself there.
+std::string find_corner_gaps()
+{
+    constexpr uint16_t closed_ground = 1 << terrain_giant_depth_media | 1 << terrain_really_deep_media |
+        1 << terrain_walking_impassable | 1 << terrain_flying_impassable;
+    const auto is_closed = [](int32_t x, int32_t y) { return cell_has_terrain_of(*get_mesh_cell(x, y), closed_ground); };
+    std::string corners;
+    for (int32_t y = 1; y < loaded_mesh.rows; ++y)
+        for (int32_t x = 1; x < loaded_mesh.columns; ++x)
+            if (is_closed(x, y) == is_closed(x - 1, y - 1) && is_closed(x - 1, y) == is_closed(x, y - 1) &&
+                is_closed(x, y) != is_closed(x - 1, y))
+                corners += ' ' + std::to_string(x) + ',' + std::to_string(y);
+    return corners;
+}
+
+std::string find_units_on_closed_ground()
+{
+    std::string units;
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *it = monsters.get(index))
+            if (const world_point2d at = get_position(*it); it->impassable_mask >> get_terrain_type(at.x, at.y) & 1)
+                units += ' ' + std::to_string(at.x / world_one) + ',' + std::to_string(at.y / world_one);
+    return units;
+}
+
+TEST_F(starter_game, starts_each_of_its_maps_without_a_report_or_a_trap)
 {
     const std::vector<tag_identifier> maps = list_tags_of_group("mesh"_tag);
     std::vector<tag> codes;
@@ -17,6 +43,8 @@ TEST_F(starter_game, starts_each_of_its_maps_without_a_report)
         EXPECT_EQ(game_data->state, game_state_playing);
         EXPECT_GT(count_units(0), 0);
         EXPECT_GT(count_units(1), 0);
+        EXPECT_EQ(find_corner_gaps(), "");
+        EXPECT_EQ(find_units_on_closed_ground(), "");
         EXPECT_EQ(read_reports(), "");
     }
 }

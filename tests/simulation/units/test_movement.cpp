@@ -152,7 +152,8 @@ TEST_F(movement, a_squad_locked_in_a_corner_gap_comes_to_rest_and_can_be_called_
         it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, get_position(it));
     }
     const auto count_in_corner = [&] {
-        return std::ranges::count_if(all, [&](int16_t unit) { return distance2d(get_position(monsters[unit]), corner) < world_one; });
+        return std::ranges::count_if(
+            all, [&](int16_t unit) { return distance2d(get_position(monsters[unit]), corner) < world_one; });
     };
 
     order(all, {69 * world_one, 34 * world_one}, movement_takes_formation);
