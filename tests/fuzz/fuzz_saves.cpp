@@ -18,19 +18,31 @@ namespace {
 
 template <class record> std::string to_bytes(const record &it) { return {reinterpret_cast<const char *>(&it), sizeof(it)}; }
 
+std::string to_word(int32_t value) { return {static_cast<char>(value >> 8), static_cast<char>(value)}; }
+
 // Mostly small counts and indexes, and places on the map.
-std::string make_word(FuzzedDataProvider &input)
+std::string make_words(FuzzedDataProvider &input, int32_t count)
 {
-    constexpr uint16_t extremes[] = {0xFFFF, 0x7FFF, 0x8000, 255, 256, 1000};
-    const uint8_t choice = input.ConsumeIntegral<uint8_t>();
-    std::string word(2, 0);
-    write_big_endian_16(word.data(),
-        choice < 64        ? 0
-            : choice < 192 ? choice % 10
-            : choice < 224 ? (choice - 192) * 1024
-            : choice < 248 ? extremes[choice % std::size(extremes)]
-                           : input.ConsumeIntegral<uint16_t>());
-    return word;
+    constexpr int32_t extremes[] = {0xFFFF, 0x7FFF, 0x8000, 255, 256, 1000};
+    std::string words;
+    for (; count > 0; --count) {
+        const uint8_t choice = input.ConsumeIntegral<uint8_t>();
+        words += to_word(choice < 64 ? 0
+                : choice < 192       ? choice % 10
+                : choice < 224       ? (choice - 192) * 1024
+                : choice < 248       ? extremes[choice % std::size(extremes)]
+                                     : input.ConsumeIntegral<uint16_t>());
+    }
+    return words;
+}
+
+// In the shape of an order, which chance alone doesn't find: some fields, a list of units, and one of targets or places.
+std::string make_payload(FuzzedDataProvider &input)
+{
+    std::string payload = make_words(input, input.ConsumeIntegralInRange(0, 9));
+    const int32_t units = input.ConsumeIntegralInRange(0, 4), goals = input.ConsumeIntegralInRange(0, 3);
+    payload += to_word(units) + make_words(input, units);
+    return payload + to_word(goals) + make_words(input, 4 * goals);
 }
 
 std::string make_block(FuzzedDataProvider &input)
@@ -40,11 +52,9 @@ std::string make_block(FuzzedDataProvider &input)
     for (int32_t time = 0; input.remaining_bytes() > 0 && commands.size() < maximum_block_size - 100; ++block.command_count) {
         command_header header;
         header.type = input.ConsumeIntegralInRange<uint8_t>(0, number_of_command_types);
-        header.player = static_cast<uint8_t>(input.ConsumeIntegralInRange(-1, 3));
+        header.player = static_cast<uint8_t>(input.ConsumeIntegralInRange(-1, 2));
         header.time = time += input.ConsumeIntegralInRange(0, 15);
-        std::string payload;
-        for (int32_t words = input.ConsumeIntegralInRange(0, 31); words > 0; --words)
-            payload += make_word(input);
+        const std::string payload = make_payload(input);
         header.size = static_cast<int16_t>(sizeof(header) + payload.size());
         byte_swap_command_header(&header);
         commands += to_bytes(header) + payload;
@@ -77,7 +87,7 @@ struct fuzzed_save : battlefield {
         while (input.ConsumeIntegral<uint8_t>() >= 128) {
             const size_t reach = input.ConsumeBool() ? 80 : input.ConsumeBool() ? 900 : data.size();
             const size_t place = input.ConsumeIntegralInRange<size_t>(0, reach - 2);
-            data.replace(place & ~size_t{1}, 2, make_word(input));
+            data.replace(place & ~size_t{1}, 2, make_words(input, 1));
         }
         data += make_block(input);
         write_whole_local_tag(saved_game_group, "spoilt", recording_version, std::vector<uint8_t>(data.begin(), data.end()));
