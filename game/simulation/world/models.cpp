@@ -100,17 +100,42 @@ int32_t find_nearest_model_normal(const world_vector3d &vector)
 
 namespace {
 
-cell_rectangle get_cells_under(const model &it) // within its bounds
+cell_rectangle get_cells_between(const world_point3d &a, const world_point3d &b)
 {
-    return {it.lowest.x >> world_one_bits, it.lowest.y >> world_one_bits, ((it.highest.x - 1) >> world_one_bits) + 1,
-        ((it.highest.y - 1) >> world_one_bits) + 1};
+    return {std::min(a.x, b.x) >> world_one_bits, std::min(a.y, b.y) >> world_one_bits,
+        ((std::max(a.x, b.x) - 1) >> world_one_bits) + 1, ((std::max(a.y, b.y) - 1) >> world_one_bits) + 1};
+}
+
+cell_rectangle get_cells_under(const model &it) { return get_cells_between(it.lowest, it.highest); }
+
+// The cells that no other model may need. The rest of those under a slanted model yields to its neighbours.
+cell_rectangle get_own_cells(const model &it)
+{
+    const geometry_definition &geometry = get_geometry_of(it);
+    world_point3d a, b;
+    transform_model_point_to_world(it.placed_location, geometry.origin, geometry.lowest, it.placed_matrix, &a);
+    transform_model_point_to_world(it.placed_location, geometry.origin, geometry.highest, it.placed_matrix, &b);
+    return get_cells_between(a, b);
 }
 
 bool has_free_place(const model &it)
 {
     bool is_free = true;
-    for_each_cell(get_cells_under(it), [&](const mesh_cell &cell, int32_t, int32_t) { is_free &= cell.model == NONE; });
+    for_each_cell(get_own_cells(it), [&](const mesh_cell &cell, int32_t x, int32_t y) {
+        if (cell.model == NONE)
+            return;
+        const cell_rectangle taken = get_own_cells(models[cell.model]);
+        is_free &= x < taken.x0 || x >= taken.x1 || y < taken.y0 || y >= taken.y1;
+    });
     return is_free;
+}
+
+void take_free_cells(int16_t index)
+{
+    for_each_cell(get_cells_under(models[index]), [&](mesh_cell &cell, int32_t, int32_t) {
+        if (cell.model == NONE)
+            cell.model = index;
+    });
 }
 
 void set_footprint_cell(const model_cell &footprint, mesh_cell &cell, bool place)
@@ -157,11 +182,13 @@ void place_model_on_mesh(int16_t index, bool place)
     bool is_reflective = false;
     for_each_cell(get_cells_under(it), [&](mesh_cell &cell, int32_t, int32_t) {
         is_reflective |= (cell.flags & cell_is_reflective) != 0;
-        if (place)
-            cell.model = index;
-        else if (cell.model == index)
+        if (cell.model == index)
             cell.model = NONE;
     });
+    if (place) {
+        for_each_cell(get_own_cells(it), [&](mesh_cell &cell, int32_t, int32_t) { cell.model = index; });
+        take_free_cells(index);
+    }
     for (const geometry_surface &surface : get_geometry_data_of(it).surfaces)
         is_reflective |= (surface.flags & surface_is_reflective) != 0;
     it.flags = static_cast<uint16_t>(is_reflective ? it.flags | model_is_reflective : it.flags & ~model_is_reflective);
@@ -183,10 +210,14 @@ void pull_terrain(const model &it)
 
 void find_bounds(model &it)
 {
-    const geometry_definition &geometry = get_geometry_of(it);
-    const world_point3d a = get_world_point(it, geometry.lowest), b = get_world_point(it, geometry.highest);
-    it.lowest = {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
-    it.highest = {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
+    const world_vector3d &a = get_geometry_of(it).lowest, &b = get_geometry_of(it).highest;
+    it.lowest = it.highest = get_world_point(it, a);
+    for (int corner = 1; corner < 8; ++corner) {
+        const world_point3d point =
+            get_world_point(it, {corner & 1 ? b.i : a.i, corner & 2 ? b.j : a.j, corner & 4 ? b.k : a.k});
+        it.lowest = {std::min(it.lowest.x, point.x), std::min(it.lowest.y, point.y), std::min(it.lowest.z, point.z)};
+        it.highest = {std::max(it.highest.x, point.x), std::max(it.highest.y, point.y), std::max(it.highest.z, point.z)};
+    }
 }
 
 } // namespace
@@ -247,6 +278,9 @@ void delete_model(int16_t index)
 {
     place_model_on_mesh(index, false);
     delete_datum(models, index);
+    for (int16_t neighbour = 0; neighbour < models.high_water_count; ++neighbour)
+        if (models.get(neighbour))
+            take_free_cells(neighbour);
 }
 
 void prepare_model_palette_entry(marker_palette_entry *entry)

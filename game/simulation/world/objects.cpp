@@ -446,12 +446,12 @@ int32_t find_kept_height(const object_step &step)
     const int32_t surface = get_mesh_height(step.point, surface_top);
     if (surface != no_height)
         return surface + step.it.height_above_surface;
-    if (step.cell->model == NONE)
-        return step.it.location.z;
     const world_point3d above = {step.point.x, step.point.y, model_search_height};
     world_point3d below = {step.point.x, step.point.y, -model_search_height};
     world_vector3d normal;
-    model_intersect_segment(step.cell->model, above, &below, &normal, 0);
+    const int16_t model = step.cell->model;
+    if (model == NONE || !model_intersect_segment(model, above, &below, &normal, 0))
+        return step.it.location.z;
     return below.z + step.it.height_above_surface;
 }
 

@@ -18,12 +18,11 @@ struct map_with_houses : small_map {
         add_house("hous"_tag, 3);
         palette_index = add_palette_entry(marker_model, "hous"_tag);
     }
-    int16_t add_house_at(int32_t x, int32_t y, int16_t permutation = 0)
+    int16_t add_house_at(int32_t x, int32_t y, int degrees = 0)
     {
         return new_model({.definition = 0,
-            .permutation = permutation,
             .location = {x, y, 0},
-            .facing = upright_facing,
+            .facing = static_cast<angle>(upright_facing + degrees * full_circle / 360),
             .elevation = upright_elevation});
     }
     static std::string get_footprints()
@@ -119,6 +118,33 @@ TEST_F(map_with_houses, stop_what_meets_their_walls)
     }
 }
 
+TEST_F(map_with_houses, stop_shots_from_all_sides_however_they_are_turned)
+{
+    ASSERT_TRUE(start_map());
+    load_model_definition("hous"_tag);
+    for (const int degrees : {0, 15, 45, 100}) {
+        const int16_t house = add_house_at(20 * cell, 20 * cell, degrees);
+        world_point3d middle;
+        transform_model_point_to_world(models[house].location, {}, {cell, cell, 100}, models[house].matrix, &middle);
+        int stopped = 0;
+        for (int side = 0; side < 24; ++side) {
+            world_point3d shot = middle;
+            translate_point2d(shot, 3 * cell, static_cast<angle>((side * 15 + 7) * full_circle / 360));
+            const int32_t dx = (middle.x - shot.x) / 16, dy = (middle.y - shot.y) / 16;
+            for (bool flies = true; flies && distance2d(shot, middle) > 100;) {
+                world_point3d next = {shot.x + dx, shot.y + dy, shot.z};
+                world_vector3d normal;
+                int16_t model;
+                flies = !models_collide_with_segment(shot, &next, &normal, &model, 0);
+                stopped += !flies;
+                shot = next;
+            }
+        }
+        EXPECT_EQ(stopped, 24) << degrees;
+        delete_model(house);
+    }
+}
+
 // Products of such sizes pass 32 bits.
 TEST_F(map_with_houses, stop_it_however_large_the_wall_or_its_normal)
 {
@@ -147,6 +173,23 @@ TEST_F(map_with_houses, stop_it_however_large_the_wall_or_its_normal)
     }
 }
 
+TEST_F(map_with_houses, let_neighbours_stand_in_the_corners_that_a_slanted_one_leaves)
+{
+    ASSERT_TRUE(start_map());
+    load_model_definition("hous"_tag);
+    const int16_t slanted = add_house_at(20 * cell, 20 * cell, 45);
+    const std::string with_one = get_footprints();
+    const auto x = static_cast<int16_t>(models[slanted].lowest.x / cell),
+               y = static_cast<int16_t>(models[slanted].lowest.y / cell);
+    EXPECT_EQ(get_cell_model(x, y), slanted);
+    const int16_t neighbour = add_house_at((x - 1) * cell, (y - 1) * cell);
+    ASSERT_NE(neighbour, NONE);
+    EXPECT_EQ(get_cell_model(x, y), neighbour);
+    delete_model(neighbour);
+    EXPECT_EQ(get_cell_model(x, y), slanted);
+    EXPECT_TRUE(get_footprints() == with_one);
+}
+
 TEST_F(map_with_houses, carry_what_keeps_its_height_over_their_roofs)
 {
     ASSERT_TRUE(start_map());
@@ -164,6 +207,15 @@ TEST_F(map_with_houses, carry_what_keeps_its_height_over_their_roofs)
     EXPECT_EQ(heights[16], 100 + 2 * 32) << "it climbs 32 a tick";
     EXPECT_EQ(heights[40], 512 + 100);
     EXPECT_EQ(heights.back(), 100);
+
+    delete_model(0);
+    add_house_at(10 * cell, 10 * cell, 45);
+    const world_point3d corner = models[0].lowest;
+    const int16_t passer = new_object({.location = {{corner.x - cell, corner.y + cell, 100}, {32, 0, 0}}, .collection = 0});
+    for (int tick = 0; tick < 70; ++tick) {
+        move_object(passer);
+        EXPECT_GE(objects[passer].location.z, 100) << "where a solid cell reaches beyond the wall";
+    }
 }
 
 TEST(model_transform, takes_points_to_the_world_and_back)
