@@ -91,19 +91,13 @@ bool has_its_object(const flag &it)
         (body->owner_kind == owner_projectile || body->owner_kind == owner_resting_projectile);
 }
 
-// The new one is often in the same slot.
+// The new one is often in the same slot. It counts once, or no team could ever hold them all.
 void place_flag_again(flag &it)
 {
     marker_data *marker = it.marker;
+    state.neutral_flag_count -= it.owner_team == NONE;
     delete_datum(flags, get_index(it));
     new_scenery_from_marker(marker);
-}
-
-// It counts once, or no team could ever hold them all.
-void bring_back_lost_flag(flag &it)
-{
-    state.neutral_flag_count -= it.owner_team == NONE;
-    place_flag_again(it);
 }
 
 void remove_flag(flag &it)
@@ -313,7 +307,7 @@ bool evaluate_flags(int16_t (&counts)[maximum_teams], uint32_t mode, int32_t tic
     bool are_complete = true;
     for (int16_t index = 0; index < flags.high_water_count; ++index) {
         if (flag *lost = flags.get(index); lost && !has_its_object(*lost))
-            bring_back_lost_flag(*lost);
+            place_flag_again(*lost);
         flag *it = flags.get(index);
         if (!it)
             continue;
@@ -341,6 +335,8 @@ void damage_movable_flag(const damage_definition &definition, damage_context &co
     objects[it->object].owner_kind = owner_resting_projectile;
     objects[it->object].owner = it->projectile_definition;
     damage_loose_object(definition, context, it->object);
+    if (has_its_object(*it) && objects[it->object].owner_kind == owner_resting_projectile) // nothing moved it
+        take_object(*it);
 }
 
 bool push_movable_flag(int16_t monster_index, int16_t object_index, int16_t push)

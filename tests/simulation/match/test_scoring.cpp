@@ -184,15 +184,34 @@ TEST_F(scoring, a_ball_over_the_line_scores_once_and_is_back)
     }
 }
 
-TEST_F(scoring, a_ball_that_is_destroyed_comes_back)
+TEST_F(scoring, a_ball_comes_back_when_it_is_destroyed_or_touched)
 {
-    start_contest(scoring_captures, two_pairs, {{40, 60, NONE, NONE, true}});
-    delete_object(flags[0].object);
-    evaluate();
-    ASSERT_EQ(flags.active_count, 1);
-    EXPECT_TRUE(objects.get(flags[0].object));
-    visit(2, 40);
-    EXPECT_EQ(game_data->winning_team, 1) << "it holds all that there are";
+    constexpr uint32_t returns_when_touched = 0x2;
+    for (const uint32_t marker_flags : {0u, returns_when_touched}) {
+        start_contest(scoring_captures, two_pairs, {{40, 60, NONE, NONE, true, marker_flags}, {80, 60}});
+        if (marker_flags)
+            visit(0, 40), visit(0, 20);
+        else
+            delete_object(flags[0].object), evaluate();
+        ASSERT_EQ(flags.active_count, 2);
+        EXPECT_TRUE(objects.get(flags[0].object));
+        visit(2, 80), visit(3, 40);
+        EXPECT_EQ(game_data->winning_team, 1) << "it holds all that there are";
+    }
+}
+
+TEST_F(scoring, a_ball_can_be_kicked_after_a_blow_that_did_not_move_it)
+{
+    for (const uint16_t damage_flags : {uint16_t{0}, uint16_t{damage_is_instantaneous}}) {
+        start_contest(scoring_last_man_on_the_hill, two_pairs, {{16, 10, NONE, NONE, true}});
+        const int16_t runner = find_soldier(0), ball = flags[0].object;
+        const world_point3d start = objects[ball].location;
+        damage_context blow{.centre = start};
+        damage_movable_flag({.type = damage_explosion, .flags = damage_flags}, blow, 0);
+        issue_pick_up_command(issued_by_player, {0, 0, ball, objects[ball].identifier}, 1, &runner);
+        run_to(300);
+        EXPECT_NE(objects[ball].location.x, start.x) << damage_flags;
+    }
 }
 
 TEST_F(scoring, a_film_ends_as_its_game_did_and_shows_its_report_once)
