@@ -58,6 +58,7 @@ constexpr struct {
     {new_press, action_attack_mode, action_attack_mode_pressed},
     {new_press, action_rename_mode, action_rename_mode},
     {new_press, action_chat, action_chat},
+    {new_press, action_give_units_mode, action_give_units_mode},
     {new_press, action_order_stand_ground, action_order_stand_ground},
     {new_press, action_number_key, action_number_key_pressed},
     {new_press, action_overhead_map_key, action_overhead_map_key},

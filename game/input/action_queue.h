@@ -33,10 +33,10 @@ enum action_flag : int16_t {
     action_order_scatter,       // once
     action_order_retreat,       // once
     action_attack_mode,
-    action_special_ability_mode, // once
-    action_rename_mode,          // once
-    action_chat,                 // once
-    action_give_units_mode,
+    action_special_ability_mode,  // once
+    action_rename_mode,           // once
+    action_chat,                  // once
+    action_give_units_mode,       // once
     action_order_stand_ground,    // once
     action_number_key,            // with a value of number_key_bits: the digit key's place, 0 for 1 to 9 for 0
     action_overhead_map_key = 30, // once

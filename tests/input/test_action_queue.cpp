@@ -93,6 +93,7 @@ TEST_F(action_queue, derives_flags_from_presses)
         {"dd---------d", action_left_button, action_left_double_click, "...........X"},
         {"dd----------d", action_left_button, action_left_double_click, "............."},
         {"ddd-dd", action_next_group, action_next_group, "X...X."},
+        {"ddd-dd", action_give_units_mode, action_give_units_mode, "X...X."},
         {"ddd", action_order_taunt, action_order_taunt, "XXX"},
         {"ddd", action_group_mode, action_group_mode_pressed, "X.."},
     };
