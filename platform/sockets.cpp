@@ -81,18 +81,10 @@ bool bind_socket(const socket_handle &socket, socket_address local)
     return bind(socket.get_descriptor(), reinterpret_cast<const sockaddr *>(&name), sizeof(name)) == 0;
 }
 
-// Commands are small, and each is late if it waits for the acknowledgement of the last. A peer whose line is
-// cut says nothing: the others would wait for it for minutes, so it is asked, and given up.
+// Commands are small, and each is late if it waits for the acknowledgement of the last.
 socket_handle prepare_stream(socket_handle stream)
 {
-    constexpr int seconds_between_probes = 4, longest_silence = 20000; // milliseconds
-    if (!stream)
-        return stream;
     set_option(stream, IPPROTO_TCP, TCP_NODELAY);
-    set_option(stream, SOL_SOCKET, SO_KEEPALIVE);
-    set_option(stream, IPPROTO_TCP, TCP_KEEPIDLE, seconds_between_probes);
-    set_option(stream, IPPROTO_TCP, TCP_KEEPINTVL, seconds_between_probes);
-    set_option(stream, IPPROTO_TCP, TCP_USER_TIMEOUT, longest_silence);
     return stream;
 }
 
@@ -263,6 +255,15 @@ int32_t take_socket_error(const socket_handle &socket)
     int error = 0;
     socklen_t size = sizeof(error);
     return getsockopt(socket.get_descriptor(), SOL_SOCKET, SO_ERROR, &error, &size) == 0 ? error : errno;
+}
+
+void limit_silence(const socket_handle &stream, uint32_t milliseconds)
+{
+    constexpr int seconds_between_probes = 4;
+    set_option(stream, SOL_SOCKET, SO_KEEPALIVE);
+    set_option(stream, IPPROTO_TCP, TCP_KEEPIDLE, seconds_between_probes);
+    set_option(stream, IPPROTO_TCP, TCP_KEEPINTVL, seconds_between_probes);
+    set_option(stream, IPPROTO_TCP, TCP_USER_TIMEOUT, int(milliseconds));
 }
 
 void close_stream_socket(socket_handle &socket, bool orderly)

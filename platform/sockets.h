@@ -55,6 +55,9 @@ socket_handle open_echo_socket(bool &is_raw);
 bool connect_socket(const socket_handle &socket, socket_address peer);
 int32_t take_socket_error(const socket_handle &socket); // the system's number; 0: none
 
+// A peer whose line is cut says nothing, and is otherwise given up only after many minutes.
+void limit_silence(const socket_handle &stream, uint32_t milliseconds);
+
 // Orderly: what was sent still arrives. Otherwise the peer sees a reset.
 void close_stream_socket(socket_handle &socket, bool orderly);
 

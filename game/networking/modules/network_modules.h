@@ -149,6 +149,7 @@ int32_t ProtocolGetEndpointAddresses(
     protocol_endpoint endpoint, platform::socket_address &local, platform::socket_address &peer);
 int32_t ProtocolSetEndpointTimeout(protocol_endpoint endpoint, uint32_t milliseconds);
 int32_t ProtocolEndpointPassThrough(protocol_endpoint endpoint, tag selector, uint32_t value);
+constexpr tag longest_silence_selector = "slnc"_tag; // the milliseconds after which a silent peer counts as lost
 int32_t ProtocolGetEndpointModuleInfo(protocol_endpoint endpoint, module_description *description);
 
 enum protocol_send_flags : uint32_t {

@@ -316,9 +316,12 @@ int32_t tcp_set_endpoint_timeout(module_endpoint &endpoint, uint32_t millisecond
 
 int32_t tcp_function_pass_through(module_endpoint *endpoint, tag selector, uint32_t value)
 {
-    if (!endpoint || selector != "debg"_tag)
+    if (!endpoint || (selector != "debg"_tag && selector != longest_silence_selector))
         return protocol_unknown_selector;
-    as_tcp(*endpoint).debug_level = value;
+    if (selector == longest_silence_selector)
+        platform::limit_silence(as_tcp(*endpoint).stream, value);
+    else
+        as_tcp(*endpoint).debug_level = value;
     return protocol_no_error;
 }
 

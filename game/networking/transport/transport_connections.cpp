@@ -12,6 +12,7 @@ namespace vask {
 namespace {
 
 constexpr int datagrams_per_event = 32;
+constexpr uint32_t longest_silence = 20000; // ms
 
 transport_slot *find_endpoint_slot(transport_server &server, protocol_endpoint endpoint)
 {
@@ -23,6 +24,12 @@ bool has_room_for_connection(const network_transport &transport)
 {
     const auto is_connected = [](const transport_slot &slot) { return bool(slot.connection); };
     return std::ranges::count_if(transport.server->slots, is_connected) < transport.connection_limit;
+}
+
+// Who plays can't wait for minutes for a machine whose line is cut.
+void limit_silence(protocol_endpoint endpoint)
+{
+    ProtocolEndpointPassThrough(endpoint, longest_silence_selector, longest_silence);
 }
 
 // No transport sends any, but one that stayed would hide the probes behind it.
@@ -103,6 +110,7 @@ void listening_endpoint_callback(
             ProtocolRejectConnection(listener);
         break;
     case event_accepted_connection:
+        limit_silence(other);
         if (!add_transport_server_player(transport, other))
             close_transport_endpoint(other, false);
         break;
@@ -117,8 +125,12 @@ void listening_endpoint_callback(
 
 int32_t open_transport_endpoint(network_transport &transport, protocol_config *config, bool listens)
 {
-    if (!listens)
-        return ProtocolOpenEndpoint(config, connection_endpoint_callback, &transport, transport.connection, true);
+    if (!listens) {
+        const int32_t error =
+            ProtocolOpenEndpoint(config, connection_endpoint_callback, &transport, transport.connection, true);
+        limit_silence(transport.connection);
+        return error;
+    }
     const int32_t error =
         ProtocolOpenEndpoint(config, listening_endpoint_callback, &transport, transport.server->listener, false);
     transport.is_accepting = error == protocol_no_error;

@@ -171,15 +171,21 @@ TEST_F(endpoints, questions_reach_the_module_only_through_what_is_open)
     EXPECT_EQ(ProtocolEndpointPassThrough(listener, "debg"_tag, 1), protocol_invalid_argument);
 }
 
-TEST(sockets, both_ends_of_a_stream_send_without_delay)
+TEST(sockets, both_ends_of_a_stream_send_without_delay_and_bear_any_silence_unless_told)
 {
     const platform::socket_handle listener = platform::open_listening_socket({platform::loopback_address});
     const raw_peer client(platform::get_local_address(listener).port), server(platform::accept_connection(listener));
     for (const raw_peer *const end : {&client, &server}) {
-        int is_on = 0;
-        socklen_t size = sizeof(is_on);
-        getsockopt(end->socket.get_descriptor(), IPPROTO_TCP, TCP_NODELAY, &is_on, &size);
-        EXPECT_TRUE(is_on);
+        const auto get_option = [&](int option) {
+            int value = 0;
+            socklen_t size = sizeof(value);
+            getsockopt(end->socket.get_descriptor(), IPPROTO_TCP, option, &value, &size);
+            return value;
+        };
+        EXPECT_TRUE(get_option(TCP_NODELAY));
+        EXPECT_EQ(get_option(TCP_USER_TIMEOUT), 0);
+        platform::limit_silence(end->socket, 20000);
+        EXPECT_EQ(get_option(TCP_USER_TIMEOUT), 20000);
     }
 }
 
