@@ -12,6 +12,7 @@
 #include "images/collections.h"
 #include "images/fonts.h"
 #include "metaserver/lobby.h"
+#include "metaserver/lobby_screen.h"
 #include "metaserver/lobby_state.h"
 #include "networking/network_messages.h"
 #include "platform/system.h"
@@ -268,6 +269,8 @@ uint16_t run_lobby_dialog(dialog *owner)
         return owner->cancel_item;
     const uint16_t item = run_modal_dialog();
     idle_metaserver();
+    if (std::exchange(lobby.has_unsorted_players, false)) // once for all packets: sorting takes long
+        player_list_sort(lobby.screen, lobby_players_item);
     return lobby_is_connected() ? item : owner->cancel_item;
 }
 

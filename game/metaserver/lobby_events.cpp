@@ -87,12 +87,12 @@ void list_room_player(const listed_player &listed)
 void handle_player_list(packet_bytes packet)
 {
     for (int32_t i = 0; const std::optional<listed_player> listed = get_player_list_entry(packet, i); ++i) {
+        lobby.has_unsorted_players = true;
         if (listed->entry.verb == verb_remove)
             player_list_drop_player(lobby.screen, lobby_players_item, listed->entry.player_id);
         else if (listed->entry.verb == verb_add || listed->entry.verb == verb_update)
             list_room_player(*listed);
     }
-    player_list_sort(lobby.screen, lobby_players_item);
     update_room_counts(lobby.screen);
 }
 

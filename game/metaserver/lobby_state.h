@@ -40,6 +40,7 @@ struct lobby_state {
     std::optional<update_offer> offer; // kept until a login acts on it
 
     dialog *screen = nullptr;
+    bool has_unsorted_players = false;
     bool has_sub_dialog = false;
 };
 extern lobby_state lobby;

@@ -25,6 +25,7 @@ struct client_state {
     bool is_logged_in = false; // in a room
     bool connection_is_lost = false;
     bool attempt_is_over = false;
+    bool is_in_game = false;
     bool has_game = false;
 
     login_body login{}; // its player data are kept up to date
@@ -99,8 +100,6 @@ bool send_metaserver_packet(metaserver_packet packet)
 // During a game nobody takes packets out: then the oldest make room.
 bool make_room(bool &has_dropped)
 {
-    if (get_network_queue_space(client.incoming) > 0)
-        return true;
     if (const byte_ring &ring = client.incoming.ring; !std::exchange(has_dropped, true))
         metaserver_trace("\177Blew the metaserver queue- resetting (non-fatal) R: %d W: %d S: %d;g", ring.read_index,
             ring.write_index, ring.size);
@@ -112,7 +111,10 @@ void receive_waiting_bytes(int32_t waiting)
 {
     bool has_dropped = false;
     for (waiting = std::min(waiting, most_bytes_per_pump); waiting > 0;) {
-        if (!make_room(has_dropped)) {
+        const bool is_full = get_network_queue_space(client.incoming) == 0;
+        if (is_full && !client.is_in_game) // the rest waits in the connection until the lobby has acted
+            return;
+        if (is_full && !make_room(has_dropped)) {
             metaserver_trace("\177Really blew the metaserver queue: THIS SHOULD NOT HAPPEN!;g");
             return end_connection();
         }
@@ -383,6 +385,7 @@ void set_metaserver_player_data(packet_bytes data)
 
 void set_metaserver_player_mode(bool is_in_game)
 {
+    client.is_in_game = is_in_game;
     metaserver_packet dropped;
     while (client.procedure && !is_in_game && read_metaserver_packet(client.incoming, dropped) == packet_reading::taken) {
     }

@@ -322,14 +322,23 @@ TEST_F(lobby_test, time_counts_games_down_repeats_questions_and_keeps_the_connec
     EXPECT_EQ(server.get_heard(202).size(), 2u);
 }
 
-TEST_F(lobby_test, a_flood_costs_only_its_oldest_packets)
+TEST_F(lobby_test, a_flood_costs_nothing_in_the_lobby_and_in_a_game_its_oldest_packets)
 {
     game_machine &ann = log_in("Ann");
     std::string flood;
-    for (int32_t i = 0; i < 5000; ++i)
-        flood += packet(10, text("line " + std::to_string(i)));
-    send(1, flood + packet(1, lobby_wire::player_entry(0, 7, player_data("Last"))));
-    EXPECT_EQ(list_players(ann), "Ann Last");
+    for (uint32_t id = 2; id <= 400; ++id)
+        flood += packet(1, lobby_wire::player_entry(0, id, player_data("Bob"))) + packet(10, text(std::string(200, '.')));
+    send(1, flood);
+    run_for(1000);
+    EXPECT_EQ(ann.ask([] { return list_control_get_row_count(get_front_dialog(), lobby_players_item); }), 400);
+
+    press(ann, lobby_host_item);
+    press(ann, 1);
+    ASSERT_TRUE(sees(ann, "gathering"));
+    send(1, flood);
+    press(ann, leave_button);
+    EXPECT_TRUE(sees(ann, "lobby"));
+    EXPECT_EQ(list_players(ann), "Ann");
 }
 
 TEST_F(lobby_test, packets_that_mean_nothing_are_passed_over)
