@@ -2,6 +2,7 @@
 
 #include "bitmap_dialogs/text_fields.h"
 #include "input/action_queue.h"
+#include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "screens/chat_list.h"
 #include "screens/player_list.h"
@@ -87,6 +88,8 @@ gathering_event run_gathering_dialog(dialog *owner)
         chat_add_line(owner, gathering_chat_item, line.is_for_everyone ? chat_player_line : chat_highlighted_line,
             line.speaker.name, &line.speaker.color, line.text.c_str());
     const remote_item remote = take_remote_item();
+    if (remote == remote_leave_item && item != gathering_leave_item)
+        show_network_alert(get_network_message(network_message_connection_lost));
     return {remote == no_remote_item ? item : uint16_t{remote}, news.players_have_changed, news.game_has_changed};
 }
 

@@ -93,7 +93,8 @@ TEST_F(gathering, teams_are_joined_locked_left_and_dissolved_alike_on_all_machin
         for (size_t number = 0; number < 3 && step.players; ++number)
             EXPECT_EQ(get_players(machines[number]), step.players);
     }
-    EXPECT_EQ(get_screen(machines[3]), elsewhere);
+    EXPECT_EQ(get_text(machines[3], 1), "The connection to the host is lost.");
+    EXPECT_TRUE(press(machines[3], 2) && wait_for(machines[3], elsewhere));
     EXPECT_EQ(machines[1].ask([] { return list_control_get_row_count(get_front_dialog(), 6); }), 3);
 }
 

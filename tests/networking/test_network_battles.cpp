@@ -228,6 +228,8 @@ TEST_F(network_battles, nobody_waits_for_who_leaves_at_the_start_in_the_battle_o
         EXPECT_EQ(get_players(machines[number]), "0* 1* 4*");
         EXPECT_EQ(take_chat(machines[number]), "");
     }
+    press(host(), leave_button);
+    EXPECT_EQ(get_text(machines[1], 1), "The connection to the host is lost.");
 }
 
 TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_next_one_with_its_veterans)
