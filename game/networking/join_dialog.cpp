@@ -51,21 +51,28 @@ bool make_module_config_text(tag module, const char *game_name, char (&text)[con
         ProtocolGetConfigString(owned_config(config).get(), text, sizeof(text)) == protocol_no_error;
 }
 
-// The module's usual config, with what the dialog says. An address may name its own port behind a colon.
-owned_config make_config(dialog *owner, tag module, const char *game_name, const std::string &address)
+// The module's usual config, with what the player says.
+owned_config make_config(tag module, const char *game_name, const std::string &port_text = "", const std::string &address = "")
 {
     protocol_config *config = nullptr;
     char text[config_text_size];
     if (!make_module_config_text(module, game_name, text))
         return nullptr;
-    const size_t colon = address.find(':');
-    const std::string port_text = colon == std::string::npos ? get_field_text(owner, port_item) : address.substr(colon + 1);
     const long port = port_text.empty() ? hosting_port : std::strtol(port_text.c_str(), nullptr, 10);
     const bool is_made = port > 0 && port <= UINT16_MAX &&
         put_config_value(text, sizeof(text), "IPport", config_string, std::to_string(port).c_str()) &&
         put_config_value(text, sizeof(text), "IPaddr", config_string, address.c_str()) &&
         ProtocolCreateConfig(module, network_game_id, game_name, text, config) == protocol_no_error;
     return owned_config(is_made ? config : nullptr);
+}
+
+// The address may name its own port behind a colon, and have blanks around it.
+owned_config make_config_for_address(tag module, std::string address)
+{
+    address.erase(0, address.find_first_not_of(' '));
+    address.erase(address.find_last_not_of(' ') + 1);
+    const size_t colon = address.find(':');
+    return make_config(module, "", colon == std::string::npos ? "" : address.substr(colon + 1), address);
 }
 
 // The list of games.
@@ -117,8 +124,6 @@ void show_mode(dialog *owner)
         owner, accept_item, get_string_from_list(load_string_list("inni"_tag), is_gathering ? gather_label : join_label));
 }
 
-void show_usual_port(dialog *owner) { edit_control_set_text(owner, port_item, std::to_string(hosting_port).c_str()); }
-
 dialog *open_join_dialog(tag module, const char *game_name, const char *game_password)
 {
     const tag layout = find_tag("bina"_tag, module) == no_tag_identifier ? "necg"_tag : module;
@@ -129,7 +134,7 @@ dialog *open_join_dialog(tag module, const char *game_name, const char *game_pas
     list_control_set_double_click_item(owner, games_item, accept_item);
     edit_control_set_text(owner, name_item, game_name);
     edit_control_set_text(owner, password_item, game_password);
-    show_usual_port(owner);
+    edit_control_set_text(owner, port_item, std::to_string(hosting_port).c_str());
     edit_control_limit_length(owner, name_item, sizeof(game_description::name));
     edit_control_limit_length(owner, password_item, sizeof(game_description::password));
     edit_control_set_flags(owner, port_item, edit_takes_numbers_only, true);
@@ -195,7 +200,7 @@ bool run_join_gather_dialog(
     dialog *owner = open_join_dialog(module, game_name, game_password);
     bool is_in_game = false;
     for (bool is_cancelled = false; !is_in_game && !is_cancelled;) {
-        const owned_config search = make_config(owner, module, game_name, "");
+        const owned_config search = make_config(module, game_name);
         ProtocolStartEnumeration(search.get(), join_dialog_enumeration_procedure, owner);
         is_cancelled = !wait_for_choice(owner, transport, search.get());
         if (is_cancelled) {
@@ -204,13 +209,11 @@ bool run_join_gather_dialog(
             edit_control_get_text(owner, name_item, game_name, sizeof(game_name));
             edit_control_get_text(owner, password_item, game_password, sizeof(game_password));
             player.password = game_password;
-            const owned_config config = make_config(owner, module, game_name, "");
-            if (!config)
-                show_usual_port(owner); // games are searched for on that port too
+            const owned_config config = make_config(module, game_name, get_field_text(owner, port_item));
             is_in_game = config ? gather_network_game(transport, config.get(), player)
                                 : show_failure(get_network_message(network_message_bad_configuration));
         } else if (joins_by_address(owner)) {
-            const owned_config config = make_config(owner, module, "", get_field_text(owner, address_item));
+            const owned_config config = make_config_for_address(module, get_field_text(owner, address_item));
             is_in_game = config ? join_network_game(transport, config.get(), player)
                                 : show_failure(get_network_message(network_message_bad_configuration));
         } else {

@@ -309,12 +309,16 @@ TEST_F(gathering, from_the_menu_a_game_is_gathered_found_joined_with_its_passwor
         ASSERT_TRUE(wait_for(second, before_game) && press(first, close_button));
 
         game_machine &third = open_join_dialog();
-        ASSERT_TRUE(press(third, 16));
-        type(third, 8, "localhost:3453");
+        ASSERT_TRUE(press(third, 18));
+        type(third, 11, "99999"); // counts only for a game of his own
+        ASSERT_TRUE(press(third, 17) && press(third, 16));
+        type(third, 8, " localhost:3453 ");
         ASSERT_TRUE(press(third, ok_button));
         run_for(500);
         EXPECT_TRUE(get_text(third, 1).starts_with("No game lets you in")) << get_text(third, 1);
-        ASSERT_TRUE(press(third, 2) && press(first, close_button) && press(third, ok_button));
+        ASSERT_TRUE(press(third, 2) && press(first, close_button));
+        type(third, 8, "localhost");
+        ASSERT_TRUE(press(third, ok_button));
         run_for(500);
         type(third, 4, "secret");
         ASSERT_TRUE(press(third, ok_button) && wait_for(third, before_game) && start(200));
