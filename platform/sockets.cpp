@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <arpa/inet.h>
 #include <cerrno>
+#include <chrono>
 #include <cstring>
+#include <future>
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netdb.h>
@@ -11,9 +13,11 @@
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <span>
+#include <string>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <sys/time.h>
+#include <thread>
 #include <unistd.h>
 #include <vector>
 
@@ -86,6 +90,19 @@ socket_handle prepare_stream(socket_handle stream)
 {
     set_option(stream, IPPROTO_TCP, TCP_NODELAY);
     return stream;
+}
+
+std::optional<uint32_t> ask_for_host(const char *name)
+{
+    addrinfo wanted = {};
+    wanted.ai_family = AF_INET;
+    wanted.ai_socktype = SOCK_STREAM;
+    addrinfo *found;
+    if (getaddrinfo(name, nullptr, &wanted, &found) != 0)
+        return std::nullopt;
+    const uint32_t address = from_system(found->ai_addr).address;
+    freeaddrinfo(found);
+    return address;
 }
 
 socket_address ask_for_address(const socket_handle &socket, int (*ask)(int, sockaddr *, socklen_t *))
@@ -330,17 +347,17 @@ transfer peek_datagram(const socket_handle &socket, void *buffer, size_t size)
     return receive_message(socket, buffer, size, MSG_PEEK);
 }
 
-std::optional<uint32_t> look_up_host(const char *name)
+std::optional<uint32_t> look_up_host(const char *name, const std::function<bool()> &gives_up)
 {
-    addrinfo wanted = {};
-    wanted.ai_family = AF_INET;
-    wanted.ai_socktype = SOCK_STREAM;
-    addrinfo *found;
-    if (getaddrinfo(name, nullptr, &wanted, &found) != 0)
-        return std::nullopt;
-    const uint32_t address = from_system(found->ai_addr).address;
-    freeaddrinfo(found);
-    return address;
+    std::promise<std::optional<uint32_t>> promise;
+    std::future<std::optional<uint32_t>> answer = promise.get_future();
+    std::thread([promise = std::move(promise), name = std::string(name)]() mutable {
+        promise.set_value(ask_for_host(name.c_str()));
+    }).detach(); // nothing stops the system's search
+    while (answer.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+        if (gives_up())
+            return std::nullopt;
+    return answer.get();
 }
 
 bool is_own_address(uint32_t address)

@@ -6,6 +6,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -91,7 +92,8 @@ transfer count_waiting_bytes(const socket_handle &stream); // as a receive would
 transfer receive_datagram(const socket_handle &socket, void *buffer, size_t size);
 transfer peek_datagram(const socket_handle &socket, void *buffer, size_t size);
 
-std::optional<uint32_t> look_up_host(const char *name);
+// May take the system half a minute. The procedure is called again and again meanwhile; true: it is given up.
+std::optional<uint32_t> look_up_host(const char *name, const std::function<bool()> &gives_up);
 bool is_own_address(uint32_t address); // of one of this machine's interfaces
 
 // An ended or failed socket counts as both.

@@ -58,23 +58,23 @@ login_result log_out_and_tell_why()
 
 void run_connecting_dialog(const char *host, const login_record &login)
 {
-    enum : uint16_t { text_item = 1, cancel_item };
-    dialog *owner = new_lobby_dialog("prdn"_tag, "innb"_tag, no_item, cancel_item);
-    static_text_set_text(owner, text_item, get_lobby_text(lobby_text_connecting).c_str());
-    for (bool is_first_pass = true; lobby.status == lobby_is_logging_in; is_first_pass = false) {
-        if (run_modal_dialog() == cancel_item) {
+    calling_dialog call(0);
+    const auto is_over = [&] {
+        if (lobby.status == lobby_is_logging_in && call.is_cancelled())
             lobby.status = lobby_login_was_cancelled;
-            break;
-        }
+        return lobby.status != lobby_is_logging_in;
+    };
+    for (bool is_first_pass = true; !is_over(); is_first_pass = false) {
         if (is_first_pass)
-            metaserver_login(host, handle_lobby_event, login);
+            metaserver_login(host, handle_lobby_event, login, is_over);
         idle_metaserver();
+        if (lobby.status == lobby_login_was_cancelled)
+            break;
         if (lobby.offer)
             lobby.status = lobby_offers_update;
         else if (lobby.status == lobby_is_logging_in && !metaserver_is_connected())
             lobby.status = lobby_is_unreachable;
     }
-    dispose_dialog(owner);
 }
 
 void publish_player(const player_information &player, lobby_player_state state)
@@ -168,6 +168,11 @@ bool run_lobby(
 
 uint16_t connect_to_room(dialog *screen, uint16_t first_room, int32_t direction)
 {
+    calling_dialog call;
+    bool is_cancelled = false;
+    const auto gives_up = [&] { return is_cancelled = call.is_cancelled(); };
+    uint16_t last_room = lobby_is_connected() ? lobby.current_room : no_room;
+
     set_current_room_kind_1(false);
     lobby.is_entering_room = true;
     uint16_t index = room_exists(first_room) ? first_room : next_room(first_room, direction);
@@ -175,17 +180,22 @@ uint16_t connect_to_room(dialog *screen, uint16_t first_room, int32_t direction)
     for (int32_t attempts = 1; index != no_room; ++attempts) {
         const lobby_room room = *get_room_info(index);
         lobby.current_room = index;
-        if (connect_to_room_server(room.address, room.port)) {
+        if (connect_to_room_server(room.address, room.port, gives_up)) {
             set_current_room_kind_1(room.kind == ranked_room);
             break;
         }
-        remove_room(index);
-        index = attempts < room_table_size ? next_room(index, direction) : no_room;
+        if (is_cancelled) { // back to where he was, and from there out of the lobby
+            index = std::exchange(last_room, no_room);
+            index = room_exists(index) ? index : no_room;
+        } else {
+            remove_room(index);
+            index = attempts < room_table_size ? next_room(index, direction) : no_room;
+        }
     }
     lobby.is_entering_room = false;
     lobby.current_room = index;
     if (index == no_room)
-        end_lobby_with(lobby_has_no_room);
+        end_lobby_with(is_cancelled ? lobby_login_was_cancelled : lobby_has_no_room);
     else if (screen)
         show_entered_room(screen);
     return index;

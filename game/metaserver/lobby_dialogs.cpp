@@ -274,6 +274,21 @@ uint16_t run_lobby_dialog(dialog *owner)
     return lobby_is_connected() ? item : owner->cancel_item;
 }
 
+calling_dialog::calling_dialog(uint32_t milliseconds_before) : opening_time(machine_tick_count() + milliseconds_before) {}
+calling_dialog::~calling_dialog() { dispose_dialog(owner); }
+
+bool calling_dialog::is_cancelled()
+{
+    enum : uint16_t { text_item = 1, cancel_item };
+    if (!owner && static_cast<int32_t>(machine_tick_count() - opening_time) < 0)
+        return false;
+    if (!owner) {
+        owner = new_lobby_dialog("prdn"_tag, "innb"_tag, no_item, cancel_item);
+        static_text_set_text(owner, text_item, get_lobby_text(lobby_text_connecting).c_str());
+    }
+    return run_modal_dialog() == cancel_item;
+}
+
 void show_join_failed(lobby_text reason)
 {
     lobby.has_sub_dialog = true;

@@ -11,6 +11,20 @@ namespace vask {
 dialog *new_lobby_dialog(tag layout, tag background, uint16_t default_item, uint16_t cancel_item, uint16_t flags = 0);
 uint16_t run_lobby_dialog(dialog *owner);
 
+// For as long as a server is awaited: it says so after a while, and takes the player's Cancel.
+class calling_dialog {
+public:
+    explicit calling_dialog(uint32_t milliseconds_before = 1000);
+    calling_dialog(const calling_dialog &) = delete;
+    ~calling_dialog();
+
+    bool is_cancelled(); // once it is open, after a pass of the main loop
+
+private:
+    uint32_t opening_time;
+    dialog *owner = nullptr;
+};
+
 bool ask_question(dialog *question); // and disposes it; the connection waits. True: its default item was hit
 
 void show_join_failed(lobby_text reason);

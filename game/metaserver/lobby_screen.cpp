@@ -182,8 +182,11 @@ bool follow_game_to_its_room(dialog *screen, uint16_t room)
     lobby.player_data_is_acknowledged = false;
     if (connect_to_room(screen, room, 1) != room)
         return false;
+    calling_dialog call;
     for (const uint32_t start = machine_tick_count(); !lobby.player_data_is_acknowledged && lobby_is_connected() &&
          machine_tick_count() - start < acknowledgement_timeout;) {
+        if (call.is_cancelled())
+            return false;
         platform::sleep_milliseconds(1);
         pump_window_messages();
         idle_metaserver();

@@ -151,7 +151,7 @@ void metaserver_endpoint_callback(protocol_endpoint endpoint, void *, protocol_e
     metaserver_trace("What is callback code: %d?", event);
 }
 
-bool open_metaserver_connection(const char *host, uint16_t port)
+bool open_metaserver_connection(const char *host, uint16_t port, const waiting_procedure &gives_up)
 {
     owned_config config = create_metaserver_config(host, port);
     if (!config) {
@@ -159,7 +159,7 @@ bool open_metaserver_connection(const char *host, uint16_t port)
         return false;
     }
     protocol_endpoint endpoint;
-    ProtocolOpenEndpoint(config.get(), metaserver_endpoint_callback, nullptr, endpoint, true);
+    ProtocolOpenEndpoint(config.get(), metaserver_endpoint_callback, nullptr, endpoint, true, gives_up);
     if (const int32_t error = ProtocolDisposeConfig(config.release()))
         metaserver_trace("Err %d on ProtocolDisposeConfig!", error);
     if (!endpoint)
@@ -279,7 +279,8 @@ bool dispatch_metaserver_packet(metaserver_packet &packet)
 
 // The connection.
 
-bool metaserver_login(const char *host, metaserver_event_procedure procedure, const login_record &login)
+bool metaserver_login(
+    const char *host, metaserver_event_procedure procedure, const login_record &login, const waiting_procedure &gives_up)
 {
     metaserver_logout();
     client = {.procedure = procedure, .player_id = login.player_id};
@@ -295,23 +296,24 @@ bool metaserver_login(const char *host, metaserver_event_procedure procedure, co
     copy_text(client.password, login.password);
     keep_player_data(login.player_data);
     if (init_network_queue("ms incoming", client.incoming, metaserver_queue_size) &&
-        open_metaserver_connection(host, login_port))
+        open_metaserver_connection(host, login_port, gives_up))
         return send_metaserver_packet(build_login_packet(client.login));
     metaserver_logout();
     return false;
 }
 
-bool connect_to_room_server(uint32_t address, uint16_t port)
+bool connect_to_room_server(uint32_t address, uint16_t port, const waiting_procedure &gives_up)
 {
     if (!client.token)
         return false;
     close_metaserver_connection();
-    if (!open_metaserver_connection(format_ipv4_address(address).c_str(), port))
+    const uint32_t start = machine_tick_count();
+    const auto is_over = [&] { return machine_tick_count() - start >= room_login_timeout || gives_up(); };
+    if (!open_metaserver_connection(format_ipv4_address(address).c_str(), port, is_over))
         return false;
     send_metaserver_packet(build_room_login_packet(*client.token, client.login.user_name));
     send_metaserver_packet(build_lobby_player_data_packet({client.login.player_data, client.login.player_data_size}));
-    for (const uint32_t start = machine_tick_count();
-         !client.is_logged_in && !client.attempt_is_over && machine_tick_count() - start < room_login_timeout;) {
+    while (!client.is_logged_in && !client.attempt_is_over && !is_over()) {
         platform::sleep_milliseconds(1);
         pump_window_messages();
         idle_metaserver();

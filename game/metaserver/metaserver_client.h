@@ -50,10 +50,11 @@ enum metaserver_event : uint16_t {
 };
 using metaserver_event_procedure = void (*)(metaserver_event event, packet_bytes data);
 
-// The connection. Opening one pumps messages.
-bool metaserver_login(
-    const char *host, metaserver_event_procedure procedure, const login_record &login); // "host" or "host:port"
-bool connect_to_room_server(uint32_t address, uint16_t port);                           // true: the room has let the player in
+// The connection. These two wait for a server's answer, unless it is given up.
+bool metaserver_login(const char *host, metaserver_event_procedure procedure, const login_record &login,
+    const waiting_procedure &gives_up); // "host" or "host:port"
+bool connect_to_room_server(
+    uint32_t address, uint16_t port, const waiting_procedure &gives_up); // true: the room has let the player in
 void idle_metaserver();
 void metaserver_keep_alive(); // for times without idle calls
 void metaserver_logout();     // from any state

@@ -167,8 +167,12 @@ void update_control_event(protocol_endpoint endpoint, void *context, protocol_ev
 bool open_update_control_connection(download &it, uint16_t port)
 {
     const owned_config config = create_metaserver_config(format_ipv4_address(it.server_address).c_str(), port);
+    const auto is_cancelled = [&] {
+        return update_progress_bar(0, get_lobby_text(lobby_text_updating).c_str()) && !fail(it, was_aborted);
+    };
     return (init_network_queue("update control queue", it.control_queue, control_queue_size) &&
-               ProtocolOpenEndpoint(config.get(), update_control_event, &it, it.control, true) == protocol_no_error) ||
+               ProtocolOpenEndpoint(config.get(), update_control_event, &it, it.control, true, is_cancelled) ==
+                   protocol_no_error) ||
         fail(it, cannot_connect);
 }
 
@@ -390,7 +394,6 @@ void run_update_download(uint32_t total_size, uint32_t server_address, uint16_t 
         return;
     const std::string title = get_lobby_text(lobby_text_updating);
     open_progress_bar(title.c_str(), total_size);
-    update_progress_bar(0, title.c_str()); // connecting may take a while
     const download_result result = download_and_install(server_address, port);
     if (!result.failure.empty())
         return abort_update_download(result.failure);

@@ -341,6 +341,50 @@ TEST_F(lobby_test, a_flood_costs_nothing_in_the_lobby_and_in_a_game_its_oldest_p
     EXPECT_EQ(list_players(ann), "Ann");
 }
 
+TEST_F(lobby_test, a_silent_server_is_waited_for_until_cancel)
+{
+    const std::string connecting = get_text(add_machine(), lobby_text_connecting);
+    game_machine &ann = machines.front();
+    const platform::socket_handle listener = platform::open_listening_socket({platform::loopback_address});
+    const platform::socket_address crowded = platform::get_local_address(listener);
+    std::vector<platform::socket_handle> crowd(8); // the system takes no more
+    for (platform::socket_handle &it : crowd)
+        platform::connect_socket(it = platform::open_stream_socket(), crowded);
+    ann.ask([port = crowded.port] { setenv("VASK_LOBBY_SERVER", ("127.0.0.1:" + std::to_string(port)).c_str(), 1); });
+    begin_login(ann, "Ann");
+    run_for(5000);
+    EXPECT_EQ(look(ann), connecting);
+    press(ann, 2);
+    EXPECT_EQ(look(ann), "menu");
+
+    bool rooms_are_silent = true;
+    server.intercept = [&](visitor &from, uint16_t, const std::string &) {
+        return rooms_are_silent && from.room != lobby_server::login_server;
+    };
+    ann.ask([address = short_text(server.get_address())] { setenv("VASK_LOBBY_SERVER", address.text, 1); });
+    begin_login(ann, "Ann");
+    run_for(7000);
+    press(ann, 2);
+    EXPECT_EQ(look(ann), "menu");
+
+    rooms_are_silent = false;
+    begin_login(ann, "Ann");
+    ASSERT_TRUE(sees(ann, "lobby"));
+    const uint16_t room = get_room(ann);
+    for (const bool comes_back : {true, false}) {
+        rooms_are_silent = true;
+        choose_room_cell(ann, 1);
+        run_for(1000);
+        EXPECT_EQ(look(ann), connecting);
+        rooms_are_silent = !comes_back;
+        press(ann, 2);
+        if (!comes_back)
+            press(ann, 2);
+        EXPECT_TRUE(sees(ann, comes_back ? "lobby" : "menu", 300));
+        EXPECT_TRUE(!comes_back || get_room(ann) == room);
+    }
+}
+
 TEST_F(lobby_test, packets_that_mean_nothing_are_passed_over)
 {
     game_machine &ann = log_in("Ann");

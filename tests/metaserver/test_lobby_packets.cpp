@@ -168,7 +168,8 @@ TEST(lobby_client, gives_up_a_server_that_takes_nothing_more)
     platform::use_stepped_clock(1000);
     initialize_network_modules();
     const lobby_server deaf; // never polled
-    ASSERT_TRUE(metaserver_login(deaf.get_address().c_str(), [](metaserver_event, packet_bytes) {}, {"", 1, "", "", "", ""}));
+    ASSERT_TRUE(metaserver_login(
+        deaf.get_address().c_str(), [](metaserver_event, packet_bytes) {}, {"", 1, "", "", "", ""}, nullptr));
     const std::vector<uint8_t> data(16000);
     while (metaserver_is_connected() && platform::milliseconds() < 30000)
         send_room_data(data);

@@ -23,7 +23,8 @@ struct network_module {
     int32_t (*get_module_info)(module_description &description);
 
     // A failed open or accept leaves nothing behind. Closing reports event_closed.
-    int32_t (*open_endpoint)(module_config &config, bool is_active, module_endpoint *&endpoint);
+    int32_t (*open_endpoint)(
+        module_config &config, bool is_active, const waiting_procedure &gives_up, module_endpoint *&endpoint);
     int32_t (*close_endpoint)(module_endpoint &endpoint, bool orderly);
     int32_t (*accept_connection)(module_endpoint &listener, module_endpoint *&endpoint);
     int32_t (*reject_connection)(module_endpoint &listener);

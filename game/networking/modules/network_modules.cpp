@@ -226,13 +226,13 @@ bool ProtocolConfigDialogTeardown(void *dialog, int32_t value, protocol_config *
     return call_module(config, &network_module::tear_down_dialog, dialog, value) != 0;
 }
 
-int32_t ProtocolOpenEndpoint(
-    protocol_config *config, protocol_event_procedure procedure, void *context, protocol_endpoint &endpoint, bool is_active)
+int32_t ProtocolOpenEndpoint(protocol_config *config, protocol_event_procedure procedure, void *context,
+    protocol_endpoint &endpoint, bool is_active, const waiting_procedure &gives_up)
 {
     endpoint = {};
     const network_module *const module = config ? config->module : nullptr;
     module_endpoint *state = nullptr;
-    if (const int32_t error = call_module(config, &network_module::open_endpoint, is_active, state))
+    if (const int32_t error = call_module(config, &network_module::open_endpoint, is_active, gives_up, state))
         return error;
     endpoint = add_endpoint(module, state, procedure, context);
     allow_events(endpoint, true);

@@ -10,6 +10,7 @@
 #include "platform/sockets.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 namespace vask {
@@ -136,10 +137,13 @@ int32_t ProtocolConfigDialogEvent(void *dialog, const void *event, protocol_conf
 int32_t ProtocolConfigDialogSave(void *dialog, int32_t value, protocol_config *config);
 bool ProtocolConfigDialogTeardown(void *dialog, int32_t value, protocol_config *config);
 
+// Called again and again while a connection is awaited; it may run the program meanwhile. True: it is given up.
+using waiting_procedure = std::function<bool()>;
+
 // Endpoints. An active one connects, and its open pumps messages for up to 30 seconds; any other listens. No
 // event comes before the open has returned, and none at all when it or an accept fails.
-int32_t ProtocolOpenEndpoint(
-    protocol_config *config, protocol_event_procedure procedure, void *context, protocol_endpoint &endpoint, bool is_active);
+int32_t ProtocolOpenEndpoint(protocol_config *config, protocol_event_procedure procedure, void *context,
+    protocol_endpoint &endpoint, bool is_active, const waiting_procedure &gives_up = nullptr);
 int32_t ProtocolCloseEndpoint(protocol_endpoint endpoint, bool orderly);
 int32_t ProtocolAcceptConnection(protocol_endpoint listener, protocol_event_procedure procedure, void *context);
 int32_t ProtocolRejectConnection(protocol_endpoint listener);

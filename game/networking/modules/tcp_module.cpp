@@ -152,7 +152,7 @@ int32_t start_listening(tcp_endpoint &endpoint, socket_address local)
     return protocol_open_failed;
 }
 
-int32_t wait_for_tcp_connection(const tcp_endpoint &endpoint)
+int32_t wait_for_tcp_connection(const tcp_endpoint &endpoint, const waiting_procedure &gives_up)
 {
     const uint32_t start = machine_tick_count();
     for (;;) {
@@ -161,16 +161,16 @@ int32_t wait_for_tcp_connection(const tcp_endpoint &endpoint)
             return protocol_not_connected;
         if (!endpoint.is_connecting && endpoint.missing_port_bytes == 0)
             return protocol_no_error;
-        if (machine_tick_count() - start >= connection_timeout)
+        if (machine_tick_count() - start >= connection_timeout || (gives_up && gives_up()))
             return protocol_not_connected;
         platform::sleep_milliseconds(1);
     }
 }
 
-int32_t connect_to_peer(tcp_endpoint &endpoint, tcp_config &config)
+int32_t connect_to_peer(tcp_endpoint &endpoint, tcp_config &config, const waiting_procedure &gives_up)
 {
     const std::optional<socket_address> peer =
-        *config.address_text ? get_host_by_name(config.address_text, config.place.port) : config.place;
+        *config.address_text ? get_host_by_name(config.address_text, config.place.port, gives_up) : config.place;
     if (!peer || peer->address == platform::any_address) // which would reach this machine
         return protocol_address_not_found;
     endpoint.peer = config.place = *peer;
@@ -184,7 +184,7 @@ int32_t connect_to_peer(tcp_endpoint &endpoint, tcp_config &config)
         !platform::connect_socket(endpoint.stream, endpoint.peer))
         return protocol_open_failed;
     endpoint.is_connecting = true;
-    return wait_for_tcp_connection(endpoint);
+    return wait_for_tcp_connection(endpoint, gives_up);
 }
 
 std::unique_ptr<tcp_endpoint> new_tcp_endpoint(uint32_t mode, const lan_advertisement &advertisement)
@@ -195,12 +195,14 @@ std::unique_ptr<tcp_endpoint> new_tcp_endpoint(uint32_t mode, const lan_advertis
     return endpoint;
 }
 
-int32_t tcp_open_endpoint(module_config &any_config, bool is_active, module_endpoint *&opened)
+int32_t tcp_open_endpoint(
+    module_config &any_config, bool is_active, const waiting_procedure &gives_up, module_endpoint *&opened)
 {
     auto &config = static_cast<tcp_config &>(any_config);
     std::unique_ptr<tcp_endpoint> endpoint = new_tcp_endpoint(config.mode, {config.game_id});
     copy_text(endpoint->advertisement.game_name, config.game_name);
-    if (const int32_t error = is_active ? connect_to_peer(*endpoint, config) : start_listening(*endpoint, config.place)) {
+    if (const int32_t error =
+            is_active ? connect_to_peer(*endpoint, config, gives_up) : start_listening(*endpoint, config.place)) {
         platform::close_stream_socket(endpoint->stream, false);
         return error;
     }
@@ -357,7 +359,7 @@ std::optional<uint32_t> parse_dotted_address(std::string_view text)
 
 } // namespace
 
-std::optional<socket_address> get_host_by_name(const char *text, uint16_t default_port)
+std::optional<socket_address> get_host_by_name(const char *text, uint16_t default_port, const waiting_procedure &gives_up)
 {
     const std::string host(text, std::strcspn(text, ":"));
     uint16_t port = default_port;
@@ -366,8 +368,12 @@ std::optional<socket_address> get_host_by_name(const char *text, uint16_t defaul
             port = uint16_t(port * 10 + (*digit - '0'));
     if (host.empty())
         return std::nullopt;
+    const auto is_given_up = [&] {
+        pump_window_messages();
+        return gives_up && gives_up();
+    };
     const std::optional<uint32_t> address =
-        is_digit(host[0]) ? parse_dotted_address(host) : platform::look_up_host(host.c_str());
+        is_digit(host[0]) ? parse_dotted_address(host) : platform::look_up_host(host.c_str(), is_given_up);
     if (!address)
         return std::nullopt;
     return socket_address{*address, port};

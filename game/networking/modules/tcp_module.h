@@ -11,7 +11,8 @@ namespace vask {
 
 extern const network_module tcp_module;
 
-// A name or a dotted address, either with ":port" behind it or not.
-std::optional<platform::socket_address> get_host_by_name(const char *text, uint16_t default_port);
+// A name or a dotted address, either with ":port" behind it or not. A name is looked up until that is given up.
+std::optional<platform::socket_address> get_host_by_name(
+    const char *text, uint16_t default_port, const waiting_procedure &gives_up = nullptr);
 
 } // namespace vask

@@ -123,11 +123,12 @@ void listening_endpoint_callback(
 
 } // namespace
 
-int32_t open_transport_endpoint(network_transport &transport, protocol_config *config, bool listens)
+int32_t open_transport_endpoint(
+    network_transport &transport, protocol_config *config, bool listens, const waiting_procedure &gives_up)
 {
     if (!listens) {
         const int32_t error =
-            ProtocolOpenEndpoint(config, connection_endpoint_callback, &transport, transport.connection, true);
+            ProtocolOpenEndpoint(config, connection_endpoint_callback, &transport, transport.connection, true, gives_up);
         limit_silence(transport.connection);
         return error;
     }

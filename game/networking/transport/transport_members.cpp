@@ -107,9 +107,9 @@ void abandon_join(network_transport &transport)
 }
 
 // True: the player has cancelled.
-bool show_join_progress(network_transport &transport, bool &is_shown)
+bool show_join_progress(network_transport &transport, uint32_t start_time, bool &is_shown)
 {
-    const uint32_t elapsed = machine_tick_count() - transport.join_time;
+    const uint32_t elapsed = machine_tick_count() - start_time;
     if (is_shown) {
         report_transport_progress(
             transport, progress_set_bar, nullptr, int32_t(std::min(elapsed, join_timeout) * 256 / join_timeout));
@@ -193,8 +193,8 @@ bool host_game_through_transport(
     return true;
 }
 
-bool start_joining_game(
-    network_transport &transport, protocol_config *config, const join_request &request, std::string &error_text)
+bool start_joining_game(network_transport &transport, protocol_config *config, const join_request &request,
+    std::string &error_text, const std::function<bool()> &gives_up)
 {
     int32_t error = protocol_no_error;
     if (request.is_host) {
@@ -205,7 +205,7 @@ bool start_joining_game(
     } else {
         end_earlier_game(transport);
         if (transport.kind == transport_over_module)
-            error = open_transport_endpoint(transport, config, false);
+            error = open_transport_endpoint(transport, config, false, gives_up);
     }
     if (error)
         return fail_with(transport, transport_text_cannot_connect, error_text, error);
@@ -239,17 +239,16 @@ join_progress step_joining_game(network_transport &transport, std::string &error
 bool join_game_through_transport(
     network_transport &transport, protocol_config *config, const join_request &request, std::string &error_text)
 {
-    if (!start_joining_game(transport, config, request, error_text))
-        return false;
-    bool shows_progress = false;
-    join_progress progress;
-    while ((progress = step_joining_game(transport, error_text)) == join_progress::waiting) {
-        if (show_join_progress(transport, shows_progress)) {
-            fail_with(transport, transport_text_cancelled, error_text);
-            abandon_join(transport);
-            break;
-        }
-        platform::sleep_milliseconds(1);
+    const uint32_t start_time = machine_tick_count();
+    bool shows_progress = false, is_cancelled = false;
+    const auto gives_up = [&] { return is_cancelled = show_join_progress(transport, start_time, shows_progress); };
+    join_progress progress = join_progress::failed;
+    if (start_joining_game(transport, config, request, error_text, gives_up))
+        while ((progress = step_joining_game(transport, error_text)) == join_progress::waiting && !gives_up())
+            platform::sleep_milliseconds(1);
+    if (is_cancelled) {
+        fail_with(transport, transport_text_cancelled, error_text);
+        abandon_join(transport);
     }
     if (shows_progress)
         report_transport_progress(transport, progress_close, nullptr, 0);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 namespace vask {
@@ -24,15 +25,16 @@ struct join_request {
     bool is_host; // joins the game that this transport hosts
 };
 
-// Waits up to 30 seconds for the answer, after the first of them with the progress display. The status packets
-// of all players come in later passes. Only a client over a module needs the config.
+// Waits up to 30 seconds for the connection and as long for the answer, after the first second with the progress
+// display. The status packets of all players come in later passes. Only a client over a module needs the config.
 bool join_game_through_transport(
     network_transport &transport, protocol_config *config, const join_request &request, std::string &error_text);
 
-// The same for a caller with a loop of its own: each step runs one pass.
+// The same for a caller with a loop of its own: each step runs one pass. The start waits for the connection, unless
+// that is given up.
 enum class join_progress { waiting, accepted, failed };
-bool start_joining_game(
-    network_transport &transport, protocol_config *config, const join_request &request, std::string &error_text);
+bool start_joining_game(network_transport &transport, protocol_config *config, const join_request &request,
+    std::string &error_text, const std::function<bool()> &gives_up = nullptr);
 join_progress step_joining_game(network_transport &transport, std::string &error_text);
 
 void set_transport_game_password(network_transport &transport, const char *password); // "": none

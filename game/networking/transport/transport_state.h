@@ -94,7 +94,8 @@ void give_up_transport_player(network_transport &transport, uint16_t player_id);
 void note_connection_loss(network_transport &transport);
 
 // transport_connections.cpp
-int32_t open_transport_endpoint(network_transport &transport, protocol_config *config, bool listens);
+int32_t open_transport_endpoint(
+    network_transport &transport, protocol_config *config, bool listens, const waiting_procedure &gives_up = nullptr);
 void close_transport_endpoint(protocol_endpoint endpoint, bool orderly);        // its player is gone when this returns
 bool flush_queue_to_endpoint(network_queue &queue, protocol_endpoint endpoint); // what it takes now; false: it has failed
 void receive_from_host(network_transport &transport);

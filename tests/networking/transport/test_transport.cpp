@@ -203,7 +203,6 @@ TEST_F(transport, a_game_with_datagram_ports_and_one_without_part_at_once)
 TEST_F(transport, silence_ends_a_join_after_thirty_seconds_or_on_cancel)
 {
     const platform::socket_handle silent = platform::open_listening_socket({platform::loopback_address});
-    const owned_config config = make_config(stream_only, platform::get_local_address(silent).port);
     std::vector<int16_t> operations;
     int32_t bar = 0, cancel_at = 257;
     test_machine ann({.progress = [&](int16_t operation, const char *, int32_t value) {
@@ -215,17 +214,27 @@ TEST_F(transport, silence_ends_a_join_after_thirty_seconds_or_on_cancel)
         return operation == progress_poll && bar >= cancel_at;
     }});
 
-    const uint32_t start = platform::milliseconds();
-    EXPECT_FALSE(join_game_through_transport(*ann.transport, config.get(), {"Ann", "", "data", 4}, ann.error_text));
-    EXPECT_EQ(ann.error_text, "no answer");
-    EXPECT_NEAR(platform::milliseconds() - start, 30000, 100);
-    EXPECT_EQ(operations, (std::vector<int16_t>{progress_open_with_bar, progress_close}));
-    EXPECT_EQ(bar, 255);
+    // With datagrams the connection itself waits, for the other side's port.
+    for (const auto &[silent_mode, error] : {std::pair(stream_only, "no answer"), {with_datagrams, "can't connect -4994"}}) {
+        const owned_config config = make_config(silent_mode, platform::get_local_address(silent).port);
+        const auto join = [&] {
+            operations.clear();
+            return join_game_through_transport(*ann.transport, config.get(), {"Ann", "", "data", 4}, ann.error_text);
+        };
+        cancel_at = 257;
+        const uint32_t start = platform::milliseconds();
+        EXPECT_FALSE(join());
+        EXPECT_EQ(ann.error_text, error);
+        EXPECT_NEAR(platform::milliseconds() - start, 30000, 100);
+        EXPECT_EQ(operations, (std::vector<int16_t>{progress_open_with_bar, progress_close}));
+        EXPECT_EQ(bar, 255);
 
-    cancel_at = 100;
-    EXPECT_FALSE(join_game_through_transport(*ann.transport, config.get(), {"Ann", "", "data", 4}, ann.error_text));
-    EXPECT_EQ(ann.error_text, "cancelled");
-    EXPECT_EQ(bar, 100);
+        cancel_at = 100;
+        EXPECT_FALSE(join());
+        EXPECT_EQ(ann.error_text, "cancelled");
+        EXPECT_EQ(operations, (std::vector<int16_t>{progress_open_with_bar, progress_close}));
+        EXPECT_EQ(bar, 100);
+    }
 }
 
 TEST_F(transport, a_port_serves_one_host_and_is_free_again_when_he_closes)
