@@ -157,7 +157,7 @@ struct network_battles : party_test {
                 const player_information sent = write_player_record(record);
                 send_transport_player_data(*get_network_transport(), static_cast<uint16_t>(record.identifier), &sent);
             });
-        run_for(500);
+        run_for(3000); // the host takes them no faster
     }
 };
 

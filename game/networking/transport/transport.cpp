@@ -146,6 +146,20 @@ bool host_has_room(network_transport &transport, bool is_first_packet)
     return backlog < transport.queue_size / (is_first_packet ? 2 : 4);
 }
 
+// What a player sends may go out on every line, and as several packets. So the server handles no more of it in a second
+// than anybody can play: the rest of a flood waits in its sender's queue until that overflows.
+constexpr uint32_t share_period = 1000; // ms
+constexpr int32_t bytes_per_share = 8192, smallest_charge = 128;
+
+bool has_used_his_share(transport_slot &slot)
+{
+    if (machine_tick_count() - slot.share_start >= share_period) {
+        slot.share_start = machine_tick_count();
+        slot.share_used = 0;
+    }
+    return !slot.has_hung_up && slot.share_used >= bytes_per_share;
+}
+
 // Two bytes tell: a peer that waits for datagram ports which we don't exchange sends no more than that.
 bool speaks_out_of_turn(const transport_slot &slot)
 {
@@ -194,7 +208,7 @@ void process_player_queue(network_transport &transport, uint16_t player_id)
         if (blocks_a_place(*slot))
             return give_up_transport_player(transport, player_id);
         if ((network_queue_is_empty(slot->incoming) && !slot->has_hung_up) ||
-            (slot->connection && !host_has_room(transport, is_first)))
+            (slot->connection && (!host_has_room(transport, is_first) || has_used_his_share(*slot))))
             return;
         const packet_reading reading =
             slot->connection && speaks_out_of_turn(*slot) ? packet_reading::broken : take_wire_packet(slot->incoming, packet);
@@ -204,6 +218,7 @@ void process_player_queue(network_transport &transport, uint16_t player_id)
             return;
         }
         packet.header.sender = uint8_t(player_id);
+        slot->share_used += std::max<int32_t>(read_big_endian_16(&packet.header.length), smallest_charge);
         const bool ends_turn = becomes_news_for_all(*slot, packet);
         handle_player_packet(transport, packet);
         if (ends_turn)

@@ -147,6 +147,7 @@ bool add_transport_server_player(network_transport &transport, protocol_endpoint
     slot->connection = connection;
     slot->connection_time = machine_tick_count();
     slot->has_hung_up = false;
+    slot->share_used = 0;
     server.players.ids[server.players.count++] = slot->player.id;
     return true;
 }

@@ -27,6 +27,8 @@ struct transport_slot {
     uint32_t connection_time = 0;
     bool is_accepted = false; // its join request has passed
     bool has_hung_up = false; // it goes once its last packets are handled
+    uint32_t share_start = 0; // of the second whose packets are counted
+    int32_t share_used = 0;
     alignas(8) uint8_t player_data[maximum_player_data_size] = {};
     network_queue incoming, outgoing;
 };

@@ -512,6 +512,25 @@ TEST_F(transport, a_flood_drowns_nobody_but_its_sender)
     }
 }
 
+TEST_F(transport, a_flood_costs_its_sender_the_game_and_not_whom_it_is_for_though_he_is_busy)
+{
+    for (const uint8_t destination : {uint8_t{1}, everyone_address}) {
+        test_machine &server = host(), &ann = join("Ann");
+        const auto raw = join_raw();
+        for (int pass = 0; pass < 3000; ++pass) {
+            for (int i = 0; i < 3; ++i)
+                raw->send(wire_packet(1, destination, 0, std::string(3990, 'x')));
+            idle_network_transport(*server.transport);
+            platform::step_clock(10);
+        }
+        server.send(1, "on");
+        run(100);
+        EXPECT_EQ(std::ranges::count(ann.heard, "0>1 on"), 1);
+        EXPECT_EQ(std::ranges::count(server.heard, "left 2"), 1);
+        machines.clear();
+    }
+}
+
 TEST_F(transport, a_burst_of_news_delays_nobody_but_its_sender)
 {
     for (const std::string &packet : {wire_packet(0x8002, 254, 0), wire_packet(0x8001, 254, 0, big_endian(2) + "data")}) {
