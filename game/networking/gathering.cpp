@@ -191,6 +191,12 @@ void send_configuration_packet(bool is_request, remote_item item, int32_t value)
         is_request ? packet_is_request : 0, item, static_cast<uint32_t>(value)));
 }
 
+// Those to everybody would come in one pass, more than the server's queue has room to answer.
+bool is_request_to_this_server(const network_packet_header &packet)
+{
+    return is_network_game_server() && packet.destination == server_player_id;
+}
+
 // Chat.
 
 chat_speaker get_speaker(int32_t id)
@@ -481,7 +487,7 @@ void handle_chat_packet(const network_packet_header &header)
             debug_break("Got a chat packet in an unacceptable state! %d", get_network_state());
         return;
     }
-    if (packet.flags & packet_is_request && is_network_game_server())
+    if (packet.flags & packet_is_request && is_request_to_this_server(header))
         relay_chat(packet);
     if (packet.flags & packet_is_request || !comes_from_server(header))
         return;
@@ -502,7 +508,7 @@ void handle_configuration_packet(const network_packet_header &header)
             gathering.pending_item = static_cast<remote_item>(packet.item);
             end_transport_delivery(*get_network_transport());
         }
-    } else if (is_network_game_server() && gathering.pending_item == no_remote_item) {
+    } else if (is_request_to_this_server(header) && gathering.pending_item == no_remote_item) {
         if (packet.item == remote_team_item)
             change_player_team(header.sender, static_cast<int32_t>(packet.value));
         else if (packet.item == remote_start_item && comes_from_server(header))

@@ -364,6 +364,17 @@ TEST_F(network_battles, forged_and_damaged_packets_change_nothing)
     EXPECT_NE(host().ask([] { return players[1].team; }), NONE);
 }
 
+TEST_F(network_battles, requests_to_everybody_leave_the_game_open)
+{
+    gather(8, [](game_description &game) { game.parameters.options |= option_players_form_teams; });
+    for (int i = 0; i < 120; ++i)
+        send_forged(machines[static_cast<size_t>(6 + i / 60)],
+            build_configuration_packet(everyone_address, packet_is_request, remote_team_item, i % 2 ? NONE : server_player_id));
+    run_for(2000);
+    for (game_machine &machine : machines)
+        EXPECT_EQ(get_screen(machine), before_game);
+}
+
 TEST_F(network_battles, a_client_that_drifts_and_one_whose_host_dies_are_told)
 {
     gather(3, make_endless);
