@@ -583,15 +583,22 @@ bool may_publish_record(uint16_t sender, uint16_t id, const player_information &
 {
     if (sender == server_player_id)
         return true;
-    if (sender == id)
-        return record.captain_identifier == NONE || record.captain_identifier == stored.captain_identifier;
-    player_information released = stored;
-    release(released);
-    released.identifier = record.identifier;                // nobody believes it
-    released.is_ready = stored.is_ready && record.is_ready; // it may have changed since the captain heard of it
-    if (id == server_player_id)
-        released.is_ready = record.is_ready;
-    return stored.captain_identifier == sender && std::memcmp(&released, &record, sizeof(record)) == 0;
+    player_information allowed = stored;
+    allowed.identifier = record.identifier; // nobody believes it
+    if (sender == id) {
+        allowed.is_ready = record.is_ready;
+        allowed.team_is_locked = record.team_is_locked;
+        if (record.captain_identifier == NONE)
+            allowed.captain_identifier = NONE;
+    } else if (stored.captain_identifier == sender) {
+        release(allowed);
+        allowed.is_ready = stored.is_ready && record.is_ready; // it may have changed since the captain heard of it
+        if (id == server_player_id)
+            allowed.is_ready = record.is_ready;
+    } else {
+        return false;
+    }
+    return std::memcmp(&allowed, &record, sizeof(record)) == 0;
 }
 
 } // namespace vask

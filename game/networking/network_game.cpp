@@ -106,11 +106,15 @@ void dispatch_network_packet(network_packet_header *packet)
         packet_handlers[packet->type](*packet);
 }
 
-// A newcomer comes alone: only the server makes teams.
+// A newcomer comes alone and to play: only the server makes teams, and only its own player may watch.
+bool is_newcomer(const player_information &player)
+{
+    return player.captain_identifier == NONE && !player.is_ready && player.flags == player_colors_its_units;
+}
+
 bool check_player_data_size(const void *data, uint16_t size, char *message)
 {
-    if (size == sizeof(player_information) && read_player_record(data).captain_identifier == NONE &&
-        !read_player_record(data).is_ready)
+    if (size == sizeof(player_information) && is_newcomer(read_player_record(data)))
         return true;
     copy_text(message, refusal_text_size, get_network_message(network_message_other_version));
     return false;

@@ -190,11 +190,12 @@ TEST_F(gathering, a_game_between_whole_teams_of_orders_is_private)
             << game.captains << '/' << game.orders;
 }
 
-TEST_F(gathering, a_newcomer_who_brings_his_own_team_or_readiness_is_refused)
+TEST_F(gathering, a_newcomer_who_brings_his_own_team_or_readiness_or_only_seems_to_watch_is_refused)
 {
     gather(1);
-    for (const player_information &record :
-        {player_information{.captain_identifier = 0}, {.captain_identifier = NONE, .is_ready = 1}}) {
+    for (const player_information &record : {player_information{.flags = player_colors_its_units, .captain_identifier = 0},
+             {.flags = player_colors_its_units, .captain_identifier = NONE, .is_ready = 1},
+             {.flags = player_colors_its_units | player_is_spectator, .captain_identifier = NONE}}) {
         const player_information sent = write_player_record(record);
         raw_peer stranger(port);
         stranger.send(wire_join("Raw", "", {reinterpret_cast<const char *>(&sent), sizeof(sent)}));

@@ -126,9 +126,11 @@ struct network_battles : party_test {
         game_description game = liar.ask([] { return get_network_game_description(); });
         game.parameters.random_seed = 1;
         player_information victim = liar.ask([] { return *find_network_player(1); }),
-                           self = liar.ask([] { return *find_network_player(2); });
+                           self = liar.ask([] { return *find_network_player(2); }), other_self = self;
         victim.is_ready = !victim.is_ready;
         self.captain_identifier = 0;
+        other_self.flags |= player_is_spectator;
+        other_self.lobby_player = 7;
         const struct {
             command_header header;
             uint8_t payload[12];
@@ -152,7 +154,7 @@ struct network_battles : party_test {
             send_raw(liar, packet_command, to, "\x07\xFF\3\2\0\0\0\0"s);
             send_raw(liar, 8, to, "unknown");
         }
-        for (const player_information &record : {victim, self})
+        for (const player_information &record : {victim, self, other_self})
             liar.ask([=] {
                 const player_information sent = write_player_record(record);
                 send_transport_player_data(*get_network_transport(), static_cast<uint16_t>(record.identifier), &sent);
@@ -341,6 +343,7 @@ TEST_F(network_battles, forged_and_damaged_packets_change_nothing)
     for (game_machine &machine : machines) {
         EXPECT_EQ(get_screen(machine), before_game);
         EXPECT_EQ(get_players(machine), "0* 1 2");
+        EXPECT_EQ(machine.ask([] { return find_network_player(2)->lobby_player; }), NONE);
         EXPECT_EQ(take_chat(machine), "");
         EXPECT_EQ(machine.ask([] { return get_network_game_description().parameters.random_seed; }), seed);
     }
