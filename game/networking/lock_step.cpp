@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <vector>
 
 namespace vask {
@@ -20,16 +21,31 @@ namespace {
 
 constexpr int32_t ticks_without_heartbeat = 3;
 
+using stored_commands = std::deque<std::vector<uint8_t>>;
+
 struct {
     bool clock_runs = false;
     uint32_t clock_start = 0; // milliseconds
     int32_t last_broadcast = 0;
+    int32_t bytes_stamped = 0; // with that time
+
+    // On the server, by player: what no machine could queue with the other commands of its tick.
+    std::map<uint8_t, stored_commands> unstamped;
+    uint8_t last_player = 0; // whose turn it was
 
     // After a stall more commands may come at once than the incoming queue holds.
-    std::deque<std::vector<uint8_t>> backlog;
+    stored_commands backlog;
 } lock_step;
 
 command_header &get_command(network_packet &packet) { return reinterpret_cast<command_packet &>(packet).command; }
+
+void store_command(stored_commands &commands, const command_header &command)
+{
+    const auto *bytes = reinterpret_cast<const uint8_t *>(&command);
+    commands.emplace_back(bytes, bytes + command.size);
+}
+
+command_header &get_first(stored_commands &commands) { return *reinterpret_cast<command_header *>(commands.front().data()); }
 
 // The server.
 
@@ -40,14 +56,42 @@ int32_t get_server_clock()
 
 void broadcast_command(const command_header &command, uint8_t player)
 {
+    const int32_t time = get_server_clock();
+    lock_step.bytes_stamped = (time == lock_step.last_broadcast ? lock_step.bytes_stamped : 0) + command.size;
+    lock_step.last_broadcast = time;
     network_packet packet = build_command_packet(everyone_address, command);
     get_command(packet).player = player;
-    get_command(packet).time = lock_step.last_broadcast = get_server_clock();
+    get_command(packet).time = time;
     send_network_packet(packet);
+}
+
+bool tick_has_room_for(const command_header &command)
+{
+    return get_server_clock() != lock_step.last_broadcast || lock_step.bytes_stamped + command.size <= command_bytes_per_tick;
+}
+
+// One of each player in turn, so that nobody waits for all that another has sent.
+void broadcast_unstamped_commands()
+{
+    auto &unstamped = lock_step.unstamped;
+    while (!unstamped.empty()) {
+        auto next = unstamped.upper_bound(lock_step.last_player);
+        if (next == unstamped.end())
+            next = unstamped.begin();
+        auto &[player, commands] = *next;
+        if (!tick_has_room_for(get_first(commands)))
+            return;
+        broadcast_command(get_first(commands), player);
+        lock_step.last_player = player;
+        commands.pop_front();
+        if (commands.empty())
+            unstamped.erase(next);
+    }
 }
 
 void idle_server_clock()
 {
+    broadcast_unstamped_commands();
     if (lock_step.clock_runs && get_server_clock() - lock_step.last_broadcast > ticks_without_heartbeat)
         broadcast_command({sizeof(command_header), command_empty}, command_without_player);
 }
@@ -58,14 +102,19 @@ void relay_command(const command_packet &packet)
     const bool is_own = comes_from_server(packet.header);
     if (!lock_step.clock_runs || (command.type == command_synchronization && !is_own))
         return;
-    broadcast_command(command, is_own && command.type == command_player_quit ? command.player : packet.header.sender);
+    const uint8_t player = is_own && command.type == command_player_quit ? command.player : packet.header.sender;
+    if (lock_step.unstamped.empty() && tick_has_room_for(command))
+        broadcast_command(command, player);
+    else
+        store_command(lock_step.unstamped[player], command);
 }
 
 void run_server_clock(bool runs)
 {
     lock_step.clock_runs = runs;
     lock_step.clock_start = machine_tick_count();
-    lock_step.last_broadcast = 0;
+    lock_step.last_broadcast = lock_step.bytes_stamped = 0;
+    lock_step.unstamped.clear();
 }
 
 // Every machine.
@@ -95,10 +144,7 @@ bool name_player_by_index(command_header &command)
 }
 
 // A world that has nothing left to run makes no more room, however long the command waits.
-bool command_can_be_queued()
-{
-    return incoming_queue_room() > 0 || game_data->command_time - game_data->game_time <= game_data->reserve_ticks;
-}
+bool command_can_be_queued() { return incoming_queue_room() > 0 || game_data->command_time <= game_data->game_time; }
 
 void queue_command(command_header &command)
 {
@@ -112,7 +158,7 @@ void queue_command(command_header &command)
 void queue_backlog()
 {
     for (; !lock_step.backlog.empty() && command_can_be_queued(); lock_step.backlog.pop_front())
-        queue_command(*reinterpret_cast<command_header *>(lock_step.backlog.front().data()));
+        queue_command(get_first(lock_step.backlog));
 }
 
 } // namespace
@@ -126,8 +172,8 @@ void idle_lock_step()
         return;
     send_outgoing_commands();
     queue_backlog();
-    // The server has finished, and its clock stands: a reserve that is waited for would never fill.
-    if (server_awaits_synchronization() && game_data->command_time > game_data->game_time)
+    // A reserve that is waited for would never fill when the server's clock stands, or when the queue is full.
+    if ((server_awaits_synchronization() || !lock_step.backlog.empty()) && game_data->command_time > game_data->game_time)
         game_data->waits_for_reserve = false;
 }
 
@@ -155,7 +201,7 @@ void handle_command_packet(const network_packet_header &packet)
     if (lock_step.backlog.empty() && command_can_be_queued())
         queue_command(get_command(copy));
     else
-        lock_step.backlog.emplace_back(copy.body, copy.body + get_command(copy).size);
+        store_command(lock_step.backlog, get_command(copy));
 }
 
 void give_up_departed_player(const player_information &player)

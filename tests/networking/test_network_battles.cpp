@@ -100,7 +100,7 @@ struct network_battles : party_test {
     void send_raw(game_machine &machine, uint16_t type, uint8_t destination, const std::string &body)
     {
         struct {
-            char bytes[1024];
+            char bytes[2100];
             size_t size;
         } raw = {{}, 8 + body.size()};
         (std::string{char(type >> 8), char(type), char(raw.size >> 8), char(raw.size), char(destination), 0, 0, 0} + body)
@@ -194,6 +194,25 @@ TEST_F(network_battles, a_slow_line_a_stall_and_a_host_who_looks_away_keep_all_w
     replay_films();
     for (game_machine &machine : machines)
         EXPECT_EQ(finish(machine, 80000), checksum);
+}
+
+TEST_F(network_battles, more_orders_at_once_than_a_machine_can_queue_reach_all_worlds)
+{
+    gather(8, make_endless);
+    ASSERT_TRUE(start(900) && wait_for_tick(host(), 100));
+    host().stalls_until = now + 10000;
+    for (int32_t second = 0; second < 10; ++second, run_for(1000))
+        for (size_t number = 1; number < 7; ++number)
+            machines[number].ask([] {
+                const int16_t units[40] = {};
+                const world_point2d goal{};
+                for (int i = 0; i < 2; ++i)
+                    issue_movement_command(issued_by_player, {}, 40, units, 1, &goal);
+            });
+    const std::string largest = "\x08\0\0\0\0\0\0\0"s + std::string(2040, '\0');
+    for (int i = 0; i < 6; ++i)
+        send_raw(machines[7], packet_command, server_address, largest);
+    expect_in_step({1, 2, 3, 4, 5, 6, 7}, 40000);
 }
 
 TEST_F(network_battles, nobody_waits_for_who_leaves_at_the_start_in_the_battle_or_at_the_end)

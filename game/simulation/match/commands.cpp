@@ -14,9 +14,9 @@ namespace vask {
 namespace {
 
 constexpr int32_t header_size = sizeof(command_header);
-constexpr int32_t incoming_queue_size = 12288;
+constexpr int32_t incoming_queue_reserve = 2 * maximum_command_size; // as much again may be lost where the ring wraps
+constexpr int32_t incoming_queue_size = command_bytes_per_tick + incoming_queue_reserve;
 constexpr int32_t outgoing_queue_size = 2048;
-constexpr int32_t incoming_queue_reserve = 4096;
 
 const int16_t header_codes[] = {_begin_bs_array, 1, _2byte, 2, _4byte, _end_bs_array};
 const int16_t array_header_codes[] = {_begin_bs_array, 1, _2byte, _end_bs_array};

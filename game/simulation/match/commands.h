@@ -13,6 +13,7 @@
 namespace vask {
 
 constexpr int maximum_command_size = 2048;
+constexpr int32_t command_bytes_per_tick = 8192; // a machine's queue holds them and one command more
 constexpr uint8_t command_without_player = 255;
 
 #pragma pack(push, 1)
