@@ -7,6 +7,7 @@
 #include "interface/information_dialog.h"
 #include "interface/screen_messages.h"
 #include "interface/status_bar.h"
+#include "networking/lock_step.h"
 #include "networking/network_session.h"
 #include "shell/saved_games.h"
 #include "shell/shell.h"
@@ -50,9 +51,11 @@ dialog *quit_dialog;
 void quit_battle()
 {
     // The others need this machine through the last ticks, and it needs them for its veterans.
-    if (game_is_networked() && game_data->flags & game_has_ended && get_halt_message() == NONE)
+    const bool is_in_last_ticks = game_is_networked() && game_data->flags & game_has_ended && get_halt_message() == NONE;
+    if (is_in_last_ticks && !server_is_silent())
         return;
-    build_game_result(get_halt_message() == NONE ? game_was_left : game_broke_down);
+    if (!is_in_last_ticks) // else its result stands
+        build_game_result(get_halt_message() == NONE ? game_was_left : game_broke_down);
     quit_game();
 }
 

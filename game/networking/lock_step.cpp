@@ -20,6 +20,7 @@ namespace vask {
 namespace {
 
 constexpr int32_t ticks_without_heartbeat = 3;
+constexpr uint32_t longest_silence = 5000; // milliseconds
 
 using stored_commands = std::deque<std::vector<uint8_t>>;
 
@@ -35,6 +36,7 @@ struct {
 
     // After a stall more commands may come at once than the incoming queue holds.
     stored_commands backlog;
+    uint32_t last_arrival = 0; // milliseconds
 } lock_step;
 
 command_header &get_command(network_packet &packet) { return reinterpret_cast<command_packet &>(packet).command; }
@@ -197,12 +199,15 @@ void handle_command_packet(const network_packet_header &packet)
 {
     if (!comes_from_server(packet) || !battle_takes_commands())
         return;
+    lock_step.last_arrival = machine_tick_count();
     network_packet copy = build_command_packet(packet.destination, read_packet<command_packet>(packet).command);
     if (lock_step.backlog.empty() && command_can_be_queued())
         queue_command(get_command(copy));
     else
         store_command(lock_step.backlog, get_command(copy));
 }
+
+bool server_is_silent() { return machine_tick_count() - lock_step.last_arrival > longest_silence; }
 
 void give_up_departed_player(const player_information &player)
 {

@@ -8,6 +8,7 @@
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/match/flags.h"
 #include "simulation/match/game_preferences.h"
+#include "simulation/match/game_result.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/world/mesh_file.h"
@@ -271,6 +272,24 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
     EXPECT_EQ(get_setup(host()).first_team_offset, static_cast<uint16_t>(serial + 1));
     EXPECT_GT(count_serving_veterans(machines[1]), 20);
+}
+
+TEST_F(network_battles, who_quits_a_decided_game_waits_for_its_last_ticks_but_not_for_a_host_that_hangs)
+{
+    gather(2, make_short);
+    ASSERT_TRUE(start(INT32_MAX));
+    ASSERT_TRUE(run_until([&] { return machines[1].ask([] { return game_data->flags & game_has_ended; }); }, 60000));
+    host().stalls_until = UINT32_MAX;
+    for (const bool is_through : {false, true}) {
+        run_for(3000);
+        machines[1].ask([] { open_quit_dialog(); });
+        ASSERT_TRUE(press(machines[1], 1));
+        EXPECT_EQ(get_screen(machines[1]) != in_battle, is_through);
+    }
+    EXPECT_EQ(machines[1].ask([] { return get_metaserver_game_result().end_reason; }), game_was_played_out);
+    run_for(1500);
+    ASSERT_TRUE(press(machines[1], 2)); // ends the wait for the others
+    EXPECT_TRUE(wait_for(machines[1], after_game));
 }
 
 TEST_F(network_battles, the_client_who_alone_goes_for_the_flag_or_the_ball_wins_on_both_machines)
