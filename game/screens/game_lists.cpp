@@ -171,7 +171,7 @@ void draw_game(bitmap &destination, const rectangle &row, const rectangle &clip,
     const std::string &status)
 {
     const bool is_selected = state & row_is_selected;
-    const uint16_t transparency = state & row_is_selectable ? 0 : half_transparency;
+    const uint16_t transparency = state & row_is_selectable ? 0 : third_transparency;
     rectangle area = row;
     if (is_selected)
         draw_shape(destination, lists.pictures, chosen_row_sequence, 0, 0, area, &clip, {}, transparency, plain_transparency,

@@ -15,8 +15,8 @@ using namespace vask;
 
 namespace {
 
-constexpr rgb_color dim_letters = get_rgb({150, 136, 112}), dark_leather = get_rgb({96, 62, 36}),
-                    white = get_rgb({255, 250, 232});
+constexpr rgb_color dim_letters = get_rgb({150, 136, 112}), rust_letters = get_rgb({240, 164, 124}),
+                    dark_leather = get_rgb({96, 62, 36}), white = get_rgb({255, 250, 232});
 
 canvas make_plate(int32_t width, int32_t height, bool is_pressed, int32_t seed = 0)
 {
@@ -230,7 +230,7 @@ canvas_view make_icon_box()
 bool write_dialog_art()
 {
     constexpr rgb_color colors[] = {
-        parchment, white, parchment, parchment, dim_letters, dim_letters, dark_leather, gold_letters};
+        parchment, white, parchment, parchment, dim_letters, rust_letters, dark_leather, gold_letters};
     collection_contents contents = make_interface_collection(colors);
     const canvas up = make_arrow(-1), down = make_arrow(1);
     std::vector<canvas_view> bar;
@@ -275,9 +275,10 @@ bool write_dialog_art()
     add_canvas_sequence(contents, "number arrows", {{arrows[0]}, {arrows[1]}, {arrows[2]}});
     canvas tab(76, 20), back_tab(76, 20);
     tab.cover(tab.whole(), leather, 7, 2);
-    back_tab.cover(back_tab.whole(), leather, 4, 2);
-    for (canvas *it : {&tab, &back_tab})
-        it->frame({0, 0, 76, 22}, gold, it == &tab ? 11 : 7, 5);
+    tab.frame({0, 0, 76, 24}, gold, 15, 12);
+    tab.frame({1, 1, 75, 24}, gold, 11, 8);
+    back_tab.cover(back_tab.whole(), leather, 1, 1);
+    back_tab.frame({0, 0, 76, 24}, gold, 5, 3);
     add_canvas_sequence(contents, "tab", {{tab, back_tab}});
     const canvas plus =
         draw_sketch({"   kk   ", "   kk   ", "   kk   ", "kkkkkkkk", "kkkkkkkk", "   kk   ", "   kk   ", "   kk   "}, linen);
