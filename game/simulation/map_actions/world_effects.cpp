@@ -208,9 +208,14 @@ uint32_t run_object_reveal(int16_t action)
     const std::optional<tag> type = read_field_name(action, "type"_tag);
     if (!type)
         return give_up(action, "no projectile type found!");
+    const monster_list carriers = find_all_units([](const monster &it) { return it.carried_object != NONE; });
+    const auto is_carried = [&](int16_t index) {
+        return std::any_of(
+            carriers.begin(), carriers.end(), [=](int16_t unit) { return monsters[unit].carried_object == index; });
+    };
     value_list<object *, 16> found;
     for (int16_t index = 0; index < objects.high_water_count; ++index)
-        if (object *it = objects.get(index); it && is_resting_projectile(*it, *type))
+        if (object *it = objects.get(index); it && is_resting_projectile(*it, *type) && !is_carried(index))
             found.add(it);
     trace_map_action(action, "found %d objects of type %s", found.count, tag_to_string(*type));
     if (found.is_empty())

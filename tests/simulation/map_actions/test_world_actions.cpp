@@ -8,6 +8,7 @@
 #include "interface/tutorial_watcher.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"
+#include "simulation/combat/carried_objects.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/particle_systems.h"
 #include "simulation/match/commands.h"
@@ -112,8 +113,9 @@ TEST_F(world_actions, cells_models_and_animations_change)
     EXPECT_EQ(model_animations[find_model_animation(wheel)].frame, 0);
 }
 
-TEST_F(world_actions, things_are_hidden_and_revealed)
+TEST_F(world_actions, things_are_hidden_and_revealed_but_what_a_unit_carries_stays_with_it)
 {
+    const uint16_t carrier = add_unit(gatherer, light, at(20, 60));
     identifiers things;
     for (int32_t i = 0; i < 4; ++i)
         things.push_back(add(marker_projectile, pebble, at(40 + i, 40)));
@@ -125,6 +127,9 @@ TEST_F(world_actions, things_are_hidden_and_revealed)
     EXPECT_EQ(find_objects(things.data(), seen, 4), 1);
     EXPECT_EQ(trigger(all), result_succeeded);
     EXPECT_EQ(find_objects(things.data(), seen, 4), 4);
+    ASSERT_TRUE(monster_pick_up_object(unit(carrier), seen[0]));
+    trigger(one), trigger(all);
+    EXPECT_EQ(find_objects(things.data(), seen, 4), 3);
 }
 
 TEST_F(world_actions, a_storm_comes_with_rain_sparks_and_lightning)
