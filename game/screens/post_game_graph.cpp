@@ -26,13 +26,13 @@ bool plays_for(int16_t player_index, int16_t team_index)
 
 int32_t get_value(const statistics_sample &sample, int16_t team_index, uint16_t mode)
 {
+    if (mode == graph_of_score)
+        return sample.team_points[team_index];
     uint32_t sum = 0;
     for (int16_t member = 0; member < players.high_water_count; ++member) {
         if (!plays_for(member, team_index))
             continue;
         const player_tally &tally = sample.tallies[member];
-        if (mode == graph_of_score)
-            sum += tally.spare_counter;
         for (int16_t other = 0; other < players.high_water_count; ++other) {
             const bool is_enemy = players[other].team != team_index;
             if (mode == graph_of_kills && is_enemy)

@@ -126,6 +126,7 @@ void give_points(int16_t team_index, int16_t points)
 {
     teams[team_index].points += points;
     rankings.teams[team_index].score += points;
+    record_team_points(team_index, points);
 }
 void gets_own_key_units(const evaluation &found) { give_points(found.survivor, found.key_units[found.survivor]); }
 void gets_targets(const evaluation &found) { give_points(found.survivor, found.target_count); }
@@ -351,6 +352,7 @@ void add_team_points(int16_t team_index, int16_t points)
     if (!it)
         return;
     it->points += points;
+    record_team_points(team_index, points);
     if (points >= 1)
         it->time_of_last_point = static_cast<uint32_t>(game_data->game_time);
 }

@@ -36,8 +36,9 @@ statistics_sample add_samples(statistics_sample sum, const statistics_sample &ot
             tally.damage_dealt_to[victim] += other.tallies[attacker].damage_dealt_to[victim];
             tally.kills_of[victim] += other.tallies[attacker].kills_of[victim];
         }
-        tally.spare_counter += other.tallies[attacker].spare_counter;
     }
+    for (int32_t team = 0; team < maximum_teams; ++team)
+        sum.team_points[team] += other.team_points[team];
     return sum;
 }
 
@@ -179,6 +180,12 @@ void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t
     it.units_alive += unit_delta;
     add_to_tally(it.vitality_received, vitality_delta);
     add_to_tally(it.vitality_and_damage_taken, vitality_delta);
+}
+
+void record_team_points(int16_t team_index, int16_t points)
+{
+    if (statistics.is_valid)
+        statistics.samples[statistics.sample_count - 1].team_points[team_index] += points;
 }
 
 std::span<const unit_type_statistics> get_unit_statistics() { return statistics.unit_types; }

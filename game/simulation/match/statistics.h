@@ -15,12 +15,12 @@ namespace vask {
 struct player_tally { // of an attacker, by the victims' player
     uint32_t damage_dealt_to[maximum_players];
     uint32_t kills_of[maximum_players];
-    uint32_t spare_counter;
 };
 
 constexpr int16_t no_player_tally = maximum_players;
 struct statistics_sample {
     player_tally tallies[maximum_players + 1];
+    int32_t team_points[maximum_teams];
 };
 
 struct unit_type_statistics { // of one unit definition, and so of one player
@@ -66,6 +66,7 @@ uint16_t get_statistics_update_count(); // evaluations since the map's start
 void record_damage_statistics(int16_t attacker_unit_definition, int16_t victim_unit_definition, int16_t damage, bool is_killed,
     bool victim_is_key_unit, bool victim_is_unscored, int16_t victim_player);
 void record_unit_statistics(int16_t unit_definition, int32_t unit_delta, int32_t vitality_delta);
+void record_team_points(int16_t team_index, int16_t points);
 
 std::span<const unit_type_statistics> get_unit_statistics(); // by unit definition
 const unit_type_statistics &get_unit_type_statistics(int16_t unit_definition);

@@ -80,6 +80,8 @@ TEST_F(scoring, each_type_of_game_has_its_scores_and_its_winner)
             EXPECT_EQ(get_score(0), game.scores[0]);
             EXPECT_EQ(get_score(1), game.scores[1]);
             EXPECT_EQ(game_data->winning_team, game.winner);
+            for (int16_t team = 0; team < 2 && type == scoring_stampede; ++team)
+                EXPECT_EQ(get_postgame_graph_totals(team, graph_of_score).back(), game.scores[team]);
         }
 }
 
