@@ -114,10 +114,12 @@ bool write_sights()
     stone.ticks_between_contrails = 4;
     stone.maximum_contrails = 4;
 
-    // An arrow that has missed, or gone through, stands in the ground for the rest of the battle.
+    // An arrow that has missed, or gone through, stands in the ground for up to half a minute. If they all stayed, a
+    // long battle would run out of objects, and nobody could shoot or strike any more.
     projectile_definition stuck = make_flying(arrow_sticks);
-    stuck.flags = projectile_becomes_dormant_at_rest | projectile_cannot_be_accelerated;
+    stuck.flags = projectile_cannot_be_accelerated;
     stuck.detonation_frequency = stuck.media_detonation_frequency = 0;
+    stuck.lifespan = {450, 450};
     return write_projectile("bloo"_tag, "blood spray", blood) && write_projectile("drop"_tag, "blood drop", stain) &&
         write_projectile("spar"_tag, "spark", make_sight(spark_glows, thrown_body, 12)) &&
         write_projectile("dust"_tag, "dust", make_sight(dust_rises, rising_body, 3)) &&

@@ -1,5 +1,8 @@
 #include "shell/saved_games.h"
+#include "simulation/combat/projectile_definitions.h"
+#include "simulation/combat/projectiles.h"
 #include "simulation/world/mesh.h"
+#include "simulation/world/objects.h"
 #include "tag_files/tag_files.h"
 #include "tests/starter_game/started_game.h"
 
@@ -47,6 +50,23 @@ TEST_F(starter_game, starts_each_of_its_maps_without_a_report_or_a_trap)
         EXPECT_EQ(find_units_on_closed_ground(), "");
         EXPECT_EQ(read_reports(), "");
     }
+}
+
+// There are only so many objects, and a battle may last an hour.
+TEST_F(starter_game, spent_arrows_make_room_for_new_ones)
+{
+    set_game_preference(preference_open_information, false); // time stands still while it is open
+    start_map("rive"_tag);
+    const int32_t objects_before = objects.active_count;
+    new_projectile_request arrow;
+    arrow.definition = load_definition(projectile_definitions, "arro"_tag);
+    for (int32_t i = 0; i < 200; ++i) {
+        arrow.origin = {(40 + i % 20) * world_one, (40 + i / 20) * world_one, 2000};
+        new_projectile(arrow);
+    }
+    EXPECT_EQ(objects.active_count, objects_before + 200);
+    run_passes(1200);
+    EXPECT_NEAR(objects.active_count, objects_before, 5);
 }
 
 TEST_F(starter_game, goes_on_as_the_player_chooses_after_a_battle)
