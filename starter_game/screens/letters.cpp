@@ -49,9 +49,10 @@ font_glyph read_glyph(std::istream &source)
 
 font_source with_caret(font_source font) // of the line for names and chat
 {
-    font_glyph caret = *std::ranges::find(font.glyphs, '|', &font_glyph::code);
-    caret.code = 255;
-    font.glyphs.push_back(caret);
+    constexpr uint16_t caret = 255;
+    font_glyph &glyph = *std::ranges::find(font.glyphs, caret, &font_glyph::code);
+    glyph = *std::ranges::find(font.glyphs, '|', &font_glyph::code);
+    glyph.code = caret;
     return font;
 }
 

@@ -2,6 +2,9 @@
 // so that it is the same on every machine.
 //
 //     draw_letters NAME=FONT.ttf:PIXELS[:CHARACTERS]... > starter_game/screens/letters.inc
+//
+// These are DejaVuSerifCondensed-Bold for dialogs (11 pixels), overlay (15) and titles (18), DejaVuSerifCondensed for texts
+// (13), DejaVuSansCondensed-Bold for small (7), and DejaVuSerif-Bold for emblem (84, of " IVaks" only).
 
 #include "images/font_building.h"
 
@@ -16,11 +19,7 @@ namespace {
 
 bool is_needed(uint16_t code, const std::string &characters)
 {
-    if (!characters.empty())
-        return characters.find(static_cast<char>(code)) != std::string::npos;
-    constexpr int password_dot = 165, ally_mark = 195, opening_quote = 210, closing_quote = 211;
-    return (code >= ' ' && code < 127) || code == password_dot || code == ally_mark || code == opening_quote ||
-        code == closing_quote;
+    return characters.empty() || characters.find(static_cast<char>(code)) != std::string::npos;
 }
 
 void print_glyph(const font_glyph &glyph)
