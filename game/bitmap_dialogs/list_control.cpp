@@ -260,10 +260,12 @@ int32_t list_control_get_next_selected(dialog *owner, uint16_t item, int32_t fir
 void list_control_select_row(dialog *owner, uint16_t item, int32_t row)
 {
     change_list(owner, item, [=](list_engine &list) {
+        const bool was_selected = list_next_selected_row(list, row) == row;
         for (int32_t other = 0; (other = list_next_selected_row(list, other)) != NONE; ++other)
             if (other != row)
                 list_select_row(list, other, false);
-        list_select_row(list, row, true);
+        if (list_select_row(list, row, true) && !was_selected)
+            list_scroll_row_into_view(list, row);
     });
 }
 

@@ -69,7 +69,7 @@ template <class record, class predicate> int32_t list_control_find_record(dialog
 // Selection.
 int32_t list_control_get_selection(dialog *owner, uint16_t item);                        // NONE
 int32_t list_control_get_next_selected(dialog *owner, uint16_t item, int32_t first_row); // NONE
-void list_control_select_row(dialog *owner, uint16_t item, int32_t row);
+void list_control_select_row(dialog *owner, uint16_t item, int32_t row);                 // a new choice comes into view
 void list_control_deselect_all(dialog *owner, uint16_t item);
 void list_control_set_row_selectable(dialog *owner, uint16_t item, int32_t row, bool selectable);
 bool list_control_row_is_selectable(dialog *owner, uint16_t item, int32_t row);

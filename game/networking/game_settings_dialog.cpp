@@ -327,7 +327,10 @@ void run_plugin_chooser_dialog(new_game_parameters &parameters, network_pump pum
 
 bool name_has_visible_character(const char *text)
 {
-    return std::ranges::any_of(std::string_view(text), [](char character) { return character > ' ' && character <= '~'; });
+    constexpr char delete_character = '\x7F', no_break_space = '\xCA';
+    return std::ranges::any_of(std::string_view(text), [](char character) {
+        return static_cast<uint8_t>(character) > ' ' && character != delete_character && character != no_break_space;
+    });
 }
 
 } // namespace vask

@@ -230,7 +230,12 @@ TEST_F(controls, scroll_a_list_by_its_bar)
     list_control_set_row_height(owner, 1, 10);
     for (int32_t row = 0; row < 30; ++row)
         string_list_add_string(owner, 1, std::to_string(100 + row).c_str(), row, true);
-    string_list_select_value(owner, 1, 12);
+    int32_t &position = get_control_data<list_control_data>(owner, 1)->list.scroll_position;
+    for (const int32_t after_choice : {30, 0}) { // a new choice comes into view, an old one lets the player look elsewhere
+        string_list_select_value(owner, 1, 12);
+        EXPECT_EQ(position, after_choice);
+        position = 0;
+    }
     const struct {
         const char *what;
         std::vector<point2d> way; // of the held mouse
@@ -248,7 +253,7 @@ TEST_F(controls, scroll_a_list_by_its_bar)
         for (const point2d &point : it.way)
             dialogs_handle_action(mouse(point.x, point.y, &point == it.way.data() ? pressed : held));
         dialogs_handle_action(mouse(0, 0, released));
-        EXPECT_EQ(get_control_data<list_control_data>(owner, 1)->list.scroll_position, it.position) << it.what;
+        EXPECT_EQ(position, it.position) << it.what;
     }
     EXPECT_EQ(count_samples_until_hit(), 0);
 
