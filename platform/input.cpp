@@ -7,6 +7,10 @@
 
 #include <SDL.h>
 #include <SDL_syswm.h>
+#ifdef SDL_VIDEO_DRIVER_X11
+#include <X11/XKBlib.h>
+#include <X11/keysym.h>
+#endif
 #include <algorithm>
 #include <bitset>
 #include <deque>
@@ -34,12 +38,16 @@ struct input_event {
     int16_t code;
     bool is_down;
     pointer_position pointer;
+    char32_t character; // that the key typed
+
+    bool is_key_press() const { return is_down && code < first_button; }
 };
 
 struct {
     std::deque<input_event> waiting;
     std::deque<window_event> window_events;
     std::bitset<table_size> down;
+    std::deque<typed_key> typed;
     pointer_position pointer; // at the moment that was applied last
     pointer_position latest_pointer;
     uint32_t last_asked;                // when the system's events were last taken
@@ -55,9 +63,9 @@ void apply_oldest()
     input.waiting.pop_front();
 }
 
-void add_event(int16_t code, bool is_down, uint32_t time = milliseconds())
+void add_event(int16_t code, bool is_down, uint32_t time = milliseconds(), char32_t character = 0)
 {
-    const input_event event = {time, code, is_down, input.latest_pointer};
+    const input_event event = {time, code, is_down, input.latest_pointer, character};
     if (code == no_change && !input.waiting.empty() && input.waiting.back().code == no_change &&
         input.waiting.back().time == event.time) {
         input.waiting.back() = event;
@@ -76,6 +84,28 @@ int16_t convert_button(uint8_t system_button)
     case SDL_BUTTON_MIDDLE: return middle_button;
     default: return mouse_button_count;
     }
+}
+
+char32_t get_first_character(const char *text) // UTF-8
+{
+    const auto first = uint8_t(*text);
+    const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
+    char32_t character = more ? first & (0x3F >> more) : first;
+    for (int i = 1; i <= more && text[i]; ++i)
+        character = character << 6 | (uint8_t(text[i]) & 0x3F);
+    return character;
+}
+
+// Text follows the press that typed it. Behind a repeated press there is none of ours.
+void take_text(const char *text, bool has_right_alt)
+{
+    if (input.waiting.empty() || !input.waiting.back().is_key_press())
+        return;
+    input_event &press = input.waiting.back();
+    press.character = get_first_character(text);
+    // Where the right Alt key makes signs it is AltGr, and no longer held as Alt.
+    if (has_right_alt && !(press.character < 0x80 && SDL_isalnum(int(press.character))))
+        input.waiting.insert(input.waiting.end() - 1, {press.time, SDL_SCANCODE_RALT, false, press.pointer, 0});
 }
 
 void take_window_message(uint8_t message)
@@ -110,6 +140,26 @@ uint32_t get_server_message_age([[maybe_unused]] const SDL_SysWMmsg &message)
     return 0;
 }
 
+// Keys that only put an accent on the next letter are missing in SDL's keymap, but not in the X server's.
+char32_t get_accent_of_key([[maybe_unused]] uint8_t key)
+{
+#ifdef SDL_VIDEO_DRIVER_X11
+    constexpr uint8_t server_codes[] = {0, 0, 0, 0, 38, 56, 54, 40, 26, 41, 42, 43, 31, 44, 45, 46, 58, 57, 32, 33, 24, 27, 39,
+        28, 30, 55, 25, 53, 29, 52, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 0, 0, 0, 0, 0, 20, 21, 34, 35, 51, 51, 47, 48, 49,
+        59, 60, 61};
+    constexpr char32_t accents[] = U"`´^~¯˘˙¨˚˝ˇ¸˛"; // from XK_dead_grave on
+    SDL_SysWMinfo window;
+    SDL_VERSION(&window.version);
+    if (key < std::size(server_codes) && SDL_GetWindowWMInfo(SDL_GetKeyboardFocus(), &window) &&
+        window.subsystem == SDL_SYSWM_X11) {
+        const KeySym symbol = XkbKeycodeToKeysym(window.info.x11.display, server_codes[key], 0, 0);
+        if (symbol >= XK_dead_grave && symbol <= XK_dead_ogonek)
+            return accents[symbol - XK_dead_grave];
+    }
+#endif
+    return 0;
+}
+
 void take_pointer(int32_t x, int32_t y) { convert_window_position(x, y, input.latest_pointer.x, input.latest_pointer.y); }
 
 } // namespace
@@ -121,6 +171,7 @@ void take_system_events()
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
     const uint32_t asked_before = std::exchange(input.last_asked, milliseconds());
     uint32_t server_age = 0;
+    bool has_right_alt = false;
     for (SDL_Event event; SDL_PollEvent(&event);) {
         const uint32_t now = milliseconds(), age = std::max(server_age, SDL_GetTicks() - event.common.timestamp);
         const uint32_t time = now - std::min(age, now - asked_before);
@@ -128,9 +179,11 @@ void take_system_events()
         case SDL_SYSWMEVENT: server_age = get_server_message_age(*event.syswm.msg); break;
         case SDL_KEYDOWN:
         case SDL_KEYUP:
+            has_right_alt = (event.key.keysym.mod & KMOD_ALT) == KMOD_RALT;
             if (!event.key.repeat && event.key.keysym.scancode < key_code_count)
                 add_event(int16_t(event.key.keysym.scancode), event.type == SDL_KEYDOWN, time);
             break;
+        case SDL_TEXTINPUT: take_text(event.text.text, has_right_alt); break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
             take_pointer(event.button.x, event.button.y);
@@ -171,6 +224,8 @@ void apply_input_until(uint32_t time)
             if (changed[size_t(event.code)])
                 return;
             changed[size_t(event.code)] = true;
+            if (event.is_key_press())
+                input.typed.push_back({uint8_t(event.code), event.character});
         }
         apply_oldest();
         if (is_click)
@@ -201,10 +256,29 @@ void set_pointer(int16_t x, int16_t y)
         move_system_pointer(window_x, window_y);
 }
 
+bool take_typed_key(typed_key &typed)
+{
+    if (input.typed.empty())
+        return false;
+    typed = input.typed.front();
+    input.typed.pop_front();
+    return true;
+}
+
+char32_t get_printed_character(uint8_t key)
+{
+    const SDL_Keycode code = SDL_GetKeyFromScancode(SDL_Scancode(key));
+    if (code <= ' ' || code == SDLK_DELETE || code & SDLK_SCANCODE_MASK)
+        return get_accent_of_key(key);
+    const bool is_small_letter = (code >= 'a' && code <= 'z') || (code >= 0xE0 && code <= 0xFE && code != 0xF7);
+    return char32_t(is_small_letter ? code - 0x20 : code);
+}
+
 void skip_input()
 {
     while (!input.waiting.empty())
         apply_oldest();
+    input.typed.clear();
 }
 
 bool take_press(input_press &press)
@@ -220,7 +294,7 @@ bool take_press(input_press &press)
     return true;
 }
 
-void add_key_event(uint8_t key, bool is_down) { add_event(key, is_down); }
+void add_key_event(uint8_t key, bool is_down, char32_t character) { add_event(key, is_down, milliseconds(), character); }
 
 void add_button_event(mouse_button button, bool is_down) { add_event(int16_t(first_button + button), is_down); }
 

@@ -28,6 +28,17 @@ bool button_is_down(mouse_button button);
 void get_pointer(int16_t &x, int16_t &y); // in pixels of the display's image, always inside
 void set_pointer(int16_t x, int16_t y);   // at once
 
+// What a press typed by the player's keyboard layout: Shift, AltGr and an accent typed before have
+// already changed the character.
+struct typed_key {
+    uint8_t key;        // 0: none
+    char32_t character; // 0: none
+};
+bool take_typed_key(typed_key &typed); // the oldest one that a step has passed; false: there is none
+
+// The letter, a capital, or sign that is printed on the key; 0 when it has a word or nothing.
+char32_t get_printed_character(uint8_t key);
+
 // What waits has happened unseen: the next step starts from the present.
 void skip_input();
 
@@ -39,7 +50,7 @@ struct input_press {
 bool take_press(input_press &press);
 
 // Input as if it came from the system now.
-void add_key_event(uint8_t key, bool is_down);
+void add_key_event(uint8_t key, bool is_down, char32_t character = 0);
 void add_button_event(mouse_button button, bool is_down);
 void add_pointer_event(int16_t x, int16_t y);
 void add_window_event(window_event event);

@@ -6,6 +6,9 @@
 
 #include <SDL.h>
 #include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <string>
 #include <vector>
 
 namespace platform {
@@ -36,6 +39,24 @@ SDL_Point get_first_size()
     return fits({800, 600}) ? SDL_Point{800, 600} : SDL_Point{640, 480};
 }
 
+// An input method would swallow keys that are held. While it starts, SDL finds none.
+bool start_video_without_input_method()
+{
+    constexpr struct {
+        const char *name, *value;
+    } variables[] = {{"XMODIFIERS", "@im=none"}, {"SDL_IM_MODULE", "none"}, {"IBUS_ADDRESS", "/dev/null"}};
+    std::optional<std::string> before[std::size(variables)];
+    for (size_t i = 0; i < std::size(variables); ++i) {
+        if (const char *value = std::getenv(variables[i].name))
+            before[i] = value;
+        setenv(variables[i].name, variables[i].value, true);
+    }
+    const bool has_started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    for (size_t i = 0; i < std::size(variables); ++i)
+        before[i] ? setenv(variables[i].name, before[i]->c_str(), true) : unsetenv(variables[i].name);
+    return has_started;
+}
+
 } // namespace
 
 bool open_window(const char *title)
@@ -43,12 +64,12 @@ bool open_window(const char *title)
     const run_options &options = get_run_options();
     if (!options.has_window || main_window.window)
         return true;
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+    if (!start_video_without_input_method())
         return false;
     main_window.has_started_video = true;
     SDL_EnableScreenSaver();
-    // Keys are read by their place; an input method would swallow some.
     SDL_StopTextInput();
+    SDL_EventState(SDL_TEXTINPUT, SDL_ENABLE); // all the same: what the keyboard layout makes of the keys
     const SDL_Point size = get_first_size();
     main_window.window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
         SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | (options.full_screen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0));

@@ -108,7 +108,7 @@ void count_idle_period(dialog *owner)
 
 bool dialog_handle_key(dialog *owner, const input_sample &sample)
 {
-    if (sample.typed_key == NONE)
+    if (sample.typed_key == NONE && sample.typed_character == NONE)
         return false;
     if (sample.typed_key == key_tab && !(owner->flags & dialog_keeps_tab))
         return advance_dialog_focus(owner, !test_action_flag(sample, action_shift_key));

@@ -5,7 +5,6 @@
 #include "cseries/characters.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
-#include "definitions/string_definitions.h"
 #include "images/drawing.h"
 #include "images/fonts.h"
 #include "images/interface_definition.h"
@@ -211,7 +210,7 @@ void text_edit_set_flags(text_edit &edit, uint16_t flags, bool on) { set_flags(e
 bool text_edit_handle_key(text_edit &edit, const input_sample &sample)
 {
     const int16_t key = sample.typed_key;
-    if (key == NONE || key == key_tab)
+    if (key == key_tab)
         return false;
     if (key == key_backspace)
         return press_backspace(edit);
@@ -299,7 +298,6 @@ int32_t key_field_handler(const control_event &event)
 {
     text_edit *edit = get_edit(*event.item);
     switch (event.message) {
-    case control_initialize: event.item->user_data = static_cast<uint32_t>(load_string_list("inkn"_tag)); return 0;
     case control_track_click:
         if (edit && !test_action_flag(*event.sample, action_left_button)) {
             edit->mouse_state = mouse_is_up;
@@ -309,6 +307,8 @@ int32_t key_field_handler(const control_event &event)
         }
         return 0;
     case control_key:
+        if (event.sample->typed_key == NONE)
+            return 0;
         key_field_set_key(event.owner, event.item->id, event.sample->typed_key);
         advance_dialog_focus(event.owner, true);
         return 1;
@@ -372,8 +372,10 @@ void edit_control_set_flags(dialog *owner, uint16_t item, uint16_t flags, bool o
 
 void key_field_set_key(dialog *owner, uint16_t item, int16_t key_code)
 {
-    const int16_t names = static_cast<int16_t>(get_dialog_item_user_data(owner, item));
-    edit_control_set_text(owner, item, get_string_from_list(names, key_code));
+    set_dialog_item_user_data(owner, item, static_cast<uint32_t>(key_code));
+    edit_control_set_text(owner, item, get_key_name(key_code).c_str());
 }
+
+int16_t key_field_get_key(dialog *owner, uint16_t item) { return static_cast<int16_t>(get_dialog_item_user_data(owner, item)); }
 
 } // namespace vask

@@ -58,5 +58,6 @@ void edit_control_set_selection(dialog *owner, uint16_t item, int16_t start, int
 void edit_control_set_text_flags(dialog *owner, uint16_t item, uint16_t flags, bool on); // of draw_text
 void edit_control_set_flags(dialog *owner, uint16_t item, uint16_t flags, bool on);
 void key_field_set_key(dialog *owner, uint16_t item, int16_t key_code);
+int16_t key_field_get_key(dialog *owner, uint16_t item);
 
 } // namespace vask

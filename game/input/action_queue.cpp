@@ -15,7 +15,6 @@
 #include "simulation/match/game_data.h"
 
 #include <algorithm>
-#include <bitset>
 
 namespace vask {
 
@@ -25,13 +24,8 @@ constexpr int16_t samples_per_second = 30;
 constexpr int16_t queue_size = 32;
 constexpr int16_t maximum_pending_samples = 30;
 
-constexpr int16_t typed_key_ring_size = 16;
 constexpr int16_t samples_before_repeat = 10;
 constexpr int16_t samples_between_repeats = 3;
-
-struct typed_key {
-    int16_t key = NONE, character = NONE;
-};
 
 // A counter stands at its top while its source is held and falls after the release.
 constexpr int16_t held = 15;
@@ -88,10 +82,7 @@ struct {
 struct {
     int32_t timer_task = -1;
     bool is_enabled;
-    std::bitset<number_of_keys> keys_were_down;
-    typed_key typed_keys[typed_key_ring_size];
-    int16_t read_index, write_index;
-    typed_key last_typed;
+    platform::typed_key last_typed;
     int16_t repeat_counter;
 } sampler;
 
@@ -100,33 +91,25 @@ int16_t count_pending_samples()
     return static_cast<int16_t>((queue.write_index - queue.read_index + queue_size) % queue_size);
 }
 
-void remember_typed_key(int16_t key, bool shift, bool option)
-{
-    sampler.typed_keys[sampler.write_index] = {key, get_key_character(key, shift, option)};
-    sampler.write_index = (sampler.write_index + 1) % typed_key_ring_size;
-}
-
 void forget_last_typed_key()
 {
     sampler.last_typed = {};
     sampler.repeat_counter = 0;
 }
 
-typed_key get_typed_key()
+platform::typed_key get_typed_key()
 {
-    if (sampler.read_index != sampler.write_index) {
-        sampler.last_typed = sampler.typed_keys[sampler.read_index];
-        sampler.read_index = (sampler.read_index + 1) % typed_key_ring_size;
+    if (platform::take_typed_key(sampler.last_typed)) {
         sampler.repeat_counter = 0;
         return sampler.last_typed;
     }
-    const int16_t key = sampler.last_typed.key;
-    if (key == NONE || !key_is_down(key) || !key_repeats(key)) {
+    const uint8_t key = sampler.last_typed.key;
+    if (!platform::key_is_down(key) || !key_repeats(find_key_code(key))) {
         forget_last_typed_key();
         return {};
     }
     const int16_t since_delay = sampler.repeat_counter++ - samples_before_repeat;
-    return since_delay > 0 && since_delay % samples_between_repeats == 0 ? sampler.last_typed : typed_key{};
+    return since_delay > 0 && since_delay % samples_between_repeats == 0 ? sampler.last_typed : platform::typed_key{};
 }
 
 input_sample build_input_sample()
@@ -141,17 +124,9 @@ input_sample build_input_sample()
             set_action_flag_field(sample, binding.action, binding.options & binding_value_mask);
         set_action_flag(sample, binding.action);
     }
-    const bool shift = test_action_flag(sample, action_shift_key);
-    const bool option = test_action_flag(sample, action_option_key);
-    for (int16_t key = 0; key < number_of_keys; ++key) {
-        const bool is_down = key_is_down(key);
-        if (is_down && !sampler.keys_were_down[static_cast<size_t>(key)])
-            remember_typed_key(key, shift, option);
-        sampler.keys_were_down[static_cast<size_t>(key)] = is_down;
-    }
-    const typed_key typed = get_typed_key();
-    sample.typed_key = typed.key;
-    sample.typed_character = typed.character;
+    const platform::typed_key typed = get_typed_key();
+    sample.typed_key = find_key_code(typed.key);
+    sample.typed_character = get_typed_character(typed.character);
     return sample;
 }
 
@@ -216,7 +191,6 @@ bool initialize_action_queue_for_new_map() { return true; }
 void set_input_sampling_enabled(bool is_enabled)
 {
     sampler.is_enabled = is_enabled;
-    sampler.read_index = sampler.write_index = 0;
     forget_last_typed_key();
     platform::skip_input();
     forget_timer_task_calls();

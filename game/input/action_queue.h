@@ -70,8 +70,8 @@ struct input_sample {
     uint32_t time; // real-time ticks of the game when it was queued
     uint32_t flags[2];
     int16_t mouse_x, mouse_y; // screen pixels; of the view after update_camera_from_input
-    int16_t typed_character;  // -1: none
-    int16_t typed_key;        // key code, -1: none
+    int16_t typed_character;  // by the player's keyboard layout, -1: none
+    int16_t typed_key;        // key code, -1: none, or a key that only types
 };
 
 void set_action_flag(input_sample &sample, int16_t flag);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace vask {
 
@@ -31,9 +32,12 @@ enum key_code : int16_t {
 // clang-format on
 static_assert(key_q == 31 && key_shift == 57 && key_space == 71 && number_of_keys == 100);
 
-// What a key types, a byte of the game's character set with its sign; -1 for nothing.
-int16_t get_key_character(int16_t key_code, bool shift, bool option);
-bool key_repeats(int16_t key_code);
+// The letter or sign that the player's keyboard has there, else its name in the string list 'inkn'.
+std::string get_key_name(int16_t key_code);
+
+// As a sample holds it: a byte of the game's character set with its sign; -1 when it has no such one.
+int16_t get_typed_character(char32_t character);
+bool key_repeats(int16_t key_code); // true for a key that the game doesn't know, which may type too
 
 // The code that wait_for_click_or_key answers with (A = 65); 0 when the key has none.
 int32_t get_virtual_key(int16_t key_code);

@@ -13,7 +13,6 @@
 #include "input/key_sets.h"
 #include "screens/preferences_dialog.h"
 
-#include <cstring>
 #include <string>
 #include <vector>
 
@@ -57,7 +56,7 @@ struct keyboard_dialog {
     mouse_controls controls[number_of_key_sets];
     std::vector<int> listed; // bindings
     int16_t shown_set;
-    int16_t action_names, key_names;
+    int16_t action_names;
 
     void add_rows();
     void show_set();
@@ -124,13 +123,8 @@ void keyboard_dialog::show_set()
 void keyboard_dialog::read_set()
 {
     input_definition &set = sets[shown_set];
-    for (size_t row = 0; row < listed.size(); ++row) {
-        char name[maximum_edit_length];
-        edit_control_get_text(owner, get_key_item(row), name, sizeof(name));
-        for (int16_t key = 0; key < number_of_keys; ++key)
-            if (!std::strcmp(name, get_string_from_list(key_names, key)))
-                set.bindings[listed[row]].code = static_cast<uint16_t>(key);
-    }
+    for (size_t row = 0; row < listed.size(); ++row)
+        set.bindings[listed[row]].code = static_cast<uint16_t>(key_field_get_key(owner, get_key_item(row)));
     mouse_controls &mouse = controls[shown_set];
     for (const auto &box : mouse_checkboxes)
         set_flags(mouse.flags, box.flag, checkbox_get_state(owner, box.item));
@@ -146,7 +140,7 @@ bool keyboard_dialog::show_conflict()
         for (size_t other = listed.size(); other-- > 0 && text.empty();)
             if (other != row && get_binding(other).code == get_binding(row).code)
                 text = fill_text(get_string_from_list(load_string_list("inps"_tag), 0),
-                    {get_string_from_list(key_names, get_binding(row).code), get_action_name(row), get_action_name(other)});
+                    {get_key_name(static_cast<int16_t>(get_binding(row).code)), get_action_name(row), get_action_name(other)});
     static_text_set_text(owner, conflict_item, text.c_str());
     set_dialog_item_enabled(owner, accept_item, text.empty());
     return !text.empty();
@@ -182,7 +176,6 @@ bool run_keyboard_preferences_dialog()
     load_key_sets(keys.sets, keys.controls);
     keys.shown_set = last_shown_set == NONE ? get_current_key_set_index() : last_shown_set;
     keys.action_names = load_string_list("inan"_tag);
-    keys.key_names = load_string_list("inkn"_tag);
     dialog *owner = keys.owner = new_dialog("kepd"_tag, nullptr, nullptr, no_idle_period, dialog_is_centered);
     if (!find_dialog_item(owner, accept_item)) {
         dispose_dialog(owner);

@@ -44,8 +44,11 @@ protected:
         platform::use_real_clock();
     }
 
-    static void press(int16_t key, bool is_down = true) { platform::add_key_event(get_platform_keys(key).first, is_down); }
-    static void release(int16_t key) { press(key, false); }
+    static void press(int16_t key, char32_t character = 0)
+    {
+        platform::add_key_event(get_platform_keys(key).first, true, character);
+    }
+    static void release(int16_t key) { platform::add_key_event(get_platform_keys(key).first, false); }
     static int16_t handle()
     {
         handled.clear();
@@ -107,7 +110,7 @@ TEST_F(action_queue, derives_flags_from_presses)
 
 TEST_F(action_queue, samples_keys_and_repeats_typed_ones)
 {
-    press(key_w);
+    press(key_w, 'W');
     press(key_shift);
     std::string typed;
     for (int i = 0; i < 22; ++i) {
@@ -118,7 +121,7 @@ TEST_F(action_queue, samples_keys_and_repeats_typed_ones)
     // Shift is typed too, behind the letter, so nothing repeats until another key comes.
     EXPECT_EQ(typed, "W.....................");
     release(key_shift);
-    press(key_4);
+    press(key_4, '4');
     const input_sample digit = take_sample();
     EXPECT_EQ(digit.typed_key, key_4);
     EXPECT_EQ(get_action_flag_field(digit, action_number_key, number_key_bits), 3);
@@ -128,6 +131,20 @@ TEST_F(action_queue, samples_keys_and_repeats_typed_ones)
     EXPECT_EQ(typed, ".............4..4..4");
     release(key_4);
     EXPECT_EQ(get_action_flag_field(take_sample(), action_number_key, number_key_bits), NONE);
+}
+
+TEST_F(action_queue, types_letters_of_the_games_character_set_in_their_order)
+{
+    press(key_h, 'h');
+    press(key_e, U'é');
+    press(key_a, U'ж');
+    press(key_slash, '?');
+    std::string typed;
+    for (int i = 0; i < 4; ++i) {
+        const int16_t character = take_sample().typed_character;
+        typed += character == NONE ? '.' : static_cast<char>(character);
+    }
+    EXPECT_EQ(typed, "h\x8E.?");
 }
 
 TEST_F(action_queue, keeps_a_click_made_during_a_slow_frame)

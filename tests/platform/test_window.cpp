@@ -119,6 +119,46 @@ TEST_P(window, every_tap_is_seen_where_the_pointer_was)
     EXPECT_FALSE(button_is_down(left_button));
 }
 
+TEST_P(window, keys_type_what_the_keyboard_layout_makes_of_them)
+{
+    if (!GetParam())
+        return;
+    ASSERT_TRUE(open_window("test"));
+    take_system_events();
+    skip_input();
+    const auto press = [](SDL_Scancode key, const char *text, uint16_t modifiers = 0, bool repeats = false) {
+        SDL_Event event{};
+        event.key = {.type = SDL_KEYDOWN, .repeat = repeats, .keysym = {.scancode = key, .mod = modifiers}};
+        SDL_PushEvent(&event);
+        event = {.type = SDL_TEXTINPUT};
+        SDL_strlcpy(event.text.text, text, sizeof event.text.text);
+        if (*text)
+            SDL_PushEvent(&event);
+    };
+    const auto take_text = [] {
+        take_system_events();
+        std::u32string text;
+        for (int step = 0; step < 3; ++step)
+            apply_input_until(milliseconds());
+        for (typed_key typed; take_typed_key(typed);)
+            text += typed.character ? typed.character : U'.';
+        return text;
+    };
+    press(SDL_SCANCODE_Z, "y");
+    press(SDL_SCANCODE_EQUALS, ""); // an accent for the next letter
+    press(SDL_SCANCODE_E, "é");
+    press(SDL_SCANCODE_NONUSBACKSLASH, "<");
+    EXPECT_EQ(take_text(), U"y.é<");
+    press(SDL_SCANCODE_E, "é", 0, true);
+    press(SDL_SCANCODE_RALT, "");
+    press(SDL_SCANCODE_W, "w", KMOD_RALT);
+    EXPECT_EQ(take_text(), U".w");
+    EXPECT_TRUE(key_is_down(SDL_SCANCODE_RALT));
+    press(SDL_SCANCODE_Q, "@", KMOD_RALT);
+    EXPECT_EQ(take_text(), U"@");
+    EXPECT_FALSE(key_is_down(SDL_SCANCODE_RALT)) << "it is no Alt where it makes signs";
+}
+
 TEST(sound_output, plays_queued_blocks_to_their_end)
 {
     use_stepped_clock(0);
