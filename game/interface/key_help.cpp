@@ -34,25 +34,24 @@ bool binding_is_listed_key(const key_binding &binding)
     return binding.device == keyboard_device && binding.options & binding_is_listed;
 }
 
-void draw_cell(bitmap &view, const rectangle &cell, int16_t font, const char *action_name, const char *key_name)
+void draw_cell(bitmap &view, const rectangle &cell, int16_t font, const char *action_name, const std::string &key_name)
 {
     rgb_color background;
     get_interface_color(backdrop_color, background);
     fill_rect(view, background, cell, nullptr, half_transparent);
-    draw_text(view, nullptr, cell, nullptr, font, plain_text, white_color, key_name,
+    draw_text(view, nullptr, cell, nullptr, font, plain_text, white_color, key_name.c_str(),
         text_is_centered_vertically | text_is_right_aligned);
     rectangle rest = cell;
-    rest.right = static_cast<int16_t>(rest.right - get_text_width(font, plain_text, key_name));
+    rest.right = static_cast<int16_t>(rest.right - get_text_width(font, plain_text, key_name.c_str()));
     draw_text(view, nullptr, rest, nullptr, font, plain_text, white_color, action_name, text_is_centered_vertically);
 }
 
 void draw_key_help_overlay(const view_data &data)
 {
-    bitmap &view = *data.destination;
-    if (!key_is_down(key_f8) || find_tag("stli"_tag, action_names_tag) == no_tag_identifier ||
-        find_tag("stli"_tag, key_names_tag) == no_tag_identifier)
+    if (!key_help_is_shown())
         return;
-    const int16_t action_names = load_string_list(action_names_tag), key_names = load_string_list(key_names_tag);
+    bitmap &view = *data.destination;
+    const int16_t action_names = load_string_list(action_names_tag);
     const cell_layout &layout = view.flags & bitmap_is_low_resolution ? half_size : full_size;
     const int16_t font = get_interface_font(layout.font);
     const auto &bindings = get_current_input_definition().bindings;
@@ -68,11 +67,17 @@ void draw_key_help_overlay(const view_data &data)
         }
         const int16_t top = static_cast<int16_t>(row++ * layout.height + margin);
         draw_cell(view, {top, left, static_cast<int16_t>(top + layout.height), static_cast<int16_t>(left + layout.width)}, font,
-            get_string_from_list(action_names, binding.action), get_string_from_list(key_names, binding.code));
+            get_string_from_list(action_names, binding.action), get_key_name(static_cast<int16_t>(binding.code)));
     }
 }
 
 } // namespace
+
+bool key_help_is_shown()
+{
+    return key_is_down(key_f8) && find_tag("stli"_tag, action_names_tag) != no_tag_identifier &&
+        find_tag("stli"_tag, key_names_tag) != no_tag_identifier;
+}
 
 void install_key_help_overlay()
 {

@@ -4,5 +4,6 @@
 namespace vask {
 
 void install_key_help_overlay(); // at start-up
+bool key_help_is_shown();
 
 } // namespace vask

@@ -2,6 +2,7 @@
 
 #include "cseries/text.h"
 #include "interface/command_line.h"
+#include "interface/key_help.h"
 #include "interface/map_description.h"
 #include "interface/overlay_canvas.h"
 #include "interface/screen_messages.h"
@@ -43,11 +44,11 @@ void draw_caption(overlay_canvas &canvas)
     canvas.write(caption.subtitle, box, text_is_centered_vertically | text_is_right_aligned, canvas.color, transparency);
 }
 
-// In the top left corner, beside the overhead map.
+// In the top left corner, beside the overhead map. The list of keys, while it is held, takes its place.
 void draw_map_description(overlay_canvas &canvas)
 {
     const int32_t ticks_left = get_map_description_ticks_left();
-    const char *text = map_description_is_shown() && ticks_left > 0 ? get_map_description_text() : "";
+    const char *text = map_description_is_shown() && ticks_left > 0 && !key_help_is_shown() ? get_map_description_text() : "";
     if (!*text)
         return;
     const int32_t faded = std::max(map_description_fading_ticks - ticks_left, 0);

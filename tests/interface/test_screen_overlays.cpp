@@ -123,14 +123,17 @@ TEST_F(screen_overlays, the_first_halt_message_blinks_for_good)
     EXPECT_EQ(get_halt_message(), NONE);
 }
 
-TEST_F(screen_overlays, a_key_lists_the_keys_in_two_columns)
+TEST_F(screen_overlays, a_key_lists_the_keys_in_two_columns_in_the_place_of_the_page)
 {
     for (tag names : {"inan"_tag, "inkn"_tag})
         make_tag("stli"_tag, names, tag_to_string(names), "a\r");
     start();
     constexpr int32_t last_row = 3 + 14 * 25;
+    constexpr point2d between_columns = {318, 10};
     EXPECT_FALSE(covers(4, last_row));
+    EXPECT_TRUE(covers(between_columns.x, between_columns.y));
     set_key(key_f8, true);
+    EXPECT_FALSE(covers(between_columns.x, between_columns.y));
     for (const int32_t x : {4, 324}) {
         EXPECT_TRUE(covers(x, last_row));
         EXPECT_FALSE(covers(x, last_row + 25));
