@@ -470,10 +470,8 @@ bool toggle_automatic_camera(const input_sample &)
     return false;
 }
 
-bool press_q(const input_sample &sample)
+bool press_command_q(const input_sample &sample)
 {
-    if (!test_action_flag(sample, action_command_key))
-        return false;
     bool others_play = game_is_networked() && count_teams_with_players() >= 2;
     if (test_action_flag(sample, action_control_key) && !others_play)
         quit_program();
@@ -521,7 +519,6 @@ constexpr shell_key shell_keys[] = {
     {key_f11, toggle_detail},
     {key_f12, toggle_automatic_camera},
     {key_f15, press_quit_button},
-    {key_q, press_q},
     {key_slash, open_information},
     {key_delete, toggle_frame_rate},
     {keypad_minus, end_map},
@@ -613,6 +610,8 @@ void quit_game()
 
 bool process_shell_action(const input_sample &sample)
 {
+    if (sample.typed_key != NONE && test_action_flag(sample, action_command_key) && get_key_name(sample.typed_key) == "Q")
+        return press_command_q(sample);
     for (const shell_key &row : shell_keys)
         if (row.key == sample.typed_key)
             return row.press(sample);

@@ -57,10 +57,12 @@ struct player_at_home : testing::Test, network_party {
         run_for(70);
     }
 
-    void type_with(int16_t held_key, int16_t key)
+    void type_with(int16_t held_key, int16_t key, char32_t character = 0)
     {
         for (const auto &[code, is_down] : {std::pair{held_key, true}, {key, true}, {key, false}, {held_key, false}}) {
-            machine.ask([code = code, is_down = is_down] { platform::add_key_event(get_platform_keys(code).first, is_down); });
+            machine.ask([=, code = code, is_down = is_down] {
+                platform::add_key_event(get_platform_keys(code).first, is_down, code == key ? character : 0);
+            });
             run_for(70);
         }
     }
@@ -284,7 +286,7 @@ TEST_F(player_at_home, a_battle_given_up_by_its_key_waits_for_a_choice_and_lets_
     ASSERT_TRUE(press(machine, epilogue_main_menu));
     EXPECT_TRUE(comes_to([] { return game_data->state == game_state_main_menu; }));
 
-    type_with(key_alt, key_q);
+    type_with(key_alt, key_q, 'q');
     EXPECT_TRUE(comes_to([] { return game_data->state == game_state_leave_main_loop; }));
 }
 
