@@ -25,6 +25,7 @@ struct {
     ALCdevice *device;
     ALCcontext *context;
     std::vector<voice_state> voices;
+    bool is_paused;
     ALuint reverb_effect, reverb_slot; // 0: the system has none
 
     // On a stepped clock.
@@ -200,6 +201,20 @@ void stop_voice(int16_t voice)
     if (const voice_state *const state = find_voice(voice)) {
         alSourceStop(state->source);
         free_played_blocks(state->source);
+    }
+}
+
+void pause_sound_output(bool pause)
+{
+    if (std::exchange(output.is_paused, pause) == pause)
+        return;
+    mix_until_now();
+    for (const voice_state &voice : output.voices) {
+        const ALint state = get_source_value(voice.source, AL_SOURCE_STATE);
+        if (pause && state == AL_PLAYING)
+            alSourcePause(voice.source);
+        else if (!pause && state == AL_PAUSED)
+            alSourcePlay(voice.source);
     }
 }
 

@@ -20,6 +20,7 @@ void queue_samples(int16_t voice, const int16_t *samples, int32_t count, bool is
 void queue_samples_as_mono(int16_t voice, const int16_t *stereo_samples, int32_t count);
 int16_t count_queued_blocks(int16_t voice); // that have not played to their end
 void stop_voice(int16_t voice);             // and empties its queue
+void pause_sound_output(bool pause);        // all voices stand still, and later go on from there
 
 void set_voice_volume(int16_t voice, float gain);  // 1 is full
 void set_voice_speed(int16_t voice, float factor); // 1 is the samples' own rate

@@ -26,6 +26,7 @@
 #include "networking/network_session.h"
 #include "platform/lock.h"
 #include "platform/message_box.h"
+#include "platform/sound_output.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/renderer.h"
@@ -210,6 +211,7 @@ void run_main_loop_pass()
     if (!loop.is_paused && !modal_dialog_is_running()) // it stands on the state below it
         run_state_transitions();
     wait_for_input_sample(); // also takes what the system has to say
+    platform::pause_sound_output(loop.is_paused);
     if (loop.is_paused)
         return;
     int16_t ticks = process_action_queue();

@@ -175,6 +175,10 @@ TEST(sound_output, plays_queued_blocks_to_their_end)
     for (const auto &[step, left] : {std::pair(90u, 2), std::pair(20u, 1), std::pair(30u, 1), std::pair(20u, 0)}) {
         step_clock(step);
         EXPECT_EQ(count_queued_blocks(1), left) << milliseconds();
+        pause_sound_output(true);
+        step_clock(500);
+        EXPECT_EQ(count_queued_blocks(1), left) << "it waits";
+        pause_sound_output(false);
     }
     EXPECT_EQ(count_queued_blocks(7), 0);
     close_sound_output();
