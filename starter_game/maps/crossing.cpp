@@ -166,7 +166,7 @@ bool write_crossing(const land &valley)
     const marker_list army = militia +
         join({map.add_rows(own_team, rows, muster, toward_village), // the throwers aside, so that no box catches them
             map.add_row(own_team, own(bomb_thrower), 2, muster.moved(toward_village, 2.5, 6.5), toward_village)});
-    map.add_camera(own_team, {get_river_x(ford_y), ford_y}, facing_north);
+    map.add_camera(own_team, muster.moved(toward_village, -2), toward_village);
 
     const cue start = cue::at_start(map.script);
     const cue over_river = start.play_music().wait(1).show({bridge_x, bridge_y}, facing_north, 11);
