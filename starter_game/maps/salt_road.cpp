@@ -75,6 +75,11 @@ double get_ridge(double x, double y) // which the gorge cuts through
     return smooth_step(10, 6.5, std::abs(y - gorge.y - 1) + ragged - 1.5) * smooth_step(57, 53, x + ragged);
 }
 
+double get_wall_distance(double x, double y) // from the middle of the gorge's cliffs; negative on the road's side
+{
+    return get_road_distance(x, y) + 0.9 * noise(x * 0.5, y * 0.5, 65) - 4.2;
+}
+
 double get_height(double x, double y)
 {
     const double from_road = get_road_distance(x, y), shore = get_shore_distance(x, y);
@@ -82,7 +87,7 @@ double get_height(double x, double y)
     const double swells = 170 * rough_noise(x * 0.11, y * 0.11, 64, 3) * (1 - get_yard(sites, x, y));
     const double ridge = get_ridge(x, y);
     double height = 190 + (swells + hills * (1 - get_glade(x, y)) * (1 - ridge)) * smooth_step(0, 7, shore);
-    height += 1150 * ridge * smooth_step(3.4, 5, from_road + 0.9 * noise(x * 0.5, y * 0.5, 65));
+    height += 1150 * ridge * smooth_step(-0.8, 0.8, get_wall_distance(x, y));
     height += get_rim(x, y, size) * (1 - ridge) * (900 + 500 * noise(x * 0.5, y * 0.5, 14)) * smooth_step(2, 7, from_road);
     return -140 + (height + 140) * smooth_step(-4, 1.2, shore);
 }
@@ -111,6 +116,14 @@ constexpr growth_plan growth = {.get_water_distance = get_shore_distance,
         },
     .has_reeds = [](double, double) { return true; },
     .least_gap = 3};
+
+void close_cliffs(map_maker &map) // along the road through the gorge
+{
+    for (double y = 0; y < size; ++y)
+        for (double x = 0; x < size; ++x)
+            if (get_ridge(x + 0.5, y + 0.5) > 0.3 && std::abs(get_wall_distance(x + 0.5, y + 0.5)) < 1)
+                map.set_terrain(terrain_walking_impassable, {x, y}, {x + 1, y + 1});
+}
 
 void furnish(map_maker &map, const cue &start)
 {
@@ -319,6 +332,7 @@ bool write_salt_road(const land &woods)
     map.header().wind_tag = breeze;
     const cue start = cue::at_start(map.script);
     furnish(map, start);
+    close_cliffs(map);
 
     const marker_list guide =
         map.add_row(own_team, guide_unit, 1, first_mile.moved(down_the_road, 4), down_the_road, takes_no_orders);

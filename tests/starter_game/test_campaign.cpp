@@ -241,6 +241,23 @@ TEST_F(campaign, the_guide_goes_ahead_past_deer_and_sheep)
     EXPECT_TRUE(play_until([] { return get_position(monsters[find_units(0, guide).front()]).x > 53 * world_one; }, 20));
 }
 
+TEST_F(campaign, nobody_climbs_the_gorges_cliffs)
+{
+    start("l2"_tag);
+    const auto is_closed = [](int32_t cell_x, int32_t cell_y) {
+        const world_point2d middle = {cell_x * world_one + world_one / 2, cell_y * world_one + world_one / 2};
+        return get_terrain_type(middle.x, middle.y) == terrain_walking_impassable;
+    };
+    constexpr int32_t west_height = 35, road = 43, east_height = 50;
+    for (int32_t y = 79; y < 93; ++y)
+        for (const auto &[from, to] : {std::pair{west_height, road}, {road, east_height}}) {
+            int32_t x = from;
+            while (x < to && !is_closed(x, y))
+                ++x;
+            EXPECT_LT(x, to) << y;
+        }
+}
+
 TEST_F(campaign, nobody_leads_a_swordsman_across_the_map)
 {
     for (const tag kind : {bowman, thrower}) {
