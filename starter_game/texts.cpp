@@ -118,7 +118,7 @@ constexpr string_list lists[] = {
         "One of yours has survived\n%d of yours have survived\n \nDamage\nKills\nLost\nThe enemy has lost "
         "%d\nUnit\nLost\nVeterans\nName\nBattles\n"
         "Skill\nBlows for each one taken: %.1f\nKills for each loss: %.1f\n \n%s, %s\n%.0f%%\n%s\n%d\n%d of %d\n"
-        "You have taken no damage.\nYou have lost nobody."},
+        "None of your soldiers was hurt.\nNone of your soldiers has fallen."},
     {"in01"_tag, "team statistics", "Player\nPoints\nKills\nDamage\nLost\nFirst\nSecond\nThird"},
     // No type of game fills the two columns after the name, so they have no heading.
     {"in02"_tag, "player statistics", "Player\n \n \nAlive\nKills\nDamage\nLost\n%d:%02d\nTime\nFlags\nBalls\n\xC3"},

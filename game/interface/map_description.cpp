@@ -67,8 +67,9 @@ bool map_description_is_shown() { return description.is_shown && game_is_single_
 
 int32_t get_map_description_ticks_left()
 {
-    // Elsewhere the information dialog has the pages. A lesson would be lost with the first click that it asks for.
-    if (get_mesh_header()->flags & map_is_training_map)
+    // Elsewhere the information dialog has the pages. A lesson would be lost with the first click that it asks for, and
+    // the reason of a defeat with the next click of the fight.
+    if (get_mesh_header()->flags & map_is_training_map || game_data->end_state == end_state_over)
         return shown_ticks;
     return static_cast<int32_t>(description.hide_time - game_data->real_time_ticks);
 }

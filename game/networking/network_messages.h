@@ -40,6 +40,8 @@ enum network_message : int16_t {
     network_message_when_ready, // the labels of one button
     network_message_when_not_ready,
     network_message_film_not_saved,
+    network_message_battle_won, // against the computer
+    network_message_battle_lost,
 };
 
 // Good until the map ends; "" when there is no such text.

@@ -20,10 +20,11 @@ namespace {
 
 constexpr const char *pages =
     "The Crossing\n"
-    "Raiders are in the village, after the hens. Drive them out with swords and bows: a bomb would hurt friend and foe alike.\n"
+    "Drive the raiders out of the village, cross the river, take the watchtower, and break the camp south of it.\n"
     "Cross the river, by the bridge or by the ford, and take the watchtower.\n"
-    "Six men from the village are coming to help. With them, break the camp south of the tower, where the smoke rises.\n"
-    "They are running. Leave nobody under arms on the far bank.";
+    "Break the camp south of the tower, where the smoke rises. Six men from the village come to help you.\n"
+    "Leave nobody under arms on the far bank.\n"
+    "Keep your men alive: the battle is lost with the last of them.";
 constexpr const char *hints =
     "A thrower who is ordered to attack will throw, whoever stands there. Left alone, he is more careful.\n"
     "Bowmen can reach the far bank from the near one. Whoever comes over to complain must come by the bridge.\n"
@@ -184,8 +185,9 @@ bool write_crossing(const land &valley)
     const cue clear = broken.when("the bank is clear"), nearly_clear = broken.wait(45).when("nobody need search the woods");
     clear->integer("team"_tag, enemy_team).integer("___="_tag, 0);
     nearly_clear->integer("team"_tag, enemy_team).integer("___<"_tag, 3);
-    clear.or_else(nearly_clear).win();
-    start.when_gone(army).lose();
+    const cue victory = clear.or_else(nearly_clear);
+    victory.win();
+    start.when_gone(army).lose(victory);
     return map.set_hints(hints) && map.write(pages);
 }
 

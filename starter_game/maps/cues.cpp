@@ -164,6 +164,14 @@ cue cue::guard(const marker_list &units, const place &post, angle facing, double
 }
 
 void cue::win() const { then("endg"_tag, "victory")->flag("ligh"_tag); }
-void cue::lose() const { then("endg"_tag, "defeat"); }
+
+void cue::lose(const cue &victory) const
+{
+    constexpr size_t most_pages = 20; // the last one stays when it is turned
+    const cue lost = then("tuni"_tag, "lost"), page = spare("miss"_tag, "next page");
+    page->flag("adva"_tag);
+    lost->actions("inhi"_tag, {victory}).actions("trsi"_tag, std::vector<action_label>(most_pages, page));
+    lost.play(reminder_sound).then("endg"_tag, "defeat");
+}
 
 } // namespace starter_game

@@ -51,7 +51,7 @@ public:
     cue make_guard_state(const place &post, vask::angle facing, double radius) const; // for a group to take
 
     void win() const;
-    void lose() const;
+    void lose(const cue &victory) const; // unless that came first; the map's last page, kept for this, says why
 
 private:
     vask::map_script *script;

@@ -39,8 +39,9 @@ bool write_skirmish(map_maker &map, std::span<const army_row> rows, const place 
     };
     map.add_army(own_team, rows, west, facing_east);
     map.add_army(enemy_team, rows, east, facing_west);
-    when_beaten(enemy_team).win();
-    when_beaten(own_team).lose();
+    const cue victory = when_beaten(enemy_team);
+    victory.win();
+    when_beaten(own_team).lose(victory);
     start.play_music();
     return map.write(texts);
 }
@@ -50,7 +51,8 @@ bool write_river(const land &ground)
     map_maker map("rive"_tag, "river", ground, valley_landscape);
     map.add_weather(showers, breeze);
     furnish_valley(map);
-    return write_skirmish(map, full_army, {45, 63}, {84, 64}, "The River\nDefeat the army on the far bank.");
+    return write_skirmish(map, full_army, {45, 63}, {84, 64},
+        "The River\nDefeat the army on the far bank.\nKeep your men alive: the battle is lost with the last of them.");
 }
 
 bool write_plain(const land &ground)
@@ -58,7 +60,8 @@ bool write_plain(const land &ground)
     map_maker map(plain_landscape, "plain400", ground, plain_landscape);
     constexpr army_row rows[] = {
         {swordsman, 50, 0}, {swordsman, 50, 2}, {bowman, 50, 4}, {bomb_thrower, 25, 6}, {healer, 25, 8}};
-    return write_skirmish(map, rows, {112, 128}, {144, 128}, "The Plain\nDefeat the other army.");
+    return write_skirmish(map, rows, {112, 128}, {144, 128},
+        "The Plain\nDefeat the other army.\nKeep your men alive: the battle is lost with the last of them.");
 }
 
 } // namespace

@@ -24,16 +24,18 @@ namespace {
 
 constexpr const char *pages =
     "The Quarry\n"
-    "They will come out of the two galleries, left and right. Hold the floor, and keep away from the ramp.\n"
-    "Powder carriers! Shoot them before they reach your line.\n"
-    "Help has come. Three fires are the sign to open the palisade: keep a man at each beacon, all three at once.\n"
-    "The gate is open. Break the line on the ramp, and kill their captain at the tower.";
+    "Hold the floor until help comes. Then keep a man at each of the three beacons, and kill the captain behind the palisade.\n"
+    "Shoot the powder carriers before they reach your line.\n"
+    "Light the three beacons, the sign to open the palisade: keep a man at each, all three at once.\n"
+    "Break the line on the ramp, go through the gate, and kill their captain at the tower.\n"
+    "Keep your men alive: the battle is lost with the last of them.";
 constexpr const char *hints =
     "The posts of a gallery glow before anybody comes out of it.\n"
     "A powder carrier who is shot takes his neighbours with him.\n"
     "Select a bomb thrower, press T and click: he throws a charge, which lies there until a blast sets it off.\n"
     "The rain puts a beacon out as soon as nobody tends it. One man is enough.\n"
-    "The line on the ramp comes down if you hurt it. Be ready, with charges on its way.";
+    "Keep away from the ramp until its gate opens. The line there comes down if you hurt it: be ready, with charges on its "
+    "way.";
 
 // The land: a floor between cliffs, and a ramp up to a terrace.
 
@@ -315,7 +317,6 @@ bool write_quarry(const land &quarry)
                       help = map.add_rows(own_team, helpers, {48, 86}, facing_north, veterans_come_later), army = first + help;
 
     const cue start = cue::at_start(map.script);
-    start.when_gone(army).lose();
     const cue at_gallery = start.play_music().wait(2).show(galleries[0].moved(facing_east, 2), facing_west, 12);
     at_gallery.wait(4).show(ramp_head, facing_north, 12).wait(4).show({48, 60}, facing_north, 12);
     hold_ramp(map, start);
@@ -339,7 +340,9 @@ bool write_quarry(const land &quarry)
     const cue at_tower = now.wait(4).show({48, 15}, facing_north, 8); // from so close that its top is in view
     strike_tower(map, at_tower.wait(2), tower_model);                 // the shake ends a flight
     at_tower.wait(7).show({48, 44}, facing_north, 24);
-    hold_terrace(map, now).win();
+    const cue fall = hold_terrace(map, now);
+    fall.win();
+    start.when_gone(army).lose(fall);
     return map.set_hints(hints) && map.write(pages);
 }
 

@@ -23,12 +23,14 @@ namespace {
 
 constexpr const char *pages =
     "The Salt Road\n"
-    "Follow the guide down the road. He goes on when your men come up to him. If he dies, you are lost.\n"
-    "Looters have found the powder at the inn, and will throw it. Shoot first, or bomb the charges. Don't crowd.\n"
-    "Stalkers are on the road behind you, after whoever walks alone. Close up, heal the wounded, and go on together.\n"
-    "Hunters are beating the reeds for a runner from the salt works. If he lives, he will bring help.\n"
-    "The road leads through the gorge. Nobody likes that. Keep the guide among your men.\n"
-    "Bring the guide to the salt works.";
+    "Follow the guide, and bring him to the salt works alive: without him, the battle is lost. He goes on when your men come "
+    "up to him.\n"
+    "Clear the burnt inn. Powder lies about there: shoot first, and don't crowd.\n"
+    "Heal the wounded, close up, and go on together. Leave nobody to walk alone.\n"
+    "Save the runner from the salt works, who hides in the reeds by the mere. If he lives, he will bring help.\n"
+    "Go through the gorge, with the guide among your men.\n"
+    "Lead the guide on to the salt works.\n"
+    "Keep the guide alive, and soldiers to guard him: without either, the battle is lost.";
 constexpr const char *hints =
     "The guide waits for you. There is time to heal the wounded after each fight, and him too.\n"
     "Scouts run from swords, and lead whoever follows them into the next fight. Leave them to your bowmen.\n"
@@ -341,7 +343,6 @@ bool write_salt_road(const land &woods)
                       help = map.add_rows(own_team, helpers, {76, 67}, facing_west, veterans_come_later),
                       soldiers = army + help;
     start.play_music();
-    start.when_gone(guide).or_else(start.when_gone(soldiers)).lose();
     lead_the_way(map, start, guide, soldiers);
 
     let_sheep_stray(map, start);
@@ -357,7 +358,10 @@ bool write_salt_road(const land &woods)
     for (const cue &reached : {at_inn, past_inn, at_mere, at_gorge, past_gorge})
         reached.turn_page().play(reminder_sound);
     // He keeps his distance from the men, and stays behind them if they have gone ahead.
-    start.when_near(guide, works, 10).or_else(start.when_near(soldiers, works, 6).when_near(guide, works, 15)).win();
+    const cue arrival =
+        start.when_near(guide, works, 10).or_else(start.when_near(soldiers, works, 6).when_near(guide, works, 15));
+    arrival.win();
+    start.when_gone(guide).or_else(start.when_gone(soldiers)).lose(arrival);
     return map.set_hints(hints) && map.write(pages);
 }
 

@@ -40,7 +40,8 @@ constexpr const char *pages =
     "Somebody stood too close. Click on the healer with the staff, press T, and click on the swordsman to the left of him.\n"
     "Raiders at the bridge, and these are not straw! Drag a box around your swordsmen and bowmen, then click on an enemy. "
     "Leave the thrower out of it: he hits friends too.\n"
-    "That is all there is to it, except for the rest. Hold F8 in any battle to see the keys. New Game leads to the war.";
+    "That is all there is to it, except for the rest. Hold F8 in any battle to see the keys. New Game leads to the war.\n"
+    "All your men are dead, and the battle is lost. Choose Tutorial in the main menu to try again.";
 
 constexpr place drill_ground = {42, 62}, fire = {48, 58}, straw_men = {54, 65}, store = {46, 67}, challenge = {55, 53};
 
@@ -150,7 +151,7 @@ cue teach_healing(cue now, const cast &it)
     return healed.or_else(now.when_fewer(it.healer + it.wounded, 2)).wait(2);
 }
 
-void fight(cue now, const cast &it)
+cue fight(cue now, const cast &it)
 {
     watch(now, watch_nothing);
     set_commandable(now.take_out(it.straw), it.get_men(), true);
@@ -158,7 +159,7 @@ void fight(cue now, const cast &it)
     const cue arrived = now.march(it.raiders, challenge, facing_south);
     arrived.then("gene"_tag, "taunt")->only_once().units("subj"_tag, it.raiders).integer("type"_tag, order_taunt);
     now.wait(35).charge(it.raiders);
-    now.when_gone(it.raiders).turn_page().wait(3).win();
+    return now.when_gone(it.raiders).turn_page().wait(3);
 }
 
 } // namespace
@@ -171,12 +172,13 @@ bool write_tutorial(const land &valley)
     const cast it = add_cast(map);
 
     const cue start = cue::at_start(map.script);
-    start.when_gone(it.get_men()).lose();
     start.then("ctrl"_tag, "only when told")->units("subj"_tag, it.straw).flag("cnba"_tag);
     cue now = teach_camera(set_commandable(start, it.swordsmen, false));
     for (const auto lesson : {teach_marching, teach_shooting, teach_fetching, teach_healing})
         now = lesson(now, it);
-    fight(now, it);
+    const cue victory = fight(now, it);
+    victory.win();
+    start.when_gone(it.get_men()).lose(victory);
     return map.write(pages);
 }
 

@@ -31,12 +31,16 @@ poster draw_narrator(const poster &behind, int32_t frame, double angle)
     return shown;
 }
 
-// Dark where the report stands.
-poster shade_for_report(poster shown)
+// Dark where the report stands, with the outcome above the buttons.
+poster prepare_for_report(poster shown, const char *outcome)
 {
     for (int32_t y = 0; y < shown.height; ++y)
         for (int32_t x = 0; x < 470; ++x)
             shown.blend(x, y, {14, 14, 26}, 0.74 * std::min((470 - x) / 90.0, 1.0));
+    constexpr area plate = {490, 43, 610, 83};
+    const int32_t width = write(get_letters("titles"), outcome, 0, 0, [](int32_t, int32_t, double) {});
+    shown.add_field(plate);
+    shown.write_title(outcome, (plate.left + plate.right - width) / 2, plate.top + 8);
     return shown;
 }
 
@@ -57,7 +61,7 @@ bool write_story_art(tag before_code, tag after_code, const std::string &name, c
     wall.add("opening", {&evening});
 
     collection_contents after = make_interface_collection(std::array{gold_letters, gold_letters, parchment});
-    const poster won = shade_for_report(morning), lost = shade_for_report(night);
+    const poster won = prepare_for_report(morning, "Victory"), lost = prepare_for_report(night, "Defeat");
     poster_wall endings(after, {&won, &lost});
     endings.add("won", {&won});
     endings.add("lost", {&lost});

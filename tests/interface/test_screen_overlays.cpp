@@ -55,15 +55,17 @@ struct screen_overlays : played_battle {
     }
 };
 
-TEST_F(screen_overlays, a_page_goes_after_its_time_or_a_click_but_a_lesson_stays)
+TEST_F(screen_overlays, a_page_goes_after_its_time_or_a_click_but_a_lesson_and_the_reason_of_a_defeat_stay)
 {
-    for (const bool is_lesson : {false, true}) {
+    for (const auto &[is_lesson, is_lost] : {std::pair{false, false}, {true, false}, {false, true}}) {
+        const bool stays = is_lesson || is_lost;
         start(is_lesson);
+        game_data->end_state = is_lost ? end_state_over : end_state_none;
         set_map_description_page(0);
         pass_ticks(590);
         EXPECT_TRUE(covers(6, 6));
         pass_ticks(10);
-        EXPECT_EQ(covers(6, 6), is_lesson);
+        EXPECT_EQ(covers(6, 6), stays);
 
         turn_map_description_page(true);
         turn_map_description_page(true); // there is no third
@@ -71,7 +73,7 @@ TEST_F(screen_overlays, a_page_goes_after_its_time_or_a_click_but_a_lesson_stays
         click();
         EXPECT_TRUE(covers(6, 6)) << "it fades";
         pass_ticks(15);
-        EXPECT_EQ(covers(6, 6), is_lesson);
+        EXPECT_EQ(covers(6, 6), stays);
     }
 }
 

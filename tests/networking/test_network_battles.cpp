@@ -473,6 +473,8 @@ TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_su
                 commander::begin(INT32_MAX);
             };
         });
+    ASSERT_TRUE(wait_for(machines[1], after_game, 30000));
+    EXPECT_EQ(take_chat(machines[1]), ":The battle is won.;");
     go_on_to_next_game(30000);
     const game_description next = machines[1].ask([] { return get_network_game_description(); });
     EXPECT_EQ(next.parameters.map, "l2"_tag);

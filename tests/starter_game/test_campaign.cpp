@@ -1,6 +1,7 @@
 // The tutorial and the campaign, played. Where a fight would be slow or a matter of luck, the enemy is struck down.
 
 #include "cseries/text.h"
+#include "definitions/string_definitions.h"
 #include "interface/map_description.h"
 #include "interface/selected_units.h"
 #include "render/auto_camera.h"
@@ -15,6 +16,7 @@
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/unit_commands.h"
+#include "simulation/world/mesh_file.h"
 #include "simulation/world/models.h"
 #include "tests/starter_game/started_game.h"
 #include "tests/support/hands.h"
@@ -166,6 +168,9 @@ struct campaign : starter_game {
             }
         }
         expect_end(end_state_success, 5);
+        strike_down(find_units(0, guide));
+        run_passes(2 * ticks_per_second);
+        EXPECT_EQ(get_map_description_page(), 5) << "a victory called a defeat";
     }
 
     static void win_the_quarry()
@@ -223,13 +228,14 @@ TEST_F(campaign, is_won_from_the_first_map_to_the_end_screen_by_the_same_men)
     EXPECT_EQ(game_data->state, game_state_main_menu);
 }
 
-TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guide)
+TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guide_and_their_last_page_says_so)
 {
-    const std::pair<tag, tag> losses[] = {{first_map, no_tag}, {"l2"_tag, guide}, {"l2"_tag, no_tag}, {"l3"_tag, no_tag}};
+    const std::pair<tag, tag> losses[] = {
+        {first_map, no_tag}, {"l2"_tag, guide}, {"l2"_tag, no_tag}, {"l3"_tag, no_tag}, {tutorial_map, swordsman}};
     for (const auto &[map, kind] : losses) {
         start(map);
         strike_down(find_units(0, kind));
-        expect_end(end_state_over, 0);
+        expect_end(end_state_over, static_cast<int16_t>(get_string_list_count(get_mesh_header()->description_list) - 2));
     }
 }
 
