@@ -24,23 +24,24 @@ namespace {
 // A page a lesson.
 constexpr const char *pages =
     "Training\n"
-    "So you are the new captain. First learn to look about you. Hold W to fly forward, or S to fly back.\n"
-    "Good. Hold A or D to turn your head.\n"
-    "Hold Q or E to circle round whatever you are looking at.\n"
-    "Hold C to look closer, or V to draw back.\n"
-    "Press Tab for the overhead map. A click on it takes you to that place; Tab puts it away again.\n"
+    "So you are the new captain. First learn to look about you. Hold F8 to see your keys, then hold the one for Move Forward.\n"
+    "Good. Hold Turn Left or Turn Right to turn your head. F8 shows these keys too.\n"
+    "Hold Orbit Left or Orbit Right to circle round whatever you are looking at.\n"
+    "Hold Zoom In to look closer, or Zoom Out to draw back.\n"
+    "Press Tab for the overhead map. Click on it to go to a place. Then press Tab again to put it away.\n"
     "These five are yours. Hold the left mouse button and drag a box around all of them.\n"
     "Send them to the fire: click on the ground beside it.\n"
     "The number keys choose a formation. With the men selected, press 9 for the wedge, then click on the ground.\n"
-    "When something with a fuse lands among them, there is no time for wedges. Press B, and they scatter.\n"
+    "When something with a fuse lands among them, there is no time for wedges. Press B (Scatter), and they run apart.\n"
     "Here come three bowmen. Drag a box around them, then click on one of the straw men.\n"
     "The stout fellow throws bombs. Click on him. Then hold Ctrl and click on the ground between the straw men.\n"
     "He also carries charges, which lie still until a blast sets them off. Click on one of the three by the barrels, and he "
     "fetches it.\n"
-    "Somebody stood too close. Click on the healer with the staff, press T, and click on the swordsman to the left of him.\n"
+    "Somebody stood too close. Click on the healer with the staff, press T (Special Ability), and click on the swordsman to "
+    "the left of him.\n"
     "Raiders at the bridge, and these are not straw! Drag a box around your swordsmen and bowmen, then click on an enemy. "
     "Leave the thrower out of it: he hits friends too.\n"
-    "That is all there is to it, except for the rest. Hold F8 in any battle to see the keys. New Game leads to the war.\n"
+    "That is all there is to it, except for the rest. New Game leads to the war, and the preferences set how hard it is.\n"
     "All your men are dead, and the battle is lost. Choose Tutorial in the main menu to try again.";
 
 constexpr place drill_ground = {42, 62}, fire = {48, 58}, straw_men = {54, 65}, store = {46, 67}, challenge = {55, 53};
@@ -93,9 +94,15 @@ cue set_commandable(const cue &before, const marker_list &units, bool is_command
 
 cue teach_camera(cue now)
 {
-    for (const watch_code code : {watch_move, watch_turn, watch_orbit, watch_zoom, watch_overhead_map_key})
+    for (const watch_code code : {watch_move, watch_turn, watch_orbit, watch_zoom})
         now = watch(now, code).wait(2).turn_page();
-    return now;
+
+    // While the map is open, a click on it would take the next lesson out of sight.
+    const cue map_is_open = watch(now, watch_overhead_map_key).wait(1).then("snif"_tag, "the map is open"),
+              map_is_away = now.spare("tuni"_tag, "the map is put away");
+    map_is_open->integer("case"_tag, watch_overhead_map_is_shown).stops(deactivates_on_failure);
+    map_is_open->actions("acof"_tag, {map_is_away});
+    return map_is_away.turn_page();
 }
 
 cue teach_marching(cue now, const cast &it)

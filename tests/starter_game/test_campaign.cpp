@@ -435,11 +435,15 @@ TEST_F(tutorial, is_played_through_with_mouse_and_keys)
     EXPECT_EQ(count_reminders(), 1);
 
     int16_t page = 0;
-    for (action_flag key :
-        {action_move_forward, action_turn_left, action_orbit_right, action_zoom_in, action_overhead_map_key}) {
+    for (action_flag key : {action_move_forward, action_turn_left, action_orbit_right, action_zoom_in}) {
         press_key(key);
         ASSERT_NO_FATAL_FAILURE(finish_lesson(++page));
     }
+    press_key(action_overhead_map_key);
+    wait(10 * ticks_per_second);
+    EXPECT_EQ(get_map_description_page(), page) << "the map is still open";
+    press_key(action_overhead_map_key);
+    ASSERT_NO_FATAL_FAILURE(finish_lesson(++page));
     const std::function<void()> lessons[] = {
         [&] { drag_box_around(find_units(0)); },
         [&] { click_at(ground(47, 59)); },
