@@ -14,11 +14,15 @@ namespace {
 
 std::string get_folder_part(const std::string &path) { return path.substr(0, path.rfind('/') + 1); }
 
+std::string get_noted_folder() { return get_folder_part(platform::get_setting("installed_program")); }
+
+bool is_installation(const std::string &folder) { return platform::is_same_system_file(folder, get_noted_folder()); }
+
 } // namespace
 
 std::string find_installation()
 {
-    const std::string folder = get_folder_part(platform::get_setting("installed_program"));
+    const std::string folder = get_noted_folder();
     std::error_code error;
     // Choosing a game folder makes it when it is missing.
     const bool is_there = folder.starts_with('/') && std::filesystem::is_directory(folder, error);
@@ -39,8 +43,10 @@ std::string get_target_path(const std::string &name)
 
 std::string get_source_path(const patch_file &first, const patch_file &file)
 {
-    const bool is_here = platform::get_system_file_info(with_slashes(first.name)).has_value();
-    return (is_here ? "" : get_folder_part(platform::get_program_path())) + with_slashes(file.name);
+    const std::string name = with_slashes(file.name), own_folder = get_folder_part(platform::get_program_path());
+    if (platform::get_system_file_info(with_slashes(first.name)) && !is_installation("."))
+        return name;
+    return is_installation(own_folder) ? "" : own_folder + name;
 }
 
 bool source_is_present(const patch_file &first, const patch_file &file)

@@ -31,7 +31,8 @@ struct patch_file {
 std::string with_slashes(std::string name);
 std::string get_target_path(const std::string &name);
 
-// The files lie in the current folder when the first of them does, else beside the installer.
+// The files lie in the current folder when the first of them does, else beside the installer. An earlier patch may have left
+// its files in the installation, which is therefore never the source: "".
 std::string get_source_path(const patch_file &first, const patch_file &file);
 bool source_is_present(const patch_file &first, const patch_file &file);
 

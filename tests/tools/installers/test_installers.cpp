@@ -71,6 +71,10 @@ TEST_F(installation, each_patch_gives_programs_that_run_and_plugins_that_load)
     run(tools_patch_installer);
     EXPECT_EQ(run_in(game, "./tesk; ls *.txt"), "new\nTools 1.2 Readme.txt\n");
 
+    files::current_path(game); // where the old program is no source for a patch
+    EXPECT_TRUE(installer_window(tools_patch_installer).report.status.starts_with("Could not locate"));
+    files::current_path(patch);
+
     put_content(patch / "brelloch", "#!/bin/sh\necho maps\n");
     put_content(patch / "Brelloch.html", "manual");
     run(tools_patch_installer);
