@@ -6,6 +6,7 @@
 #include "platform/system.h"
 #include "platform/system_files.h"
 
+#include <cstdlib>
 #include <filesystem>
 
 namespace platform {
@@ -20,12 +21,17 @@ bool is_switched_on(const char *setting)
     return !value.empty() && value != "0";
 }
 
-// An installed game has its data beside the program.
-std::string get_default_game_folder()
+// An installed game has its data beside the program, and its patches come there. So the user's settings file, which is one for
+// all games, can't send it elsewhere; the environment can.
+std::string find_game_folder()
 {
     const std::filesystem::path own_folder = std::filesystem::path(get_program_path()).parent_path();
+    const char *named_now = getenv("VASK_DATA_FOLDER");
     std::error_code error;
-    return std::filesystem::is_directory(own_folder / "tags", error) ? own_folder.string() : get_user_data_folder() + "/vask2";
+    if (!(named_now && *named_now) && std::filesystem::is_directory(own_folder / "tags", error))
+        return own_folder;
+    const std::string chosen = get_setting("data_folder");
+    return chosen.empty() ? get_user_data_folder() + "/vask2" : chosen;
 }
 
 } // namespace
@@ -35,7 +41,7 @@ run_options read_run_options()
     run_options options;
     options.full_screen = is_switched_on("full_screen");
     options.always_active = is_switched_on("always_active");
-    options.game_folder = get_setting("data_folder");
+    options.game_folder = find_game_folder();
     options.disc_folder = get_setting("disc_folder");
     return options;
 }
@@ -55,7 +61,7 @@ bool use_run_options(const run_options &options)
         use_stepped_clock(1000);
     else
         use_real_clock();
-    return set_game_folder((options.game_folder.empty() ? get_default_game_folder() : options.game_folder).c_str());
+    return set_game_folder(options.game_folder.c_str());
 }
 
 const run_options &get_run_options() { return current_options; }

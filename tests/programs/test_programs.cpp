@@ -25,9 +25,10 @@ struct programs : testing::Test {
             program;
     }
 
-    void start(const std::string &program)
+    void start(const std::string &program) { start_command(get_command(program)); }
+
+    void start_command(const std::string &command)
     {
-        const std::string command = get_command(program);
         if ((process = fork()) == 0)
             _exit(execl("/bin/sh", "sh", "-c", command.c_str(), nullptr));
     }
@@ -69,6 +70,15 @@ TEST_F(programs, the_game_starts_in_a_named_map_and_ends_in_good_order)
     EXPECT_TRUE(runs_on_for(500));
     stop(SIGTERM); // as closing its window does
     EXPECT_EQ(status, 0) << get_log();
+}
+
+TEST_F(programs, an_installed_game_keeps_to_its_own_folder)
+{
+    std::filesystem::copy_file(build_folder / "vask2", folder.path + "/vask2");
+    put_content(folder.path + "/config/vask2/settings", "data_folder=" + folder.path + "/elsewhere\n");
+    start_command(
+        "exec env -u VASK_DATA_FOLDER XDG_CONFIG_HOME='" + folder.path + "/config' '" + folder.path + "/vask2' -mesh mt00");
+    EXPECT_TRUE(wait_for_log("Running Software")) << get_log();
 }
 
 TEST_F(programs, the_editor_starts_and_keeps_the_game_from_its_folder)

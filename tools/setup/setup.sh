@@ -38,7 +38,7 @@ build() {
   cmake --build "build/$preset" --target "$@" || exit 1
 }
 
-# The same answer as platform/run_options.cpp gives.
+# The same answer as platform/run_options.cpp gives for a game that is not installed.
 print_game_folder() {
   local folder=${VASK_DATA_FOLDER:-}
   [ -v VASK_DATA_FOLDER ] || [ ! -f "$settings" ] || folder=$(sed -n 's/^data_folder=//p' "$settings" | tail -n 1)
