@@ -2,13 +2,15 @@
 # install.sh FOLDER puts the game, the tag editor and the starter game into a folder of their own. The patch installers find
 # it there through the setting installed_program.
 set -eu
-[ $# -eq 1 ] || { echo "usage: $0 FOLDER" >&2; exit 2; }
+case $#${1:-} in
+1[!-]*) mkdir -p "$1" ;;
+*) echo "usage: $0 FOLDER" >&2; exit 2 ;;
+esac
+folder=$(readlink -f "$1")
 project=$(dirname "$(readlink -f "$0")")/../..
 . "$project/tools/setup/setup.sh"
 install_missing_packages "${game_packages[@]}" "${tool_packages[@]}"
 (cd "$project" && build tools vask2 tesk game_data)
-mkdir -p "$1"
-folder=$(readlink -f "$1")
 install "$project"/build/tools/{vask2,tesk} "$folder"
 VASK_DATA_FOLDER=$folder bring_starter_game "$project/build/tools/game_data"
 
