@@ -61,9 +61,10 @@ bmp_fault decode_bmp_file(std::span<const uint8_t> file, bmp_picture &picture)
         picture.stated_color_count ? std::min<int64_t>(picture.stated_color_count, maximum_colors) : maximum_colors;
     const int64_t palette = file_header_size + read_number(file, info_size_offset, 4),
                   palette_size = colors * palette_entry_size;
-    const int64_t pixels = read_number(file, pixels_offset, 4), stride = (int64_t{picture.width} + 3) & ~3;
-    if (picture.width <= 0 || picture.height == 0 || palette + palette_size > std::ssize(file) || pixels < palette ||
-        pixels + stride * picture.height > std::ssize(file))
+    // Some programs forget the palette in their offset, or give none.
+    const int64_t pixels = std::max<int64_t>(read_number(file, pixels_offset, 4), palette + palette_size),
+                  stride = (int64_t{picture.width} + 3) & ~3;
+    if (picture.width <= 0 || picture.height == 0 || pixels + stride * picture.height > std::ssize(file))
         return bmp_fault::damaged;
 
     color_table_from_palette(file.subspan(palette, palette_size), picture.palette);
