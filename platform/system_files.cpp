@@ -28,6 +28,14 @@ bool copy_content(const std::string &source, unfinished_file &copy)
     return file.eof() && !file.bad();
 }
 
+// A link stays a link: what it leads to is written.
+std::string follow_links(const std::string &path)
+{
+    std::error_code error;
+    const std::filesystem::path followed = std::filesystem::weakly_canonical(path, error);
+    return error ? path : followed.string();
+}
+
 // Whoever may read it may run it.
 bool make_executable(const std::string &path)
 {
@@ -117,20 +125,22 @@ bool write_system_file(const std::string &path, std::string_view content)
     const bool replaces = stat(path.c_str(), &old) == 0;
     if (replaces && (!S_ISREG(old.st_mode) || access(path.c_str(), W_OK) != 0))
         return false;
-    unfinished_file file = unfinished_file::create_beside(path);
+    const std::string target = follow_links(path);
+    unfinished_file file = unfinished_file::create_beside(target);
     if (replaces)
         chmod(file.get_path().c_str(), old.st_mode & 0777);
-    return file.write(content) && file.move_to(path);
+    return file.write(content) && file.move_to(target);
 }
 
 bool copy_system_file(const std::string &source, const std::string &target, bool is_program)
 {
     const std::optional<system_file_info> info = get_system_file_info(source);
-    unfinished_file copy = unfinished_file::create_beside(target);
+    const std::string followed = follow_links(target);
+    unfinished_file copy = unfinished_file::create_beside(followed);
     if (!info || !copy_content(source, copy) || !copy.close() || (is_program && !make_executable(copy.get_path())))
         return false;
     const timespec times[] = {{info->time, 0}, {info->time, 0}};
-    return utimensat(AT_FDCWD, copy.get_path().c_str(), times, 0) == 0 && copy.move_to(target);
+    return utimensat(AT_FDCWD, copy.get_path().c_str(), times, 0) == 0 && copy.move_to(followed);
 }
 
 bool overwrite_start_of_system_file(const std::string &path, std::string_view bytes)

@@ -164,8 +164,19 @@ TEST_F(built_collection, what_does_not_suit_is_refused_and_nothing_is_written)
     ASSERT_EQ(run_in(folder.path, "mkfifo pipe"), "");
     EXPECT_EQ(cyrel::write_overhead_collection(pipe, 0, tile), cyrel::file_not_written);
     EXPECT_TRUE(std::filesystem::is_fifo(pipe));
+    put_content(folder.path + "/elsewhere/real", "old");
+    ASSERT_EQ(run_in(folder.path, "ln -s elsewhere/real link"), "");
+    EXPECT_EQ(cyrel::write_overhead_collection(folder.path + "/link", 0, tile), cyrel::write_result{});
+    EXPECT_TRUE(std::filesystem::is_symlink(folder.path + "/link"));
+    EXPECT_NE(get_content(folder.path + "/elsewhere/real"), "old");
 
     const std::string bitmap = folder.path + "/picture.bmp", sound = get_content(paint(bitmap, 20, 20));
+    for (const char *forgetful_offset : {"\x36\0", "\0\0"}) { // it leaves out the palette, or everything
+        put_content(bitmap, std::string(sound).replace(10, 2, forgetful_offset, 2));
+        bmp_picture picture;
+        EXPECT_TRUE(cyrel::read_bmp_file(picture, bitmap));
+        EXPECT_EQ(picture.pixels, read_painted(20, 20).pixels);
+    }
     const std::pair<std::string, const char *> damaged[] = {{"BA" + sound.substr(2), "Invalid file type!"},
         {sound.substr(0, sound.size() - 1), "Invalid bitmap format!"},
         {std::string(sound).replace(30, 1, "\1"), "Invalid bitmap format!"},
