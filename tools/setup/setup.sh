@@ -2,8 +2,9 @@
 # player. `build` runs in the project's folder.
 
 game_packages=(g++ cmake ninja-build ccache libsdl2-dev libopenal-dev libgl-dev libfreetype-dev zlib1g-dev libssl-dev
-  pkg-config libavformat-dev libavcodec-dev libavutil-dev libswscale-dev libswresample-dev)
-tool_packages=(libarchive-dev qt6-base-dev qt6-qpa-plugins fonts-dejavu-core)
+  pkg-config libavformat-dev libavcodec-dev libavutil-dev libswscale-dev libswresample-dev
+  libdecor-0-plugin-1-cairo) # title bars under Wayland
+tool_packages=(libarchive-dev qt6-base-dev qt6-qpa-plugins qt6-wayland fonts-dejavu-core)
 test_packages=(zip openssl macutils lld libgtest-dev libbenchmark-dev)
 
 settings=${XDG_CONFIG_HOME:-$HOME/.config}/vask2/settings
