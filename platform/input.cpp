@@ -96,15 +96,17 @@ char32_t get_first_character(const char *text) // UTF-8
     return character;
 }
 
-// Text follows the press that typed it. Behind a repeated press there is none of ours.
-void take_text(const char *text, bool has_right_alt)
+// Text follows the press that typed it. The system's repetitions are none of ours.
+void take_text(const char *text, const SDL_KeyboardEvent &key)
 {
-    if (input.waiting.empty() || !input.waiting.back().is_key_press())
+    if (key.repeat || input.waiting.empty() || !input.waiting.back().is_key_press())
         return;
     input_event &press = input.waiting.back();
     press.character = get_first_character(text);
-    // Where the right Alt key makes signs it is AltGr, and no longer held as Alt.
-    if (has_right_alt && !(press.character < 0x80 && SDL_isalnum(int(press.character))))
+    // Where the right Alt key makes other signs it is AltGr, and no longer held as Alt.
+    const bool is_letter = press.character < 0x80 && SDL_isalnum(int(press.character));
+    const bool is_other_sign = !is_letter && press.character != char32_t(key.keysym.sym);
+    if ((key.keysym.mod & KMOD_ALT) == KMOD_RALT && is_other_sign)
         input.waiting.insert(input.waiting.end() - 1, {press.time, SDL_SCANCODE_RALT, false, press.pointer, 0});
 }
 
@@ -171,7 +173,7 @@ void take_system_events()
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
     const uint32_t asked_before = std::exchange(input.last_asked, milliseconds());
     uint32_t server_age = 0;
-    bool has_right_alt = false;
+    SDL_KeyboardEvent last_key{};
     for (SDL_Event event; SDL_PollEvent(&event);) {
         const uint32_t now = milliseconds(), age = std::max(server_age, SDL_GetTicks() - event.common.timestamp);
         const uint32_t time = now - std::min(age, now - asked_before);
@@ -179,11 +181,11 @@ void take_system_events()
         case SDL_SYSWMEVENT: server_age = get_server_message_age(*event.syswm.msg); break;
         case SDL_KEYDOWN:
         case SDL_KEYUP:
-            has_right_alt = (event.key.keysym.mod & KMOD_ALT) == KMOD_RALT;
+            last_key = event.key;
             if (!event.key.repeat && event.key.keysym.scancode < key_code_count)
                 add_event(int16_t(event.key.keysym.scancode), event.type == SDL_KEYDOWN, time);
             break;
-        case SDL_TEXTINPUT: take_text(event.text.text, has_right_alt); break;
+        case SDL_TEXTINPUT: take_text(event.text.text, last_key); break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
             take_pointer(event.button.x, event.button.y);

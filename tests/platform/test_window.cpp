@@ -149,13 +149,13 @@ TEST_P(window, keys_type_what_the_keyboard_layout_makes_of_them)
     press(SDL_SCANCODE_E, "é");
     press(SDL_SCANCODE_NONUSBACKSLASH, "<");
     EXPECT_EQ(take_text(), U"y.é<");
-    press(SDL_SCANCODE_E, "é", 0, true);
     press(SDL_SCANCODE_RALT, "");
-    press(SDL_SCANCODE_W, "w", KMOD_RALT);
-    EXPECT_EQ(take_text(), U".w");
+    press(SDL_SCANCODE_E, "é", 0, true);
+    press(SDL_SCANCODE_W, "W", KMOD_RALT | KMOD_SHIFT);
+    EXPECT_EQ(take_text(), U".W");
     EXPECT_TRUE(key_is_down(SDL_SCANCODE_RALT));
-    press(SDL_SCANCODE_Q, "@", KMOD_RALT);
-    EXPECT_EQ(take_text(), U"@");
+    press(SDL_SCANCODE_Q, "€", KMOD_RALT);
+    EXPECT_EQ(take_text(), U"€");
     EXPECT_FALSE(key_is_down(SDL_SCANCODE_RALT)) << "it is no Alt where it makes signs";
 }
 
