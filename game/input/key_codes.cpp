@@ -118,6 +118,12 @@ constexpr key_description keys[number_of_keys] = {
     {{99, 0}, 0x6E, true},     // keypad period
 };
 
+// What other keyboards have and the game's character set lacks.
+constexpr struct {
+    char32_t sign;
+    const char *name;
+} foreign_signs[] = {{U'²', "^2"}, {U'½', "1/2"}};
+
 const key_description *find_key(int16_t key_code)
 {
     return key_code >= 0 && key_code < number_of_keys ? &keys[key_code] : nullptr;
@@ -127,9 +133,13 @@ const key_description *find_key(int16_t key_code)
 
 std::string get_key_name(int16_t key_code)
 {
-    const int16_t sign = get_typed_character(platform::get_printed_character(get_platform_keys(key_code).first));
-    return sign != NONE ? std::string(1, static_cast<char>(sign))
-                        : get_string_from_list(load_string_list("inkn"_tag), key_code);
+    const char32_t printed = platform::get_printed_character(get_platform_keys(key_code).first);
+    if (const int16_t sign = get_typed_character(printed); sign != NONE)
+        return {static_cast<char>(sign)};
+    for (const auto &it : foreign_signs)
+        if (it.sign == printed)
+            return it.name;
+    return get_string_from_list(load_string_list("inkn"_tag), key_code);
 }
 
 int16_t get_typed_character(char32_t character)
