@@ -302,16 +302,19 @@ world_point2d stop_at_models(int16_t monster, const path_request &request)
 }
 
 // The first point to walk to: each corner that a straight walk can skip is skipped.
-world_point2d choose_next_point(int16_t monster, int32_t node, const path_request &request)
+world_point2d choose_next_point(int16_t monster, int32_t node, path_request &request)
 {
     world_point2d corners[maximum_corners];
     const int32_t count = collect_corners(node, request, corners);
     const bool is_partial = request.flags & path_is_partial;
     for (int32_t i = 0; i < count; ++i) {
         const bool is_last = i == count - 1;
-        if ((is_last && is_partial) ||
-            !line_is_passable(request.start, is_last ? request.goal : corners[i + 1], monster, request.impassable_mask))
+        if (is_last && is_partial)
             return corners[i];
+        if (!line_is_passable(request.start, is_last ? request.goal : corners[i + 1], monster, request.impassable_mask)) {
+            request.flags |= path_turns;
+            return corners[i];
+        }
     }
     return is_partial ? request.start : stop_at_models(monster, request);
 }
@@ -575,8 +578,8 @@ int16_t new_path(int16_t monster_index, path_request *request)
             delete_path(&index);
             return path_try_again;
         }
-        it.flags = request->flags;
         it.next_point = choose_next_point(monster_index, node, *request);
+        it.flags = request->flags;
     }
     monsters[monster_index].goal = it.next_point;
     return index;
@@ -601,7 +604,8 @@ void update_path_goal(int16_t monster_index)
 
     self.goal = way->next_point;
     collect_path_obstacles(self);
-    push_goal_out_of_obstacles(self, self.goal);
+    if (!(way->flags & path_turns))
+        push_goal_out_of_obstacles(self, self.goal);
     const int32_t reach = self.flags & monster_attacks_target ? 512 : 128;
     if (std::abs(self.goal.x - position.x) < reach && std::abs(self.goal.y - position.y) < reach)
         self.flags &= ~monster_keeps_going;

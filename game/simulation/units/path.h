@@ -8,12 +8,15 @@ namespace vask {
 
 struct path {
     uint16_t identifier;
-    uint16_t flags; // path_is_partial
+    uint16_t flags;
     world_point2d next_point;
     int32_t monster;
 };
 
-enum path_flags : uint16_t { path_is_partial = 1 }; // ends at the cell nearest to the goal
+enum path_flags : uint16_t {
+    path_is_partial = 0x1, // ends at the cell nearest to the goal
+    path_turns = 0x2,      // at its next point
+};
 
 struct path_request {
     uint16_t flags;

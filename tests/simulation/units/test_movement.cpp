@@ -30,7 +30,16 @@ void order(std::vector<int16_t> units, world_point2d goal, uint16_t options = mo
         issued_by_player, {options, 0, facing, 0}, static_cast<int16_t>(units.size()), units.data(), 1, &goal);
 }
 
-struct movement : battlefield {};
+struct movement : battlefield {
+    static void place(int16_t unit, const world_point2d &point)
+    {
+        monster &it = monsters[unit];
+        remove_object_from_mesh(it.object);
+        objects[it.object].location = {point.x, point.y, 0};
+        add_object_to_mesh(it.object);
+        it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, point);
+    }
+};
 
 } // namespace
 
@@ -50,6 +59,16 @@ TEST_F(movement, a_soldier_finds_the_gap_in_a_wall_takes_his_facing_and_rests)
     EXPECT_LT(distance2d(where_is(0), {goal.x, goal.y, 0}), 128);
     EXPECT_EQ(monsters[0].action, action_idle);
     EXPECT_LT(angle_difference(objects[monsters[0].object].facing, 40000), 1000);
+}
+
+TEST_F(movement, a_friend_before_a_corner_of_the_way_does_not_end_it)
+{
+    start_battle({{swordsman, 0, 20, 70}, {swordsman, 0, 20, 60}}, 1, build_wall);
+    place(0, {(wall_x - 1) * world_one + 192, 88 * world_one + 320});
+    place(1, {(wall_x - 1) * world_one + 230, 89 * world_one + 87});
+    order({0}, {60 * world_one, 70 * world_one});
+    run_to(800);
+    EXPECT_GT(where_is(0).x, 50 * world_one);
 }
 
 TEST_F(movement, where_no_way_leads_he_stops_at_the_nearest_place)
@@ -144,12 +163,8 @@ TEST_F(movement, a_squad_locked_in_a_corner_gap_comes_to_rest_and_can_be_called_
     get_monster_definition(monsters[0].definition)->flags |= monster_translates_continuously;
     const std::vector<int16_t> all = {0, 1, 2, 3, 4, 5};
     for (int16_t unit : all) {
-        monster &it = monsters[unit];
-        remove_object_from_mesh(it.object);
-        objects[it.object].location = {corner.x + places[unit].x, corner.y + places[unit].y, 0};
-        objects[it.object].facing = quarter_circle / 2;
-        add_object_to_mesh(it.object);
-        it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, get_position(it));
+        place(unit, {corner.x + places[unit].x, corner.y + places[unit].y});
+        objects[monsters[unit].object].facing = quarter_circle / 2;
     }
     const auto count_in_corner = [&] {
         return std::ranges::count_if(

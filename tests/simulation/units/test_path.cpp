@@ -153,7 +153,7 @@ struct path_finding : battlefield {
             const world_point2d expected = way.empty() ? start : choose_first_corner(way, plain.is_partial, start, goal);
             ASSERT_EQ(monsters[0].goal.x, expected.x) << i;
             ASSERT_EQ(monsters[0].goal.y, expected.y) << i;
-            ASSERT_EQ(request.flags == path_is_partial, plain.is_partial) << i;
+            ASSERT_EQ((request.flags & path_is_partial) != 0, plain.is_partial) << i;
             complete += !plain.is_partial;
             delete_path(&found);
         }
