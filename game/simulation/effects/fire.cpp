@@ -88,9 +88,10 @@ world_point3d get_fire_center(int32_t x, int32_t y)
 void notify_unit_near_fire(int16_t index, int32_t unit_x, int32_t unit_y, int32_t x, int32_t y, bool has_started)
 {
     monster &it = monsters[index];
+    const bool has_new_order = it.flags & monster_has_order && it.flags & monster_plans_movement;
     it.flags |= monster_plans_movement;
     const bool is_beside = std::max(std::abs(unit_x - x), std::abs(unit_y - y)) <= 1;
-    if (!has_started || it.path != NONE || it.flags & monster_never_moves || !is_beside)
+    if (!has_started || it.path != NONE || it.flags & monster_never_moves || !is_beside || has_new_order)
         return;
     const world_point2d position = get_position(it);
     const world_point2d point = clamp_to_mesh({position.x + (unit_x - x) * world_one, position.y + (unit_y - y) * world_one});

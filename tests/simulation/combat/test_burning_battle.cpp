@@ -110,8 +110,11 @@ TEST_F(burning_battle, is_the_same_however_it_is_drawn)
 
 TEST_F(burning_battle, fire_hurts_who_stands_in_it_and_drives_back_who_stands_beside_it)
 {
-    start_battle(
-        {{swordsman, 0, 60, 60}, {swordsman, 0, 61, 60}, {swordsman, 0, 60, 58}, {swordsman, 1, 110, 110}}, 1, let_it_burn);
+    start_battle({{swordsman, 0, 60, 60}, {swordsman, 0, 61, 60}, {swordsman, 0, 60, 58}, {swordsman, 0, 59, 60},
+                     {swordsman, 1, 110, 110}},
+        1, let_it_burn);
+    const world_point2d goal{59 * world_one, 40 * world_one};
+    set_monster_movement(3, 1, &goal, 0, 0);
     const int16_t vitality = objects[monsters[0].object].vitality;
     try_ignite_cell(NONE, NONE, 0, 60, 60);
     while (game_data->game_time < 16)
@@ -120,6 +123,7 @@ TEST_F(burning_battle, fire_hurts_who_stands_in_it_and_drives_back_who_stands_be
     EXPECT_GT(where_is(1).x, 61 * 512 + 256);
     EXPECT_EQ(where_is(2).y, 58 * 512 + 256);
     EXPECT_EQ(objects[monsters[2].object].vitality, vitality);
+    EXPECT_EQ(monsters[3].waypoints[0].y, goal.y) << "he was about to set out";
 }
 
 TEST_F(burning_battle, burning_projectiles_go_out_only_where_it_rains)
