@@ -1,5 +1,6 @@
 // With what a unit attacks, and from how far.
 
+#include "cseries/bit_vectors.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/damage.h"
@@ -236,8 +237,7 @@ bool try_monster_attack(int16_t index)
                 it.flags = (it.flags & ~monster_keeps_going) | monster_plans_movement;
         }
     }
-    it.status_flags &= ~(monster_could_not_attack | monster_attack_started);
-    it.status_flags |= has_started ? monster_attack_started : monster_could_not_attack;
+    set_flags(it.status_flags, monster_could_not_attack, !has_started);
     return has_started;
 }
 

@@ -167,7 +167,7 @@ void confuse(hit &it)
     if (victim.status_flags & monster_is_confused)
         return;
     victim.status_flags |= monster_is_confused | monster_is_passive;
-    victim.status_flags &= ~(monster_could_not_attack | monster_shoots_past_models | monster_attack_started);
+    victim.status_flags &= ~(monster_could_not_attack | monster_shoots_past_models);
     victim.target = NONE;
     victim.waypoint_count = 0;
     victim.confusion_timer = static_cast<int16_t>(it.context.mana * ticks_per_second / 256 / 5);

@@ -270,7 +270,6 @@ bool launch(int16_t index, shot &it, int16_t mode)
     monster &unit = monsters[index];
     if (unit.flags & monster_attack_has_fired || game_random() < it.attack->miss_fraction)
         return true;
-    unit.status_flags &= ~monster_attack_started;
     unit.flags |= monster_attack_has_fired;
 
     new_projectile_request request;
@@ -290,6 +289,8 @@ bool launch(int16_t index, shot &it, int16_t mode)
         return false;
 
     pay_for_shot(index, *it.attack, projectile);
+    if (has_location_order(unit) && unit.flags & monster_target_changed) // an order that came meanwhile
+        return true;
     unit.status_flags &= ~monster_shoots_past_models;
     unit.flags &= ~monster_attacks_location;
     if (!(unit.flags & monster_attacks_target))

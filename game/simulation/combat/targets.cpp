@@ -105,7 +105,7 @@ bool set_monster_target(int16_t index, int16_t candidate_index, uint16_t priorit
     const bool was_engaged = it.flags & monster_attacks_target && !(it.status_flags & monster_could_not_attack);
     const bool keeps_away = keeps_away_from(it, candidate);
     objects[it.object].flags &= ~object_is_pausing;
-    it.status_flags &= ~(monster_could_not_attack | monster_attack_started);
+    it.status_flags &= ~monster_could_not_attack;
     it.target = candidate_index;
     it.flags &= ~(monster_keeps_going | monster_target_is_close | monster_found_no_solution | monster_keeps_away |
         monster_backs_away | monster_stands_ground | monster_special_ability_requested | monster_idles_after_attack |

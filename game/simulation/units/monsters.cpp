@@ -262,7 +262,7 @@ void replace_target(int16_t index)
     if (other == NONE)
         other = find_monster_target(index, search_around_target);
 
-    it.status_flags &= ~(monster_could_not_attack | monster_attack_started);
+    it.status_flags &= ~monster_could_not_attack;
     it.flags &= ~(monster_has_order | monster_attack_is_forced | monster_attacks_target | monster_found_no_solution |
         monster_uses_secondary_attack | monster_special_ability_requested | monster_is_locked_on_target);
     if (!(it.flags & monster_attacks_location))
@@ -441,7 +441,7 @@ world_point2d get_position(const monster &it) { return without_height(objects[it
 
 void forget_monster_target(monster &it)
 {
-    it.status_flags &= ~(monster_could_not_attack | monster_shoots_past_models | monster_attack_started);
+    it.status_flags &= ~(monster_could_not_attack | monster_shoots_past_models);
     it.flags &= ~(monster_has_attack_order | monster_has_order | monster_attack_is_forced | monster_attacks_target |
         monster_attacks_location | monster_found_no_solution | monster_special_ability_requested | monster_idles_after_attack |
         monster_is_locked_on_target);

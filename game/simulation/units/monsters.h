@@ -106,7 +106,6 @@ enum monster_status_flags : uint16_t {
     monster_is_unscored = 0x1000,
     monster_is_target = 0x2000, // that every player hunts
     monster_is_berserk = 0x4000,
-    monster_attack_started = 0x8000,
 };
 
 enum monster_change_flags : uint8_t { // read by the interface

@@ -17,8 +17,9 @@ namespace vask {
 namespace {
 
 // What every new order ends.
-constexpr uint32_t replaced_by_order = monster_keeps_going | monster_fetches_object | monster_keeps_away | monster_backs_away |
-    monster_stands_ground | monster_special_ability_requested | monster_never_moves;
+constexpr uint32_t replaced_by_order = monster_stops | monster_keeps_going | monster_fetches_object | monster_keeps_away |
+    monster_backs_away | monster_stands_ground | monster_special_ability_requested | monster_idles_after_attack |
+    monster_never_moves;
 constexpr uint32_t attack_order =
     monster_has_attack_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location;
 
@@ -58,8 +59,7 @@ void set_monster_attack_target(int16_t index, uint8_t options, int16_t target)
     monster &it = monsters[index];
     const uint32_t old_flags = it.flags;
     const bool has_target = old_flags & monster_attacks_target;
-    if (it.status_flags & monster_attack_started ||
-        (options & attack_keeps_locked_target && has_target && old_flags & monster_is_locked_on_target))
+    if (options & attack_keeps_locked_target && has_target && old_flags & monster_is_locked_on_target)
         return;
     start_afresh(it);
     it.status_flags &= ~(monster_shoots_past_models | monster_runs);
@@ -87,7 +87,7 @@ void set_monster_attack_location(int16_t index, const world_point3d &location, u
     const bool is_same = has_location_order(it) && it.attack_location.x == location.x && it.attack_location.y == location.y &&
         static_cast<bool>(it.flags & monster_special_ability_requested) == has_ability &&
         static_cast<bool>(it.status_flags & monster_shoots_past_models) == past_models;
-    if (it.status_flags & monster_attack_started || is_same)
+    if (is_same)
         return;
     it.attack_location = {location.x, location.y};
     it.attack_location_height = static_cast<int16_t>(location.z);

@@ -217,6 +217,48 @@ TEST_F(unit_commands, a_way_back_ends_where_the_group_stood)
     }
 }
 
+TEST_F(unit_commands, reach_a_unit_in_a_fight)
+{
+    static constexpr int16_t unit = 0, other_enemy = 2;
+    static constexpr auto give = [](monster_order order) { issue_monster_order(issued_by_player, {0, order}, 1, &unit); };
+    constexpr auto nothing = [] {};
+    constexpr auto move = [] {
+        const world_point2d away{10 * world_one, 60 * world_one};
+        issue_movement_command(issued_by_player, {}, 1, &unit, 1, &away);
+    };
+    constexpr auto attack = [] { issue_attack_command(issued_by_player, {}, 1, &unit, 1, &other_enemy); };
+    constexpr auto attack_place = [] {
+        issue_attack_location_command(issued_by_player, {0, 0, {24 * world_one, 66 * world_one, 0}}, 1, &unit);
+    };
+    constexpr auto moves = [] { return monsters[unit].waypoint_count == 1; };
+    constexpr auto attacks = [] { return get_target(monsters[unit]) == &monsters[other_enemy]; };
+    constexpr auto attacks_place = [] { return has_location_order(monsters[unit]); };
+    constexpr struct {
+        const char *name;
+        monster_action during;
+        void (*first)(), (*then)();
+        bool (*is_obeyed)();
+    } cases[] = {
+        {"move after stop", action_attacking, [] { give(order_stop); }, move, moves},
+        {"attack after guard", action_attacking, [] { give(order_stand_ground); }, attack, attacks},
+        {"move during a special ability", action_attacking, [] { monsters[unit].flags |= monster_idles_after_attack; }, move,
+            moves},
+        {"attack after a retreat", action_turning_to_attack, move, attack, attacks},
+        {"another target", action_attacking, nothing, attack, attacks},
+        {"a place", action_attacking, nothing, attack_place, attacks_place},
+    };
+    for (const auto &it : cases) {
+        start_battle({{bowman, 0, 20, 60}, {swordsman, 1, 26, 60}, {swordsman, 1, 20, 80}});
+        while (monsters[unit].action != it.during && game_data->game_time < 500)
+            run_passes(1);
+        it.first();
+        run_passes(2);
+        it.then();
+        run_passes(20);
+        EXPECT_TRUE(it.is_obeyed()) << it.name;
+    }
+}
+
 TEST_F(unit_commands, attackers_share_out_their_targets)
 {
     constexpr int16_t attackers[] = {0, 1, 2}, near = 3, far = 4, earlier = 5, targets[] = {far, near};
