@@ -118,16 +118,19 @@ bool unfinished_file::move_to(const std::string &target)
     return true;
 }
 
+bool may_replace_system_file(const std::string &path)
+{
+    struct stat old;
+    return stat(path.c_str(), &old) != 0 || (S_ISREG(old.st_mode) && old.st_mode & 0222 && access(path.c_str(), W_OK) == 0);
+}
+
 bool write_system_file(const std::string &path, std::string_view content)
 {
-    // Renaming would replace even a device, or a file that its owner has protected.
-    struct stat old;
-    const bool replaces = stat(path.c_str(), &old) == 0;
-    if (replaces && (!S_ISREG(old.st_mode) || access(path.c_str(), W_OK) != 0))
+    if (!may_replace_system_file(path))
         return false;
     const std::string target = follow_links(path);
     unfinished_file file = unfinished_file::create_beside(target);
-    if (replaces)
+    if (struct stat old; stat(path.c_str(), &old) == 0)
         chmod(file.get_path().c_str(), old.st_mode & 0777);
     return file.write(content) && file.move_to(target);
 }

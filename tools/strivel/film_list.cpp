@@ -12,8 +12,8 @@ namespace strivel {
 
 namespace {
 
-// An archive can hold itself, and more than once; and it can lie in thousands of wrappers, each a copy to be written.
-constexpr int deepest_nesting = 16, most_archives_in_a_download = 4096;
+// An archive can hold itself, and it can lie in thousands of wrappers, each a copy to be written.
+constexpr int deepest_nesting = 16;
 
 struct film {
     std::string path;
@@ -23,9 +23,10 @@ struct film {
 
 struct film_list {
     std::vector<film> films;
-    std::vector<int> archive_counts; // by download
+    std::vector<member_budget> budgets; // by download
 };
 
+void print_path(const std::string &path) { std::printf("  %s", get_printable_name(path).c_str()); }
 void skip_file(const std::string &reason) { std::printf(" (%s; skipping file)\n", reason.c_str()); }
 
 std::string get_folder_part(const std::string &path)
@@ -53,13 +54,12 @@ void expand_archive(film_list &list, const film &archive)
     std::printf(" looks like a Zip archive");
     const std::string folder = get_folder_part(archive.path);
     std::vector<std::string> members;
-    if (!list_zip_archive(archive.path, folder, members)) {
+    if (!list_zip_archive(archive.path, folder, members, list.budgets[archive.download])) {
         std::printf(" but I can't seem to read it; skipping file\n");
         return;
     }
     std::printf("; adding contents to end of film list:\n");
-    if (archive.depth >= deepest_nesting || ++list.archive_counts[archive.download] > most_archives_in_a_download ||
-        !extract_zip_archive(archive.path, folder)) {
+    if (archive.depth >= deepest_nesting || !extract_zip_archive(archive.path, folder)) {
         std::printf("  (error unzipping archive; skipping file)\n");
         return;
     }
@@ -70,7 +70,7 @@ void expand_archive(film_list &list, const film &archive)
 // True: it was a wrapped archive, and wants another visit.
 bool visit_film(film_list &list, const film &it)
 {
-    std::printf("  %s", it.path.c_str());
+    print_path(it.path);
     std::string header;
     uint32_t data_fork_length;
     if (const char *failure = read_header(it.path, header))
@@ -98,7 +98,7 @@ bool has_zip_suffix(std::string_view path)
 
 void process_film_list(std::span<char *const> paths)
 {
-    film_list list{.archive_counts = std::vector<int>(paths.size())};
+    film_list list{.budgets = std::vector<member_budget>(paths.size())};
     for (const char *path : paths)
         list.films.push_back({path, list.films.size(), 0});
     for (size_t index = 0; index < list.films.size(); ++index) {
@@ -107,7 +107,7 @@ void process_film_list(std::span<char *const> paths)
         while (wrappers < deepest_nesting && visit_film(list, it))
             ++wrappers;
         if (wrappers == deepest_nesting) {
-            std::printf("  %s", it.path.c_str());
+            print_path(it.path);
             skip_file("error unzipping archive");
         }
     }

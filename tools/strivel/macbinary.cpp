@@ -10,6 +10,8 @@ namespace strivel {
 
 namespace {
 
+namespace files = std::filesystem;
+
 constexpr size_t name_length_at = 1, data_length_at = 83, resource_length_at = 87, signature_at = 102, writer_version_at = 122,
                  reader_version_at = 123;
 constexpr size_t zero_bytes[] = {0, 74, 82, 108, 109, 110, 111, 112, 113, 114, 115, 120, 121, 126, 127};
@@ -56,13 +58,15 @@ bool is_macbinary_header(std::string_view header, uint32_t &data_fork_length)
         read_number(header, resource_length_at, 4) <= longest_fork && has_known_versions(header);
 }
 
-std::string strip_macbinary_file(const std::string &path, uint32_t data_fork_length)
+std::string strip_macbinary_file(const std::string &name, uint32_t data_fork_length)
 {
-    std::filesystem::path temporary = path;
-    temporary.replace_filename("strivel_tempfile_" + temporary.filename().string());
-    platform::unfinished_file stripped = platform::unfinished_file::create(temporary);
-    if (!stripped.is_open())
+    std::error_code error;
+    const files::path path = files::canonical(name, error); // where a link leads
+    platform::unfinished_file stripped =
+        platform::unfinished_file::create(path.parent_path() / ("strivel_tempfile_" + path.filename().string()));
+    if (error || !stripped.is_open())
         return "error opening temp file";
+    files::permissions(stripped.get_path(), files::status(path, error).permissions(), error);
     std::string data_fork;
     if (data_fork_length == 0 || !platform::read_system_file(path, macbinary_header_size, data_fork_length, data_fork))
         return "error reading " + std::to_string(data_fork_length) + " from file";

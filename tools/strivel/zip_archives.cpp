@@ -7,6 +7,8 @@
 #include <archive_entry.h>
 #include <clocale>
 #include <cstdio>
+#include <cwchar>
+#include <cwctype>
 #include <filesystem>
 #include <memory>
 
@@ -26,6 +28,12 @@ zip_reader make_reader()
     return reader;
 }
 
+bool is_hidden(archive_entry *member)
+{
+    return std::ranges::any_of(files::path(archive_entry_pathname(member)),
+        [](const files::path &name) { return name.native().starts_with('.') && name != "." && name != ".."; });
+}
+
 // Stops with false at the first member that can't be read or that the visitor refuses.
 bool visit_members(const std::string &path, auto visit)
 {
@@ -37,7 +45,7 @@ bool visit_members(const std::string &path, auto visit)
         const int result = archive_read_next_header(reader.get(), &member);
         if (result == ARCHIVE_EOF)
             return true;
-        if (result < ARCHIVE_WARN || !archive_entry_pathname(member) || !visit(reader.get(), member))
+        if (result < ARCHIVE_WARN || !archive_entry_pathname(member) || !(is_hidden(member) || visit(reader.get(), member)))
             return false;
     }
 }
@@ -68,7 +76,9 @@ bool make_folders(files::path folder, const files::path &below)
 
 bool extract_file(archive *reader, const std::string &path)
 {
-    std::printf("  inflating: %s\n", path.c_str());
+    std::printf("  inflating: %s\n", get_printable_name(path).c_str());
+    if (!platform::may_replace_system_file(path))
+        return false;
     platform::unfinished_file file = platform::unfinished_file::create_beside(path);
     char buffer[1 << 16];
     for (;;) {
@@ -92,11 +102,19 @@ bool load_unzip_library()
     return make_reader() != nullptr;
 }
 
-bool list_zip_archive(const std::string &path, const std::string &folder, std::vector<std::string> &members)
+bool list_zip_archive(
+    const std::string &path, const std::string &folder, std::vector<std::string> &members, member_budget &budget)
 {
     members.clear();
-    return visit_members(path, [&](archive *, archive_entry *member) {
-        members.push_back(get_member_path(folder, member));
+    return budget.members > 0 && visit_members(path, [&](archive *, archive_entry *member) {
+        std::string member_path = get_member_path(folder, member);
+        if (budget.members == 0 || member_path.size() > budget.path_bytes) {
+            budget = {0, 0}; // the download's other archives aren't even opened
+            return false;
+        }
+        --budget.members;
+        budget.path_bytes -= member_path.size();
+        members.push_back(std::move(member_path));
         return true;
     });
 }
@@ -109,6 +127,20 @@ bool extract_zip_archive(const std::string &path, const std::string &folder)
             return make_folders(folder, name);
         return make_folders(folder, name.parent_path()) && extract_file(reader, get_member_path(folder, member));
     });
+}
+
+std::string get_printable_name(std::string_view name)
+{
+    std::string printable;
+    while (!name.empty()) {
+        wchar_t character;
+        std::mbstate_t start = {};
+        const size_t size = std::mbrtowc(&character, name.data(), name.size(), &start);
+        const bool is_printable = size <= name.size() && std::iswprint(static_cast<wint_t>(character));
+        printable += is_printable ? name.substr(0, size) : "?";
+        name.remove_prefix(is_printable ? size : 1);
+    }
+    return printable;
 }
 
 } // namespace strivel

@@ -1,17 +1,28 @@
 // Zip archives from strangers: only plain files and folders come out of them, and only below the folder that is given.
+// Hidden members are passed over: in a home folder they would be settings, and from other systems they hold no films.
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace strivel {
 
 bool load_unzip_library();
 
-// The paths that the members will have.
-bool list_zip_archive(const std::string &archive, const std::string &folder, std::vector<std::string> &members);
+// What a download may hold in all its archives: one can hold itself, or another a thousand times.
+struct member_budget {
+    size_t members = 10000, path_bytes = 4 << 20;
+};
 
-// Tells each file on the console. A file of the same name is replaced, but only by a whole and sound one.
+// The paths that the members will have. False, too, when they are too many.
+bool list_zip_archive(
+    const std::string &archive, const std::string &folder, std::vector<std::string> &members, member_budget &budget);
+
+// Tells each file on the console. A file of the same name is replaced, but only by a whole and sound one, and not when
+// it is write-protected.
 bool extract_zip_archive(const std::string &archive, const std::string &folder);
+
+std::string get_printable_name(std::string_view name); // without what a terminal would obey
 
 } // namespace strivel

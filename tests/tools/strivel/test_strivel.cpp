@@ -4,6 +4,7 @@
 #include "tests/support/system_files.h"
 #include "tests/support/temporary_folder.h"
 #include "tools/strivel/macbinary.h"
+#include "tools/strivel/zip_archives.h"
 
 #include <gtest/gtest.h>
 
@@ -57,6 +58,13 @@ TEST_F(strivel_program, unpacks_a_wrapped_archive_with_all_that_is_in_it)
     EXPECT_EQ(list_files(), "downloads/FILMS.ZIP downloads/bare downloads/inner.zip downloads/more/one downloads/two\n");
 }
 
+TEST_F(strivel_program, leaves_a_stripped_film_its_rights_and_its_links)
+{
+    run("chmod 600 wrapped && mkdir shelf && ln -s ../wrapped shelf/link");
+    unwrap("shelf/link");
+    EXPECT_EQ(run_in(folder, "stat -c '%a %s' wrapped && readlink shelf/link"), "600 1000\n../wrapped\n");
+}
+
 TEST_F(strivel_program, knows_a_header_by_each_of_its_conditions)
 {
     const struct {
@@ -102,6 +110,7 @@ TEST_F(strivel_program, lets_no_archive_do_harm_and_goes_on_with_the_next_file)
         {"mkdir up && cp bare up/x && zip -qm bad.zip up/x && rm -rf up && ln -s .. up"},
         {"zip -q0 bad.zip bare", film.substr(500, 8), "spoiled!"},
         {"zip -q -P secret bad.zip bare"},
+        {"zip -q bad.zip bare && chmod 444 bare"},
     };
     for (const auto &it : cases) {
         run("rm -f bad.zip && cp wrapped next && " + it.make);
@@ -116,8 +125,25 @@ TEST_F(strivel_program, lets_no_archive_do_harm_and_goes_on_with_the_next_file)
     EXPECT_NE(unwrap("bad.zip").find("Zip archive but I can't seem to read it; skipping file\n"), std::string::npos);
 }
 
+TEST_F(strivel_program, passes_over_hidden_members_and_shows_the_terminal_no_control_characters)
+{
+    run("mkdir -p more/.d && cp bare more/.d/x && cp bare .profile && cp bare \"$(printf 'a\\033[2Jé')\" && "
+        "zip -qrm all.zip more .profile a*");
+    const std::string printed = unwrap("all.zip");
+    EXPECT_NE(printed.find("  inflating: ./a?[2Jé\n"), std::string::npos) << printed;
+    EXPECT_EQ(list_files(), "downloads/a\033[2Jé downloads/all.zip downloads/bare downloads/wrapped\n");
+}
+
 TEST_F(strivel_program, gives_up_on_archives_without_end)
 {
+    run("touch a b c && zip -q many.zip a b c");
+    std::vector<std::string> members;
+    for (const strivel::member_budget &budget : {strivel::member_budget{5, 100}, {100, 17}}) {
+        strivel::member_budget left = budget;
+        EXPECT_TRUE(strivel::list_zip_archive(folder + "/many.zip", ".", members, left));
+        EXPECT_FALSE(strivel::list_zip_archive(folder + "/many.zip", ".", members, left));
+    }
+
     run("zip -q 0.zip wrapped && for n in $(seq 16); do zip -qm $n.zip $((n - 1)).zip; done");
     EXPECT_TRUE(unwrap("16.zip").ends_with("./0.zip looks like a Zip archive; adding contents to end of film list:\n"
                                            "  (error unzipping archive; skipping file)\n...done!\n"));
