@@ -5,6 +5,7 @@
 
 #include "bitmap_dialogs/control_drawing.h"
 #include "bitmap_dialogs/open_dialogs.h"
+#include "hardware/screen_windows.h"
 #include "images/drawing.h"
 
 #include <algorithm>
@@ -256,7 +257,11 @@ rectangle get_dialog_overlap(const rectangle &area)
 
 void render_dialog_image(dialog *owner)
 {
-    const int16_t width = rect_width(owner->bounds), height = rect_height(owner->bounds);
+    rectangle screen_area;
+    get_screen_rectangle(screen_area);
+    if (!intersect_rect(owner->bounds, screen_area, screen_area)) // a layout may ask for more than that
+        return;
+    const int16_t width = rect_width(screen_area), height = rect_height(screen_area);
     if (!owner->image || owner->image.width != width || owner->image.height != height) {
         owner->image = new_bitmap(width, height, ((width + 1) & ~1) * 2, pixel_format_565);
         invalidate_dialog(owner);

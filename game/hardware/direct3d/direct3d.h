@@ -23,7 +23,8 @@ struct d3d_driver {
     bool has_gamma = true;
     bool shows_system_cursor = true;
     bool needs_square_textures = false;
-    int16_t texture_count = 3000; // of bitmaps, at a time
+    int16_t texture_count = 3000;      // of bitmaps, at a time
+    int64_t texture_bytes = 256 << 20; // of all these
 };
 
 // One screen device for each that can draw the game; the log says why the others can't.

@@ -85,6 +85,15 @@ bool evict_d3d_texture(const bitmap_texture &spared)
     return true;
 }
 
+int64_t get_texture_bytes()
+{
+    int64_t bytes = 0;
+    for (const texture_entry &entry : d3d.entries)
+        if (entry.texture)
+            bytes += int64_t{entry.texture->width} * entry.texture->height * get_texel_bytes(entry.texture->format);
+    return bytes;
+}
+
 // A bitmap that has all the tables it may have gives up its first, and the new one takes that place: the
 // others stay, however many more take turns.
 bitmap_texture &add_texture(cached_bitmap &cached, const bitmap &source, gpu_format format, const void *shading_table)
@@ -100,6 +109,8 @@ bitmap_texture &add_texture(cached_bitmap &cached, const bitmap &source, gpu_for
         evict_d3d_texture(texture);
     d3d.entries.front().texture = &texture;
     texture.slot = d3d.entries.front().slot;
+    while (get_texture_bytes() > d3d.driver->texture_bytes && evict_d3d_texture(texture)) {
+    }
     return texture;
 }
 

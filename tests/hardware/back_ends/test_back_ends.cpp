@@ -406,6 +406,18 @@ TEST_F(direct3d, keeps_six_tables_of_a_bitmap_and_gives_up_only_the_first)
     EXPECT_EQ(get_hardware_counts().conversions, 0u);
 }
 
+TEST_F(direct3d, gives_up_textures_when_they_take_too_much_memory)
+{
+    d3d_driver driver = describe_graphics_card();
+    driver.texture_bytes = 32 * 64 * 2;
+    enumerate_d3d_devices({&driver, 1});
+    start_on(direct3d_device);
+    for (int32_t frame = 0; frame < 2; ++frame) {
+        EXPECT_EQ(draw_items({make_sprite(0, 0), make_sprite(100, 0, 0, solid)})[10 * width + 110], 0xF800);
+        EXPECT_EQ(get_hardware_counts().other_uploads, 2u);
+    }
+}
+
 TEST_F(direct3d, draws_the_same_scene_on_a_poorer_card)
 {
     start_on(direct3d_device);

@@ -123,6 +123,12 @@ TEST_P(hardware_battles, look_and_go_as_in_software_at_each_size)
             dispose_dialog(question);
             run_passes(1);
             EXPECT_TRUE(get_shown_bars() == result.bars);
+
+            question = new_dialog("prdn"_tag, nullptr, nullptr, no_idle_period, 0);
+            set_dialog_bounds(question, {0, 0, 32767, 32767}); // as a damaged layout has them
+            run_passes(1);
+            EXPECT_LE(question->image.height, 768);
+            dispose_dialog(question);
             result.checksum = checksum_world();
         }
         EXPECT_TRUE(results[0].bars == results[1].bars);
