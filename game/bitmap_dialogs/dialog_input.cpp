@@ -73,13 +73,16 @@ int16_t to_upper_case(int16_t character)
     return character >= 'a' && character <= 'z' ? static_cast<int16_t>(character - 32) : character;
 }
 
+bool is_cancel_key(const input_sample &sample)
+{
+    return sample.typed_key == key_escape || (sample.typed_character == '.' && test_action_flag(sample, action_command_key));
+}
+
 bool is_key_equivalent(const dialog *owner, const dialog_item &item, const input_sample &sample)
 {
     if (item.id == owner->default_item && (sample.typed_key == key_enter || sample.typed_key == keypad_enter))
         return true;
-    const bool is_cancel =
-        sample.typed_key == key_escape || (sample.typed_character == '.' && test_action_flag(sample, action_command_key));
-    if (item.id == owner->cancel_item && is_cancel)
+    if (item.id == owner->cancel_item && is_cancel_key(sample))
         return true;
     return item.key_character != NONE && sample.typed_character != NONE &&
         to_upper_case(item.key_character) == to_upper_case(sample.typed_character) &&
@@ -95,6 +98,18 @@ bool press_key_equivalent(dialog *owner, const input_sample &sample)
         return true;
     }
     return false;
+}
+
+// A damaged layout may have no Cancel, or one that can't be hit: a modal run ends all the same.
+bool cancel_modal_run(dialog *owner, const input_sample &sample)
+{
+    const dialog_item *item = find_dialog_item(owner, owner->cancel_item);
+    const bool is_withheld = item && (!item->is_enabled() || !item->is_visible());
+    if (owner != get_modal_dialog() || owner->cancel_item == no_item || is_withheld || !is_cancel_key(sample))
+        return false;
+    if (!item || !hit_dialog_item(owner, nullptr, item->id))
+        report_hit(owner, owner->cancel_item);
+    return true;
 }
 
 void count_idle_period(dialog *owner)
@@ -147,7 +162,7 @@ bool track_mouse(dialog *owner, input_sample sample)
 
 bool dialog_handle_action(dialog *owner, const input_sample &sample)
 {
-    if (press_key_equivalent(owner, sample))
+    if (cancel_modal_run(owner, sample) || press_key_equivalent(owner, sample))
         return true;
     count_idle_period(owner);
     if (owner->is_closed)

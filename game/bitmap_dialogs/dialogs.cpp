@@ -187,6 +187,14 @@ dialog *new_dialog(
     return owner;
 }
 
+bool dialog_layout_has_item(tag layout, uint16_t item)
+{
+    dialog *owner = new_dialog(layout, nullptr, nullptr, no_idle_period, dialog_starts_hidden | dialog_has_no_background);
+    const bool has_item = find_dialog_item(owner, item);
+    dispose_dialog(owner);
+    return has_item;
+}
+
 dialog *new_question_dialog(tag layout, uint16_t accept_item, uint16_t cancel_item)
 {
     dialog *owner = new_dialog(layout, nullptr, nullptr, no_idle_period, dialog_is_centered);

@@ -130,6 +130,8 @@ void open_tabbed_info_dialog(bool halts_game)
     if (!may_open())
         return;
     information.owner = new_dialog("gati"_tag, tabbed_info_dialog_item, nullptr, no_idle_period, dialog_is_centered);
+    if (!find_dialog_item(information.owner, close_item))
+        return close_tabbed_info_dialog();
     set_dialog_background(information.owner, "ingh"_tag, 0);
     set_dialog_default_item(information.owner, close_item);
     set_dialog_cancel_item(information.owner, close_item);

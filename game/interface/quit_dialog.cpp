@@ -104,6 +104,8 @@ uint32_t get_shown_items()
 
 } // namespace
 
+bool quit_dialog_can_be_made() { return dialog_layout_has_item("qudi"_tag, quit_item); }
+
 void open_quit_dialog()
 {
     if (quit_dialog || tabbed_info_dialog_is_open() || !shown_items[game_data->type])

@@ -4,7 +4,8 @@
 
 namespace vask {
 
-void open_quit_dialog(); // a game of one player stands still meanwhile
+bool quit_dialog_can_be_made(); // its layout is there
+void open_quit_dialog();        // a game of one player stands still meanwhile
 void close_quit_dialog();
 bool quit_dialog_is_open();
 

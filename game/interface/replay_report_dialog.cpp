@@ -6,6 +6,8 @@
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
 
+#include <utility>
+
 namespace vask {
 
 namespace {
@@ -30,8 +32,8 @@ void open_replay_report_dialog()
     if (report || game_has_option(option_campaign) || is_restoring_saved_game()) // which it would halt for ever
         return;
     report = new_dialog("pocr"_tag, report_item_hit, nullptr, no_idle_period, dialog_is_centered);
-    if (!report)
-        return;
+    if (!find_dialog_item(report, close_item))
+        return dispose_dialog(std::exchange(report, nullptr));
     use_own_background(report, "infs"_tag);
     set_dialog_default_item(report, close_item);
     enable_postgame_views(report, views);

@@ -2,6 +2,7 @@
 
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/static_text.h"
+#include "cseries/errors.h"
 #include "hardware/screen_windows.h"
 #include "images/collections.h"
 #include "images/fonts.h"
@@ -212,7 +213,7 @@ bool press(uint16_t item) { return status.bar && hit_dialog_item(status.bar, nul
 
 } // namespace
 
-void create_status_bar(bool is_visible)
+bool create_status_bar(bool is_visible)
 {
     status.is_visible = is_visible;
     const tag layout = get_status_bar_tag();
@@ -224,6 +225,9 @@ void create_status_bar(bool is_visible)
     set_status_bar_height(default_status_bar_height);
     show_selection();
     show_dialog(status.bar, is_visible);
+    return (find_dialog_item(status.bar, quit_item) && quit_dialog_can_be_made()) ||
+        report_error(error_data_missing, __FILE__, __LINE__, "the status bar '%s' or the quit dialog offers no way out.",
+            tag_to_string(layout));
 }
 
 void dispose_status_bar()

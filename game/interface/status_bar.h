@@ -10,7 +10,7 @@ namespace vask {
 
 struct dialog;
 
-void create_status_bar(bool is_visible); // with each map
+bool create_status_bar(bool is_visible); // with each map. False, and reported: nobody could leave it
 void dispose_status_bar();
 void update_status_bar();        // with each frame
 dialog *get_status_bar_dialog(); // null between maps

@@ -20,6 +20,8 @@
 #include "sound/sound_definitions.h"
 #include "sound/sound_manager.h"
 
+#include <algorithm>
+
 namespace vask {
 
 namespace {
@@ -87,7 +89,8 @@ bool is_choice(dialog *owner, uint16_t item)
             set_dialog_item_enabled(owner, item, false);
         invalidate_dialog(owner);
     }
-    return item >= epilogue_next_map && item <= epilogue_go_on_beaten;
+    constexpr uint16_t others[] = {no_item, epilogue_cover, epilogue_report, epilogue_unused, epilogue_save_film};
+    return std::ranges::count(others, item) == 0;
 }
 
 uint16_t wait_for_choice(dialog *owner)
@@ -117,7 +120,7 @@ uint16_t ask_what_follows(const mesh_header &header, const outcome &result)
     if (collection == NONE || get_collection_sequence_count(collection) <= result.picture)
         return no_item;
     dialog *owner = new_dialog("epdi"_tag, nullptr, nullptr, 0, dialog_is_centered);
-    if (!owner || !find_dialog_item(owner, epilogue_main_menu)) { // there would be no way out
+    if (!find_dialog_item(owner, epilogue_main_menu)) { // there would be no way out
         dispose_dialog(owner);
         return no_item;
     }
@@ -198,8 +201,6 @@ void run_epilogue_end_screen()
     if (collection == NONE || text == NONE || get_collection_sequence_count(collection) <= end_color_sequence)
         return;
     dialog *owner = new_dialog(end_screen, nullptr, nullptr, 0, dialog_is_centered);
-    if (!owner)
-        return;
     hide_cursor();
     set_dialog_background(owner, collection, 0);
     rgb_color color = white_color;

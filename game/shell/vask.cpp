@@ -348,7 +348,7 @@ constexpr map_start_step world_steps[] = {
     update_statistics,
     update_map_actions,
     [] { initialize_formations_for_new_map("info"_tag); },
-    [] { create_status_bar(game_data->type != game_type_demo); },
+    [] { return create_status_bar(game_data->type != game_type_demo); },
     [] { create_control_panel(!game_is_replay() && get_local_team_index() != NONE); },
     open_unit_trading_dialog,
     remember_reached_level,

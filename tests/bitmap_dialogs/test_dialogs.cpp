@@ -127,6 +127,26 @@ TEST_F(dialogs, run_modally_within_each_other)
     EXPECT_FALSE(modal_dialog_is_running());
 }
 
+TEST_F(dialogs, end_a_modal_run_with_escape_unless_cancel_is_withheld)
+{
+    const struct {
+        tag cancel_type;
+        bool is_hidden;
+        uint16_t result;
+    } cases[] = {{"butt"_tag, false, 2}, {"none"_tag, false, 2}, {no_tag, false, 2}, {"butt"_tag, true, no_item}};
+    for (const auto &it : cases) {
+        std::vector<test_item> items = {{"butt"_tag, 1, first_place}};
+        if (it.cancel_type != no_tag)
+            items.push_back({it.cancel_type, 2, second_place});
+        dialog *owner = open(items, nullptr, 20);
+        set_dialog_cancel_item(owner, 2);
+        set_dialog_item_visible(owner, 2, !it.is_hidden);
+        enqueue_input_sample(key(key_escape));
+        EXPECT_EQ(run_modal_dialog(), it.result) << &it - cases;
+        dispose_dialog(owner);
+    }
+}
+
 TEST_F(dialogs, report_each_hit_of_a_slow_pass_with_the_state_it_had)
 {
     dialog *owner = open({{"edit"_tag, 1, first_place}, {"stat"_tag, 2, second_place}}, nullptr, 0);

@@ -5,6 +5,7 @@
 #include "cseries/system_services.h"
 #include "interface/information_dialog.h"
 #include "interface/quit_dialog.h"
+#include "interface/replay_report_dialog.h"
 #include "interface/status_bar.h"
 #include "interface/unit_trading_dialog.h"
 #include "screens/film_dialogs.h"
@@ -14,6 +15,7 @@
 #include "shell/saved_games.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/world_checksum.h"
+#include "simulation/presentation.h"
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/markers.h"
 #include "tag_files/tag_groups.h"
@@ -110,6 +112,26 @@ TEST_F(panels, one_way_out_or_one_help_is_open_at_a_time)
         EXPECT_EQ(quit_dialog_is_open(), it.quits) << it.what;
         EXPECT_EQ(tabbed_info_dialog_is_open(), it.informs) << it.what;
         EXPECT_EQ((game_data->flags & game_is_halted_by_dialog) != 0, it.quits || it.informs) << it.what;
+    }
+}
+
+TEST_F(panels, damaged_layouts_hold_nobody_in_a_battle)
+{
+    make_layout("gati"_tag, {});
+    start_battle({{swordsman, 0, 40, 60}, {swordsman, 1, 80, 60}});
+    wait_for_tips();
+    EXPECT_FALSE(tabbed_info_dialog_is_open());
+    game_data->options &= ~option_campaign;
+    open_replay_report_dialog(); // it has no layout here
+    EXPECT_FALSE(replay_report_dialog_is_open());
+    EXPECT_FALSE(game_data->flags & game_is_halted_by_dialog);
+
+    for (tag layout : {"isb6"_tag, "qudi"_tag}) {
+        make_layout(layout, {});
+        start_single_player_map(map, true);
+        run_passes(2);
+        EXPECT_EQ(game_data->state, game_state_main_menu) << tag_to_string(layout);
+        make_layout(layout, {{"butt"_tag, 1, {0, 0, 20, 20}}});
     }
 }
 

@@ -2,6 +2,7 @@
 #include "cseries/text.h"
 #include "images/interface_definition.h"
 #include "platform/files.h"
+#include "screens/epilogue.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
 #include "tag_files/tag_groups.h"
@@ -13,6 +14,19 @@ using namespace vask;
 namespace {
 
 struct epilogue : battlefield {
+    static inline int16_t font = NONE;
+
+    epilogue() // of the type "read" are items that hit themselves once they can be read
+    {
+        register_dialog_control_type("read"_tag, [](const control_event &event) -> int32_t {
+            if (event.message == control_idle && get_modal_dialog() == event.owner) {
+                font = get_interface_font(system_font);
+                open_dialogs.run->result = event.item->id;
+            }
+            return event.message == control_wants_idle;
+        });
+    }
+
     static void make_layout(tag code, const std::vector<test_item> &items)
     {
         make_tag("bina"_tag, code, tag_to_string(code), dialog_test::encode_layout(items));
@@ -39,14 +53,6 @@ TEST_F(epilogue, an_end_screen_without_a_place_for_its_text_is_skipped)
 
 TEST_F(epilogue, a_damaged_save_is_told_of_legibly_after_the_movie)
 {
-    static int16_t font = NONE;
-    register_dialog_control_type("read"_tag, [](const control_event &event) -> int32_t {
-        if (event.message == control_idle && get_modal_dialog() == event.owner) {
-            font = get_interface_font(system_font);
-            open_dialogs.run->result = event.item->id;
-        }
-        return event.message == control_wants_idle;
-    });
     make_layout("suyw"_tag, {{"read"_tag, 1, {0, 0, 40, 200}}});
     platform::create_folder("cutscenes");
     platform::write_whole_file("cutscenes\\lost", "?", 1);
@@ -58,6 +64,15 @@ TEST_F(epilogue, a_damaged_save_is_told_of_legibly_after_the_movie)
     end_battle(end_state_over);
     EXPECT_NE(font, NONE);
     EXPECT_EQ(game_data->state, game_state_main_menu);
+}
+
+TEST_F(epilogue, an_item_that_a_layout_adds_is_a_choice)
+{
+    make_layout("epdi"_tag, {{"butt"_tag, epilogue_main_menu, {0, 0, 40, 200}}, {"read"_tag, 10, {40, 0, 80, 200}}});
+    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) { mesh.header.post_game_collection_tag = "baie"_tag; });
+    set_drawing_enabled(true);
+    end_battle(end_state_over);
+    EXPECT_EQ(game_data->state, game_state_playing); // once more
 }
 
 } // namespace
