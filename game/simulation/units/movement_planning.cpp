@@ -25,8 +25,10 @@ constexpr int32_t farthest_intercepted = 15 * world_one, longest_lead = 20 * wor
 constexpr int32_t repulsion_of_friend = 256, repulsion_of_enemy = 1024;
 constexpr int32_t widest_back_away_turn = full_circle / 6; // from straight away
 
-bool has_turning_sequence(const monster &it) { return get_definition_of(it)->sequences[sequence_turning] != NONE; }
-int16_t get_turning_action(const monster &it) { return has_turning_sequence(it) ? action_turning : action_moving; }
+int16_t get_turning_action(const monster &it)
+{
+    return get_definition_of(it)->sequences[sequence_turning] != NONE ? action_turning : action_moving;
+}
 
 // Where models or bad ground lie around a target, its way can't be foretold.
 bool stands_in_the_open(const monster &target)
@@ -131,9 +133,7 @@ void plan_next_order(int16_t index, movement_plan &plan)
     } else if (it.waypoint_count >= 1) {
         plan = {action_moving, get_current_waypoint(it)};
     } else if (it.flags & monster_takes_final_facing) {
-        it.flags &= ~monster_takes_final_facing;
-        it.facing_goal = it.final_facing;
-        plan.action = get_turning_action(it);
+        plan.action = action_moving; // to where it stands
     }
 }
 
@@ -194,8 +194,8 @@ void finish_waypoints(int16_t index)
         delete_path(&it.path); // it turns where it stands
         it.goal = get_position(it);
         it.distance_to_goal = 0;
-        if (has_turning_sequence(it))
-            set_monster_action(index, action_turning, 0);
+        if (const int16_t action = get_turning_action(it); it.action != action)
+            set_monster_action(index, action, 0);
     }
     it.flags &= ~(monster_takes_final_facing | monster_has_order);
 }

@@ -237,7 +237,7 @@ void execute_movement_command(command_header &command, int16_t issuer)
         !read_list(reader, waypoints, command_codes_point))
         return;
     const bool comes_back = payload.options & movement_comes_back;
-    if (waypoints.count < 1 && !comes_back)
+    if (waypoints.count < 1 && !comes_back && issuer == issued_by_player) // only scripts turn units where they stand
         return;
     take_order(command, units, issuer, "movement");
     if (!units.count)
@@ -254,7 +254,7 @@ void execute_movement_command(command_header &command, int16_t issuer)
 
     int16_t unit_in_slot[maximum_commanded_monsters];
     std::copy(units.values, units.values + units.count, unit_in_slot);
-    if (payload.options & movement_takes_formation) {
+    if (payload.options & movement_takes_formation && waypoints.count) {
         if (!monsters_keep_formation_slots(units, facings))
             assign_formation_slots(units, sender, static_cast<int16_t>(payload.formation_type), points[0], facings);
         for (int16_t i = 0; i < units.count; ++i)

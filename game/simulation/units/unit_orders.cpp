@@ -167,8 +167,11 @@ void layout_movement_targets(const movement_payload &payload, int16_t sender, co
         waypoint_count = std::min<int16_t>(waypoint_count + 1, maximum_waypoints);
         waypoints[waypoint_count - 1] = center;
     }
-    if (waypoint_count < 1)
+    if (waypoint_count < 1) { // they only turn
+        for (int16_t i = 0; i < count; ++i)
+            facings[i] = payload.options & movement_has_facing ? payload.facing : objects[monsters[units[i]].object].facing;
         return;
+    }
 
     const int16_t last = static_cast<int16_t>(waypoint_count - 1);
     const angle group_facing = payload.options & movement_has_facing ? payload.facing : get_direction(center, waypoints[last]);

@@ -32,6 +32,28 @@ TEST_F(orders, a_move_succeeds_on_arrival_and_leaves_out_the_players_units)
     EXPECT_EQ(way_to(taken_over, at(45, 40)), 0);
 }
 
+TEST_F(orders, a_move_without_waypoints_turns_the_units_where_they_stand)
+{
+    const identifiers squad = add_squad(swordsman, dark, 3, at(40, 40)), other = add_squad(swordsman, dark, 2, at(60, 40));
+    const uint16_t friendly = add_unit(swordsman, dark, at(60, 30));
+    const action_label has_turned = lamp();
+    once("move"_tag)
+        .units("subj"_tag, squad)
+        .integer("form"_tag, formation_box)
+        .facing("fifa"_tag, quarter_circle)
+        .actions("acos"_tag, {has_turned});
+    once("move"_tag).units("subj"_tag, other).units("obfa"_tag, {friendly});
+    start();
+    run(200);
+    EXPECT_TRUE(is_active(has_turned));
+    for (const uint16_t it : squad)
+        EXPECT_EQ(body(it).facing, quarter_circle);
+    for (const uint16_t it : other)
+        EXPECT_LT(angle_difference(body(it).facing, get_direction(where(other), where(friendly))), 10);
+    EXPECT_EQ(way_to(squad, at(40, 41)), 0);
+    EXPECT_EQ(record(squad[0]).action, action_idle);
+}
+
 TEST_F(orders, a_move_has_an_error_only_when_all_of_its_units_give_up_far_from_the_goal)
 {
     struct march {
