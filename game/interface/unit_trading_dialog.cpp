@@ -11,6 +11,7 @@
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/players.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/units/unit_trading.h"

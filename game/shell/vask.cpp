@@ -56,6 +56,7 @@
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/game_result.h"
 #include "simulation/match/statistics.h"
+#include "simulation/presentation.h"
 #include "simulation/units/formations.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/monsters.h"

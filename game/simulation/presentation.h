@@ -20,6 +20,7 @@ constexpr int16_t halt_out_of_sync = 0, halt_network_start_failed = 1;
 void show_halt_message(int16_t message); // the game can't go on; only the first reason counts
 void turn_map_description_page(bool forward);
 void open_replay_report_dialog(); // a film's game has ended
+void open_unit_trading_dialog();  // if the local player has something to trade and leads the team
 
 // The selection.
 void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers); // a film's

@@ -28,7 +28,6 @@ namespace {
 struct {
     int16_t local_player = NONE;
     int16_t local_team = NONE;
-    bool local_player_is_captain = false;
     int16_t teams_with_players = 0;
 } state;
 
@@ -230,8 +229,6 @@ void assign_teams(std::span<const int16_t> captains, int32_t team_count, uint32_
             continue;
         teams[it.team].players_assigned = 1;
         teams[it.team].captain = i;
-        if (i == state.local_player)
-            state.local_player_is_captain = true;
     }
     for (int16_t i = 0; i < static_cast<int16_t>(captains.size()); ++i) {
         if (captains[i] == NONE || captains[i] == i)
@@ -366,7 +363,11 @@ void set_up_players_and_teams(int32_t count, player_information *list, int32_t l
 
 int16_t get_local_player_index() { return state.local_player; }
 int16_t get_local_team_index() { return state.local_team; }
-bool local_player_is_captain() { return state.local_player_is_captain; }
+bool local_player_is_captain()
+{
+    const team *own_team = teams.get(state.local_team);
+    return own_team && own_team->captain == state.local_player;
+}
 int16_t count_teams_with_players() { return state.teams_with_players; }
 
 const char *get_team_name(int16_t team_index)

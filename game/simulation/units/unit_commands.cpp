@@ -414,8 +414,10 @@ void execute_player_quit_command(command_header &command, int16_t)
         for (int16_t index = 0; index < monsters.high_water_count; ++index)
             if (monsters.get(index) && monsters[index].player == leaver)
                 change_monster_owner(index, heir);
-        if (own_team->captain == leaver)
+        if (own_team->captain == leaver) {
             own_team->captain = heir;
+            open_unit_trading_dialog();
+        }
         --own_team->player_count;
     } else {
         eliminate_team(it->team);

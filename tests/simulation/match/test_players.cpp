@@ -1,6 +1,8 @@
 #include "simulation/match/players.h"
 
 #include "simulation/match/alliances.h"
+#include "simulation/units/unit_command_codes.h"
+#include "simulation/units/unit_commands.h"
 #include "tests/support/running_game.h"
 
 #include <gtest/gtest.h>
@@ -151,6 +153,16 @@ TEST_F(PlayerSetUp, FitsAnyNumberOfPlayersToFewTeams)
             EXPECT_EQ(result.find('-'), std::string::npos) << count << " players, " << team_count << " teams: " << result;
             EXPECT_EQ(count_teams_with_players(), std::min(count, team_count));
         }
+}
+
+TEST_F(PlayerSetUp, TheHeirOfACaptainWhoLeavesIsCaptain)
+{
+    const player_information leader = make_player(1, 1), follower = make_player(2, 1);
+    assign(2, {leader, follower}, 1, 0);
+    EXPECT_FALSE(local_player_is_captain());
+    alignas(4) uint8_t buffer[4096];
+    execute_command(*build_player_quit_command(buffer, 0), issued_by_player);
+    EXPECT_TRUE(local_player_is_captain());
 }
 
 TEST_F(PlayerSetUp, AlliancesGoOneWay)
