@@ -129,6 +129,12 @@ monster_initializer *take_monster_initializer(int16_t unit_index)
     return best;
 }
 
+void release_monster_initializer(int16_t index)
+{
+    if (index != NONE)
+        veterans.entries[index].is_used = 0;
+}
+
 void byte_swap_monster_initializers(monster_initializer *list, int32_t count)
 {
     byte_swap_data(initializer_byte_order, list, count);

@@ -33,6 +33,7 @@ void backup_monster_initializers();
 void restore_monster_initializers();
 void build_monster_initializers();                                      // at the end of a game
 monster_initializer *take_monster_initializer(int16_t unit_definition); // null: none fits
+void release_monster_initializer(int16_t index);                        // its unit was never there; NONE: it had none
 void byte_swap_monster_initializers(monster_initializer *list, int32_t count);
 
 } // namespace vask

@@ -78,7 +78,8 @@ int16_t choose_unit_definition(
     const bool waits = marker.flags & unit_marker_waits;
     if (waits && !(entry.flags & unit_palette_needs_veteran))
         return NONE;
-    if (!unit_palette_entry_takes_part(entry))
+    const bool is_too_easy = game_data->difficulty < marker.minimum_difficulty;
+    if (!unit_palette_entry_takes_part(entry) || is_too_easy || entry.team == NONE)
         return NONE;
 
     int16_t definition = entry.definition;
@@ -93,8 +94,7 @@ int16_t choose_unit_definition(
         if (!veteran && entry.flags & unit_palette_needs_veteran)
             return NONE;
     }
-    const bool is_too_easy = game_data->difficulty < marker.minimum_difficulty;
-    return is_too_easy || entry.team == NONE || !unit_definitions.is_usable(definition) ? NONE : definition;
+    return unit_definitions.is_usable(definition) ? definition : NONE;
 }
 
 int16_t new_monster_object(
@@ -127,7 +127,7 @@ int8_t take_name_index(monster_definition &definition)
 // Units of a kind differ a little in speed and ammunition.
 void set_starting_values(monster &it, const monster_definition &definition)
 {
-    it.path = it.carried_object = it.target = it.carried_artifact = it.effect_group = NONE;
+    it.path = it.carried_object = it.target = it.carried_artifact = it.effect_group = it.veteran = NONE;
     it.last_attacker = it.commanding_action = it.steering_value = it.ambient_state = it.fetch_object = NONE;
     it.ammunition =
         static_cast<int8_t>((definition.initial_ammunition & 0xFF) + game_random_below(definition.initial_ammunition_range));
@@ -151,6 +151,8 @@ void join_team(monster &it, int16_t team_index)
 
 void take_over_veteran(monster &it, const monster_initializer &veteran)
 {
+    int16_t count;
+    it.veteran = static_cast<int16_t>(&veteran - get_monster_initializers(&count));
     it.experience = veteran.experience;
     it.carried_byte = veteran.carried_byte;
     it.name_index = veteran.name_index;

@@ -171,6 +171,7 @@ struct monster {
     world_point2d paces_round;
     bool is_dying; // its death is under way, and nothing hurts it any more
     int16_t effect_group;
+    int16_t veteran; // its place in the veterans' list, or NONE
 };
 
 extern data_array_of<monster> monsters;

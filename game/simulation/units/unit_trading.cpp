@@ -111,6 +111,7 @@ void take_unit_from_map(marker_data &marker)
     const monster *it = monsters.get(marker.instance, marker.instance_identifier);
     if (it) {
         record_unit_statistics(it->unit_definition, -1, -objects[it->object].vitality);
+        release_monster_initializer(it->veteran);
         delete_monster(marker.instance, false);
     }
     marker.instance = NONE;
@@ -134,7 +135,6 @@ void place_units(int16_t palette_index, int32_t &count)
             --count;
         }
     });
-    reset_monster_initializer_use();
     for_each_marker(palette_index, [](marker_data &marker) { new_monster(&marker); });
 }
 

@@ -83,6 +83,33 @@ TEST_F(trading, exchanges_units_within_the_budget)
     EXPECT_EQ(count_soldiers(), soldiers(4, 2));
 }
 
+TEST_F(trading, brings_back_no_veteran_who_has_fallen_and_doubles_none)
+{
+    start_market();
+    game_data->phase = phase_planning;
+    game_data->options |= option_veterans;
+    for (const int16_t kind : {swordsman, bowman})
+        get_marker_palette_entry(marker_unit, kind)->flags |= unit_palette_prefers_veteran;
+    int8_t experience = 0;
+    for (int16_t i = 0; i < monsters.high_water_count; ++i)
+        if (monster *it = monsters.get(i))
+            it->experience = ++experience;
+    clear_monster_initializers();
+    build_monster_initializers();
+
+    trade(2, 4);
+    for (int16_t i = 0; i < monsters.high_water_count; ++i)
+        if (monsters.get(i) && monsters[i].experience == 6)
+            delete_monster(i, true);
+    trade(2, 4);
+    build_monster_initializers();
+    std::string experiences;
+    int16_t count;
+    for (const monster_initializer *it = get_monster_initializers(&count), *end = it + count; it != end; ++it)
+        experiences += static_cast<char>('0' + it->experience);
+    EXPECT_EQ(experiences, "543210");
+}
+
 TEST_F(veterans, the_most_experienced_serve_first)
 {
     start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}, {bowman, 1, 90, 60}});
@@ -107,6 +134,20 @@ TEST_F(veterans, the_most_experienced_serve_first)
     EXPECT_STREQ(first->own_name, "Ragnhild the Unfo");
     EXPECT_EQ(second->experience, 40);
     EXPECT_EQ(take_monster_initializer(monsters[0].unit_definition), nullptr);
+}
+
+TEST_F(veterans, stay_in_reserve_when_an_easy_level_leaves_their_unit_out)
+{
+    start_battle({{swordsman, 0, 20, 60}, {bowman, 1, 90, 60}});
+    monsters[0].experience = 40;
+    clear_monster_initializers();
+    build_monster_initializers();
+    game_data->options |= option_veterans;
+    get_marker_palette_entry(marker_unit, swordsman)->flags |= unit_palette_prefers_veteran;
+    marker_data marker = *find_marker(marker_unit, monsters[0].identifier);
+    marker.minimum_difficulty = highest_difficulty + 1;
+    EXPECT_EQ(new_monster(&marker), NONE);
+    EXPECT_TRUE(take_monster_initializer(monsters[0].unit_definition));
 }
 
 TEST_F(sight, is_a_circle_that_ends_at_the_edge_of_the_map)
