@@ -48,25 +48,25 @@ std::optional<int64_t> read_number(const conversion &kind, const std::string &te
     if (!typed || (is_whole(kind) && (*typed != std::trunc(*typed) || *typed < INT16_MIN || *typed > INT16_MAX)))
         return {};
     const double exact = *typed / kind.per * kind.steps;
-    const double raw = kind.rounded == rounding::nearest ? round_to_step(exact, 1) : std::trunc(exact);
+    const double raw =
+        std::trunc((kind.rounded == rounding::nearest ? round_to_step(exact, 1) : std::trunc(exact)) / kind.ticks);
     if (kind.beyond == overflow::wrapped)
-        return kind.wrap(static_cast<int64_t>(raw)) / kind.ticks;
-    const double held = std::clamp(raw, static_cast<double>(kind.lowest()), static_cast<double>(kind.highest()));
-    if (held != raw && kind.beyond == overflow::refused)
+        return kind.wrap(static_cast<int64_t>(raw));
+    const auto held =
+        static_cast<int64_t>(std::clamp(raw, static_cast<double>(kind.lowest()), static_cast<double>(kind.highest())));
+    // A limit can be typed as it is shown, though that is rounded.
+    if (static_cast<double>(held) != raw && kind.beyond == overflow::refused &&
+        show_decimal(*typed, kind.decimals) != show_number(kind, held))
         return {};
-    return static_cast<int64_t>(held);
+    return held;
 }
 
 std::string describe_wanted_number(const conversion &kind)
 {
-    if (is_whole(kind))
-        return "Please enter an integer between -32768 and 32767.";
-    const double step = std::pow(10.0, -kind.decimals);
-    const auto show_limit = [&](int64_t raw) { // toward zero: the limit itself can be typed
-        return show_decimal(
-            std::trunc(static_cast<double>(raw) / kind.steps / step + (raw < 0 ? -1e-6 : 1e-6)) * step, kind.decimals);
-    };
-    return "Please enter a number between " + show_limit(kind.lowest()) + " and " + show_limit(kind.highest()) + ".";
+    const std::string wanted = is_whole(kind) ? "Please enter an integer between " : "Please enter a number between ";
+    if (kind.beyond == overflow::wrapped)
+        return wanted + "-32768 and 32767.";
+    return wanted + show_number(kind, kind.lowest()) + " and " + show_number(kind, kind.highest()) + ".";
 }
 
 int64_t get_range_end(const conversion &kind, int64_t lower, int64_t delta)
@@ -76,6 +76,8 @@ int64_t get_range_end(const conversion &kind, int64_t lower, int64_t delta)
 
 std::optional<int64_t> get_range_delta(const conversion &kind, int64_t lower, int64_t end)
 {
+    if (end < lower)
+        return {};
     const int64_t delta = end - lower + (end != lower);
     if (kind.beyond == overflow::clamped)
         return kind.wrap(std::min(delta, kind.highest()));

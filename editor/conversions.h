@@ -34,9 +34,10 @@ constexpr conversion as_long_world_distance = {512, 1, 3, rounding::nearest, 32,
 constexpr conversion as_fraction = {65535, 1, 3, rounding::nearest, 16, false, overflow::clamped};
 constexpr conversion as_byte_fraction = {255, 1, 3, rounding::nearest, 8, false, overflow::clamped};
 constexpr conversion as_short = {1, 1, 0, rounding::nearest, 16, true};
-constexpr conversion as_char = {1, 1, 0, rounding::nearest, 8, true, overflow::wrapped};
+constexpr conversion as_char = {1, 1, 0, rounding::nearest, 8, true};
 constexpr conversion as_angle = {65536, 360, 0, rounding::truncated, 16, false, overflow::wrapped, "°"};
-constexpr conversion as_angular_rate = {65536, 360, 0, rounding::truncated, 16, false, overflow::wrapped, "°/s", 30};
+constexpr conversion as_arc = {65536, 360, 0, rounding::truncated, 16, false, overflow::refused, "°"}; // 360 is not 0
+constexpr conversion as_angular_rate = {65536, 360, 0, rounding::truncated, 16, false, overflow::refused, "°/s", 30};
 constexpr conversion as_fixed(int32_t decimals) { return {65536, 1, decimals, rounding::truncated, 32, true}; }
 
 double round_to_step(double value, double step); // halves go away from zero
@@ -52,6 +53,6 @@ std::string describe_wanted_number(const conversion &kind); // for whoever typed
 
 // A range is stored as its lower end and a delta, and shown as its two ends.
 int64_t get_range_end(const conversion &kind, int64_t lower, int64_t delta);
-std::optional<int64_t> get_range_delta(const conversion &kind, int64_t lower, int64_t end); // none: too wide
+std::optional<int64_t> get_range_delta(const conversion &kind, int64_t lower, int64_t end); // none: reversed or too wide
 
 } // namespace vask::editor

@@ -20,7 +20,7 @@ namespace vask::editor {
 
 namespace {
 
-constexpr char not_a_number[] = "Please enter a number.";
+constexpr char not_a_number[] = "Please enter a number. Its decimals follow a point, as in 1.5.";
 
 // Turns to the page that holds the widget, and scrolls there.
 void bring_into_view(QWidget *widget)
@@ -123,7 +123,8 @@ protected:
     }
     bool check_edit(const tracked_edit &it) const
     {
-        return read(it, 0) || it.refuse(*this, read_decimal(it.get_text()) ? describe_wanted_number(kind) : not_a_number);
+        const bool is_malformed = kind.decimals > 0 && !read_decimal(it.get_text());
+        return read(it, 0) || it.refuse(*this, is_malformed ? not_a_number : describe_wanted_number(kind));
     }
 
     const conversion kind;
@@ -150,8 +151,12 @@ struct range_control : number_control {
     {
         if (!check_edit(edit) || !check_edit(end_edit))
             return false;
-        return !is_changed() || read_delta() ||
-            end_edit.refuse(*this, "The two ends can't be further apart than " + show_number(kind, kind.highest() - 1) + ".");
+        if (!is_changed() || read_delta())
+            return true;
+        return end_edit.refuse(*this,
+            get_typed_end() < get_typed_start()
+                ? "The second number can't be less than the first."
+                : "The two numbers can't be further apart than " + show_number(kind, kind.highest() - 1) + ".");
     }
     void store() override
     {
@@ -165,10 +170,9 @@ struct range_control : number_control {
 private:
     bool is_changed() const { return edit.is_changed() || end_edit.is_changed(); }
     int64_t get_stored_end() const { return get_range_end(kind, get_stored(), kind.wrap(delta.get())); }
-    std::optional<int64_t> read_delta() const
-    {
-        return get_range_delta(kind, *read(edit, get_stored()), *read(end_edit, get_stored_end()));
-    }
+    int64_t get_typed_start() const { return *read(edit, get_stored()); }
+    int64_t get_typed_end() const { return *read(end_edit, get_stored_end()); }
+    std::optional<int64_t> read_delta() const { return get_range_delta(kind, get_typed_start(), get_typed_end()); }
 
     const int end_id;
     const integer_member delta;
@@ -380,6 +384,8 @@ field DDX_ShortRange(int from_id, int to_id, std::string label, member_16 lower,
 field DDX_Char(int id, std::string label, member_8 value) { return DDX_Number(id, std::move(label), as_char, value); }
 
 field DDX_Angle(int id, std::string label, member_16 value) { return DDX_Number(id, std::move(label), as_angle, value); }
+
+field DDX_Arc(int id, std::string label, member_16 value) { return DDX_Number(id, std::move(label), as_arc, value); }
 
 field DDX_AngularRate(int id, std::string label, member_16 value)
 {

@@ -51,6 +51,7 @@ field DDX_ByteFraction(int id, std::string label, member_8 value);
 field DDX_Short(int id, std::string label, member_16 value);
 field DDX_Char(int id, std::string label, member_8 value);
 field DDX_Angle(int id, std::string label, member_16 value);
+field DDX_Arc(int id, std::string label, member_16 value); // as wide as this, where an angle points there
 field DDX_AngularRate(int id, std::string label, member_16 value);
 
 field DDX_SecondsRange(int from_id, int to_id, std::string label, member_32 lower, member_32 delta);

@@ -178,7 +178,7 @@ form CLightningDlg::describe(lightning_definition &it)
         DDX_ShortRange(1144, 1155, "Fork Segments:", it.fork_segments.lower, it.fork_segments.delta),
         DDX_Short(1145, "Fork Overlap:", it.fork_overlap),
         DDX_Short(1146, "Main Bolt Overlap:", it.main_overlap),
-        DDX_Angle(1147, "Fork Angle:", it.fork_angle),
+        DDX_Arc(1147, "Fork Angle:", it.fork_angle),
         DDX_Short(1148, "Apparent # of Bolts:", it.copies),
     };
     return {columns({pictures_and_flags, numbers})};

@@ -91,7 +91,7 @@ struct CConvergingPhysicsDlg : CItemDlg<converging_physics_parameters> {
         return {
             describe_angular_velocity(it.angular_velocity),
             DDX_Angle(1203, "Phi Min:", it.elevation),
-            DDX_Angle(1204, "Phi Delta:", it.elevation_range),
+            DDX_Arc(1204, "Phi Delta:", it.elevation_range),
             DDX_FlagCheck(1205, "Diverge", it.flags, element::diverges),
         };
     }

@@ -203,8 +203,8 @@ form CFormationDlg::describe(formation_definition &it)
                 {
                     DDX_WorldDistance(1306, "Minimum Encirclement Radius:", it.minimum_encirclement_radius),
                     DDX_WorldDistance(1307, "Encirclement Unit Separation:", it.encirclement_separation),
-                    DDX_Angle(1308, "Shallow Encirclement Arc Length:", it.shallow_encirclement_arc),
-                    DDX_Angle(1309, "Deep Encirclement Arc Length:", it.deep_encirclement_arc),
+                    DDX_Arc(1308, "Shallow Encirclement Arc Length:", it.shallow_encirclement_arc),
+                    DDX_Arc(1309, "Deep Encirclement Arc Length:", it.deep_encirclement_arc),
                 }),
             tab("Vanguard",
                 {

@@ -32,8 +32,15 @@ TEST(conversions, store_what_is_typed_or_refuse_it)
         {as_angle, "90", 16384, "90"},
         {as_angle, "360", 0, "0"},
         {as_angle, "-90", 49152, "270"},
+        {as_arc, "360", 65535, "360"},
+        {as_arc, "361"},
         {as_angular_rate, "180", 1092, "180"},
-        {as_char, "255", -1, "-1"},
+        {as_angular_rate, "359", 2178, "359"},
+        {as_angular_rate, "400", 2427, "400"},
+        {as_angular_rate, "10800", 65535, "10800"},
+        {as_angular_rate, "10801"},
+        {as_angular_rate, "-90"},
+        {as_char, "200"},
         {as_world_distance, "-64", -32768, "-64.000"},
         {as_world_distance, "64"},
         {as_short, "32768"},
@@ -54,6 +61,7 @@ TEST(conversions, store_what_is_typed_or_refuse_it)
     EXPECT_EQ(get_range_end(as_world_distance, 512, 513), 1024);
     EXPECT_EQ(get_range_delta(as_fraction, 0, 65535), 65535);
     EXPECT_EQ(get_range_delta(as_world_distance, -30000, 30000), std::nullopt);
+    EXPECT_EQ(get_range_delta(as_short, 5, 4), std::nullopt);
 }
 
 struct lightning_dialog : editor_test {
