@@ -3,7 +3,9 @@
 #include "editor/list_editors.h"
 #include "editor/tag_data.h"
 #include "editor/tag_group_editors.h"
+#include "images/collections.h"
 #include "images/fonts.h"
+#include "simulation/combat/artifacts.h"
 #include "simulation/world/collection_references.h"
 #include "tag_files/tag_groups.h"
 #include "tests/editor/editor_test.h"
@@ -84,6 +86,25 @@ TEST_F(dialog_rules, a_monster_has_at_most_four_attacks)
     click(window, delete_item);
     EXPECT_EQ(save_and_read(136), 3);
     EXPECT_EQ(save_and_read(140 + 64 + 10), 3 * 512);
+}
+
+TEST_F(dialog_rules, a_new_artifact_needs_only_its_collection)
+{
+    make_pictures("wood"_tag);
+    tag_identifier pictures = find_tag(collection_group, "wood"_tag);
+    set_tag_user_data(pictures, collection_holds_monsters);
+    choose(open("arti"_tag, get_default("arti"_tag)), 1039, "wood");
+    save();
+    initialize_definitions();
+    initialize_shapes();
+    initialize_artifacts();
+    initialize_shapes_for_new_map();
+    initialize_artifacts_for_new_map();
+    const int16_t loaded = load_artifact_definition("test"_tag);
+    ASSERT_TRUE(artifact_definitions.is_usable(loaded));
+    EXPECT_EQ(get_artifact_definition(loaded)->bonus_effect_modifiers[0], 256) << "whoever carries it is hurt as before";
+    dispose_artifacts();
+    dispose_shapes();
 }
 
 TEST_F(dialog_rules, a_terrain_box_decides_only_its_own_row)

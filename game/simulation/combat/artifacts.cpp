@@ -5,6 +5,8 @@
 #include "images/collections.h"
 #include "simulation/combat/projectile_definitions.h"
 
+#include <algorithm>
+
 namespace vask {
 
 namespace {
@@ -54,7 +56,16 @@ int16_t load_artifact_definition(tag subgroup) { return load_definition(artifact
 
 const artifact_definition &get_default_artifact_definition()
 {
-    static constexpr artifact_definition definition{};
+    static const artifact_definition definition = [] {
+        artifact_definition it{};
+        it.monster_restriction_tag = it.collection_tag = it.special_ability_tag = no_tag;
+        it.specialization = NONE;
+        std::ranges::fill(it.sequences, NONE);
+        std::ranges::fill(it.projectile_tags, no_tag);
+        std::ranges::fill(it.bonus_effect_modifiers, 256); // damage as it comes
+        it.attack = get_default_monster_attack();
+        return it;
+    }();
     return definition;
 }
 
