@@ -123,7 +123,7 @@ int32_t get_control_value(QWidget *dialog, int item)
     if (auto *slider = qobject_cast<QSlider *>(widget))
         return slider->value();
     if (auto *list = qobject_cast<QListWidget *>(widget))
-        return list->currentItem() && list->currentItem()->isSelected() ? list->currentRow() : -1;
+        return get_selected_row(list);
     auto *button = qobject_cast<QAbstractButton *>(widget);
     return button && button->isChecked();
 }

@@ -28,7 +28,7 @@ protected:
         return list;
     }
 
-    int32_t get_selection() const { return list->selectedItems().empty() ? NONE : list->currentRow(); }
+    int32_t get_selection() const { return get_selected_row(list); }
 
     virtual void refill_rows(int32_t selected)
     {

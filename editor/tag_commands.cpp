@@ -47,10 +47,11 @@ public:
         get_ok_button().setText("Create...");
         get_ok_button().setEnabled(false);
         connect(list, &QListWidget::itemSelectionChanged, this, [this] {
-            get_ok_button().setText("Create " + list->currentItem()->text() + "...");
-            get_ok_button().setEnabled(true);
+            const QListWidgetItem *selected = list->selectedItems().value(0);
+            get_ok_button().setText(selected ? "Create " + selected->text() + "..." : "Create...");
+            get_ok_button().setEnabled(selected);
         });
-        connect(list, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
+        on_row_opened(list, [this](int) { accept(); });
         list->setSortingEnabled(true);
         for (const tag group : get_tag_group_tags()) {
             if (!tag_group_has_editor(group))
@@ -64,7 +65,7 @@ public:
     }
     ~CNewTagTypeDlg() override { list->disconnect(this); }
 
-    tag get_group() const { return list->currentItem()->data(Qt::UserRole).toUInt(); }
+    tag get_group() const { return list->selectedItems().value(0)->data(Qt::UserRole).toUInt(); }
 
 private:
     QListWidget *list = new_short_list(1013, 20);

@@ -56,11 +56,13 @@ QListWidget *new_short_list(int id, int rows)
     return list;
 }
 
+int get_selected_row(const QListWidget *list) { return list->row(list->selectedItems().value(0)); }
+
 void on_row_opened(QListWidget *list, std::function<void(int row)> open)
 {
     const auto open_selected = [list, open] {
-        if (!list->selectedItems().empty())
-            open(list->currentRow());
+        if (const int row = get_selected_row(list); row >= 0)
+            open(row);
     };
     QObject::connect(list, &QListWidget::itemDoubleClicked, open_selected);
     auto *enter = new QShortcut(list);

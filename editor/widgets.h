@@ -29,8 +29,9 @@ template <class widget, class... argument_types> widget *new_item(int id, argume
     return made;
 }
 
-QLabel *new_label(const QString &text, int id = 0);                       // never read as markup
-QListWidget *new_short_list(int id, int rows = 5);                        // as high as these, until there is room to spare
+QLabel *new_label(const QString &text, int id = 0); // never read as markup
+QListWidget *new_short_list(int id, int rows = 5);  // as high as these, until there is room to spare
+int get_selected_row(const QListWidget *list);      // the one lit, which need not be the current; -1: none
 void on_row_opened(QListWidget *list, std::function<void(int row)> open); // by a double-click or Enter
 
 // OK (1) and Cancel (2). Cancel closes the dialog; what OK does is the caller's.

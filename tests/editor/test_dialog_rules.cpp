@@ -11,6 +11,7 @@
 #include "tests/editor/editor_test.h"
 
 #include <QColorDialog>
+#include <QListWidget>
 #include <QPlainTextEdit>
 #include <QTest>
 #include <numeric>
@@ -270,6 +271,22 @@ TEST_F(dialog_rules, colour_buttons_change_their_own_bytes)
         click(window, it.button);
         EXPECT_EQ(save(), expected.replace(it.offset, 6, {-1, 0, 1, 0, -128, 0})) << it.button;
     }
+}
+
+TEST_F(dialog_rules, a_press_that_slides_onto_another_row_selects_it)
+{
+    make_pictures("wood"_tag);
+    QWidget *window = open("core"_tag, get_default("core"_tag).replace(0, 6, {'w', 'o', 'o', 'd', 0, 3}));
+    window->show();
+    auto *list = qobject_cast<QListWidget *>(find_dialog_item(window, 1036));
+    const auto place = [&](int row) { return list->visualItemRect(list->item(row)).center(); };
+    QTest::mousePress(list->viewport(), Qt::LeftButton, {}, place(0));
+    QMouseEvent slide(QEvent::MouseMove, place(2), list->viewport()->mapToGlobal(place(2)), Qt::NoButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(list->viewport(), &slide);
+    QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, place(2));
+    EXPECT_TRUE(list->item(2)->isSelected());
+    EXPECT_EQ(get_control_value(window, 1036), 2);
+    EXPECT_TRUE(dialog_item_is_enabled(window, delete_item));
 }
 
 TEST_F(dialog_rules, a_refused_number_on_another_page_is_brought_into_view)
