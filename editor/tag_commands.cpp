@@ -173,10 +173,7 @@ tag_identifier run_duplicate(tag_identifier source)
         ask_for_tag_name(group, "Please enter the new file name:", get_tag_name(source) + std::string(" copy"));
     if (name.empty())
         return no_tag_identifier;
-    const bool replaces_itself = find_tag_by_name(group, get_stored_name(name).c_str()) == source;
-    const uint32_t user_data =
-        replaces_itself ? get_tag_user_data(source) : compute_user_data(group, get_tag_group_default(group));
-    return save_tag_or_tell(group, name, get_tag_version(source), user_data, data);
+    return save_tag_or_tell(group, name, get_tag_version(source), get_tag_user_data(source), data);
 }
 
 bool run_delete(tag_identifier identifier)

@@ -165,17 +165,21 @@ TEST_F(main_frame, duplicates_replace_nothing_unasked)
     EXPECT_EQ(read("old_"), bolt);
 
     answer = true;
+    tag_identifier zap = find_tag_by_name(group, "Zap");
+    set_tag_user_data(zap, 7);
+    run_and_name(duplicate_command, "new", "new (new )");
+    EXPECT_EQ(get_tag_user_data(find_tag_by_name(group, "new")), 7);
     run_and_name(duplicate_command, "zap", "zap (zap_)");
     EXPECT_EQ(read("zap"), bolt + " of zap");
     {
         const file_size_limit full_disk(100);
-        for (const char *name : {"arc", "Bolt", "new"})
+        for (const char *name : {"arc", "Bolt", "newer"})
             EXPECT_EQ(save_tag(group, name, 1, 0, std::vector<uint8_t>(200)), no_tag_identifier);
     }
     open_tag_files();
     EXPECT_EQ(read("arc"), bolt + " of arc");
     EXPECT_EQ(read("Bolt"), bolt);
-    EXPECT_EQ(count_tags_of_group(group), 4);
+    EXPECT_EQ(count_tags_of_group(group), 5);
 }
 
 TEST_F(main_frame, tag_info_renames_unless_the_name_is_taken)
