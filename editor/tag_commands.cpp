@@ -31,11 +31,19 @@ QLineEdit *new_name_edit(int id, const std::string &name)
     return edit;
 }
 
-bool check_name_is_usable(const std::string &name)
+// The tag is one that may have the name already.
+bool check_name_is_usable(tag group, const std::string &name, tag_identifier identifier = no_tag_identifier)
 {
-    if (!get_stored_name(name).empty())
+    const std::string stored = get_stored_name(name);
+    if (stored.empty()) {
+        show_error("Please enter a name for the tag.");
+        return false;
+    }
+    const tag_identifier copy = find_renamed_copy(group, stored.c_str());
+    if (copy == no_tag_identifier || copy == identifier)
         return true;
-    show_error("Please enter a name for the tag.");
+    show_error("The name \"" + get_shown_text(stored) + "\" belongs to the installed tag that \"" + get_shown_tag_name(copy) +
+        "\" replaces.");
     return false;
 }
 
@@ -116,7 +124,7 @@ private:
     bool OnOK() override
     {
         const std::string typed = to_game_text(name->text()), stored = get_stored_name(typed);
-        if (!check_name_is_usable(typed))
+        if (!check_name_is_usable(get_tag_group(identifier), typed, identifier))
             return false;
         const bool is_renamed = compare_strings_ignoring_case(stored.c_str(), get_tag_name(identifier)) != 0;
         if (is_renamed && tag_name_is_taken(get_tag_group(identifier), stored)) {
@@ -208,7 +216,7 @@ std::string ask_for_tag_name(tag group, const std::string &title, const std::str
 
 bool confirm_tag_name(tag group, const std::string &name)
 {
-    return check_name_is_usable(name) &&
+    return check_name_is_usable(group, name) &&
         (!tag_name_is_taken(group, name) ||
             ask_yes_or_no(
                 "Replace existing \"" + get_shown_text(get_stored_name(name)) + "\"?", "Tag exists", prompt_icon::error));

@@ -335,6 +335,18 @@ bool delete_local_tag(tag_identifier identifier)
     return delete_local_tag_file(identifier);
 }
 
+tag_identifier find_renamed_copy(tag group, const char *name)
+{
+    const auto has_name = [name](const char *other) { return compare_strings_ignoring_case(other, name) == 0; };
+    for (int16_t slot : get_tag_slots(group)) {
+        const tag_header *header = get_tag_header(slot);
+        const tag_identifier visible = find_tag(group, header->subgroup);
+        if (header->file_index != NONE && has_name(header->name) && !has_name(get_tag_name(visible)))
+            return visible;
+    }
+    return no_tag_identifier;
+}
+
 bool make_tag_local(tag_identifier &identifier)
 {
     tag_info info;

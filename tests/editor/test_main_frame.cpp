@@ -182,6 +182,24 @@ TEST_F(main_frame, duplicates_replace_nothing_unasked)
     EXPECT_EQ(count_tags_of_group(group), 5);
 }
 
+TEST_F(main_frame, the_name_of_an_installed_tag_stays_its_own_while_a_renamed_copy_hides_it)
+{
+    const auto rename = [&](const char *name, const char *new_name) {
+        select(name);
+        in_next_dialog([=](QWidget *dialog) {
+            type_text(dialog, 1004, new_name);
+            click(dialog, IDOK);
+        });
+        run(tag_info_command);
+    };
+    rename("Bolt", "hero");
+    run_and_name(duplicate_command, "Bolt", "");
+    rename("Zap", "Bolt");
+    EXPECT_EQ(messages, texts(2, "The name \"Bolt\" belongs to the installed tag that \"hero\" replaces."));
+    rename("hero", "Bolt");
+    EXPECT_EQ(list_tags(), (texts{"arc", "Bolt", "Zap"}));
+}
+
 TEST_F(main_frame, tag_info_renames_unless_the_name_is_taken)
 {
     select("Zap");
