@@ -119,10 +119,10 @@ tag_identifier import_map_bitmap(bitmap_kind kind)
     bmp_picture picture;
     if (path.empty() || !read_picture(path, picture))
         return no_tag_identifier;
-    const std::string name = get_game_text(path.substr(path.rfind('/') + 1));
+    const std::string name = path.substr(path.rfind('/') + 1);
     if (kind != plugin_icon_bitmap && !confirm_tag_name(collection_group, name))
         return no_tag_identifier;
-    const tag_identifier made = write_bitmap_collection(kind, name, cut_picture(picture, kind), picture.palette);
+    const tag_identifier made = write_bitmap_collection(kind, get_game_text(name), cut_picture(picture, kind), picture.palette);
     if (made == no_tag_identifier)
         show_error("Error writing tag file!");
     return made;

@@ -66,6 +66,9 @@ private:
             show_error("Please enter a name for the plugin.");
             return false;
         }
+        if (!confirm_characters("Plugin name:", name_edit->text().toStdString(), '_') ||
+            !confirm_characters("Plugin URL:", url_edit->text().toStdString()))
+            return false;
         if (platform::find_entry(get_path().c_str()) != platform::entry_kind::missing &&
             !ask_yes_or_no("A plugin named " + get_shown_text(get_name()) + " already exists. Do you want to overwrite it?",
                 "Warning", prompt_icon::warning))

@@ -53,12 +53,12 @@ bool ask_yes_or_no(const std::string &text, const std::string &caption, prompt_i
     return run_message_box(text, caption, icon, QMessageBox::Yes | QMessageBox::No);
 }
 
-bool confirm_characters(const std::string &label, const std::string &text)
+bool confirm_characters(const std::string &label, const std::string &text, char replacement)
 {
     const std::string foreign = list_foreign_characters(text);
     return foreign.empty() ||
         ask_yes_or_no((label.empty() ? "" : label + "\n") + "The game lacks these characters: " + foreign +
-                "\nDo you want to store \"?\" in their place?",
+                "\nDo you want to store \"" + replacement + "\" in their place?",
             "Unknown Characters", prompt_icon::warning);
 }
 

@@ -20,7 +20,7 @@ void show_warning(const char *format, ...) __attribute__((format(printf, 1, 2)))
 bool ask_yes_or_no(const std::string &text, const std::string &caption, prompt_icon icon = prompt_icon::none);
 
 // True when the game has all the text's characters, or the user agrees to lose the others.
-bool confirm_characters(const std::string &label, const std::string &text);
+bool confirm_characters(const std::string &label, const std::string &text, char replacement = '?');
 
 // The system's path of an existing file; empty: cancelled. A filter reads "Wave files (*.wav)".
 std::string choose_file_to_open(const std::string &title, const std::string &filter);

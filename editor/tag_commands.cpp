@@ -31,14 +31,16 @@ QLineEdit *new_name_edit(int id, const std::string &name)
     return edit;
 }
 
-// The tag is one that may have the name already.
-bool check_name_is_usable(tag group, const std::string &name, tag_identifier identifier = no_tag_identifier)
+// The name is as it was typed. The tag is one that may have it already.
+bool check_name_is_usable(tag group, const std::string &typed, tag_identifier identifier = no_tag_identifier)
 {
-    const std::string stored = get_stored_name(name);
+    const std::string stored = get_stored_name(get_game_text(typed));
     if (stored.empty()) {
         show_error("Please enter a name for the tag.");
         return false;
     }
+    if (!confirm_characters("", typed, '_'))
+        return false;
     const tag_identifier copy = find_renamed_copy(group, stored.c_str());
     if (copy == no_tag_identifier || copy == identifier)
         return true;
@@ -97,7 +99,7 @@ public:
     std::string get_name() const { return to_game_text(edit->text()); }
 
 private:
-    bool OnOK() override { return confirm_tag_name(group, get_name()); }
+    bool OnOK() override { return confirm_tag_name(group, edit->text().toStdString()); }
 
     const tag group;
     QLineEdit *edit;
@@ -123,8 +125,8 @@ public:
 private:
     bool OnOK() override
     {
-        const std::string typed = to_game_text(name->text()), stored = get_stored_name(typed);
-        if (!check_name_is_usable(get_tag_group(identifier), typed, identifier))
+        const std::string stored = get_stored_name(to_game_text(name->text()));
+        if (!check_name_is_usable(get_tag_group(identifier), name->text().toStdString(), identifier))
             return false;
         const bool is_renamed = compare_strings_ignoring_case(stored.c_str(), get_tag_name(identifier)) != 0;
         if (is_renamed && tag_name_is_taken(get_tag_group(identifier), stored)) {
@@ -214,12 +216,13 @@ std::string ask_for_tag_name(tag group, const std::string &title, const std::str
     return dialog.exec() == IDOK ? dialog.get_name() : "";
 }
 
-bool confirm_tag_name(tag group, const std::string &name)
+bool confirm_tag_name(tag group, const std::string &typed)
 {
-    return check_name_is_usable(group, name) &&
-        (!tag_name_is_taken(group, name) ||
-            ask_yes_or_no(
-                "Replace existing \"" + get_shown_text(get_stored_name(name)) + "\"?", "Tag exists", prompt_icon::error));
+    if (!check_name_is_usable(group, typed))
+        return false;
+    const std::string stored = get_stored_name(get_game_text(typed));
+    return !tag_name_is_taken(group, stored) ||
+        ask_yes_or_no("Replace existing \"" + get_shown_text(stored) + "\"?", "Tag exists", prompt_icon::error);
 }
 
 tag_identifier save_tag_or_tell(

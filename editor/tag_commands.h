@@ -20,7 +20,7 @@ void dump_text(tag group); // its tags' names and codes, to a file in the game f
 
 // Steps that the imports share. Names are in the game's characters.
 std::string ask_for_tag_name(tag group, const std::string &title, const std::string &proposed); // empty: cancelled
-bool confirm_tag_name(tag group, const std::string &name); // it is usable, and free or may be replaced
+bool confirm_tag_name(tag group, const std::string &typed); // in UTF-8: it is usable, and free or may be replaced
 tag_identifier save_tag_or_tell(
     tag group, const std::string &name, int16_t version, uint32_t user_data, std::span<const uint8_t> data);
 

@@ -232,7 +232,12 @@ void CSoundDlg::delete_selected()
 
 void CSoundDlg::rename_selected()
 {
-    set_name(get_selected()->permutation, get_dialog_item_text(window, name_item));
+    const std::string typed = get_dialog_item_text(window, name_item);
+    if (!confirm_characters("Name:", typed))
+        return show_selected();
+    set_name(get_selected()->permutation, typed);
+    if (const std::string stored = get_shown_name(get_selected()->permutation.name); stored != typed)
+        set_dialog_item_text(window, name_item, stored);
     permutations_have_changed = true;
     show_list(get_control_value(window, permutations_item));
 }

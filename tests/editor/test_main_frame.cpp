@@ -200,6 +200,27 @@ TEST_F(main_frame, the_name_of_an_installed_tag_stays_its_own_while_a_renamed_co
     EXPECT_EQ(list_tags(), (texts{"arc", "Bolt", "Zap"}));
 }
 
+TEST_F(main_frame, names_lose_the_letters_that_the_game_lacks_only_with_consent)
+{
+    const std::string question = "The game lacks these characters: л у к\nDo you want to store \"_\" in their place?";
+    answer = false;
+    select("Zap");
+    run_and_name(duplicate_command, "лук", "");
+    in_next_dialog([&](QWidget *dialog) {
+        type_text(dialog, 1004, "лук");
+        click(dialog, IDOK);
+    });
+    run(tag_info_command);
+    in_next_dialog([&](QWidget *dialog) {
+        type_text(dialog, 1004, "лук");
+        click(dialog, 1340);
+        click(dialog, IDOK);
+    });
+    run(build_plugin_command);
+    EXPECT_EQ(messages, (texts{question, question, "Plugin name:\n" + question}));
+    EXPECT_EQ(list_tags(), (texts{"arc", "Bolt", "Zap"}));
+}
+
 TEST_F(main_frame, tag_info_renames_unless_the_name_is_taken)
 {
     select("Zap");

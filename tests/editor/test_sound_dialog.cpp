@@ -141,6 +141,12 @@ TEST_F(sound_dialog, keeps_up_to_five_permutations_in_their_order)
     EXPECT_EQ(save_permutations().back().permutation.skip_fraction, 32768);
     choose(dialog->window, 1036, "e");
     EXPECT_EQ(get_dialog_item_text(dialog->window, 1004) + get_dialog_item_text(dialog->window, 1290), "e50.0%");
+    answer = false;
+    type_text(dialog->window, 1004, "é€");
+    EXPECT_EQ(get_dialog_item_text(dialog->window, 1004), "e");
+    answer = true;
+    type_text(dialog->window, 1004, "é€");
+    EXPECT_EQ(get_entries(dialog->window, 1036).back() + get_dialog_item_text(dialog->window, 1004), "é?é?");
 }
 
 TEST_F(sound_dialog, keeps_more_permutations_than_it_can_add_and_refuses_damaged_sounds)
