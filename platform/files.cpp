@@ -23,6 +23,7 @@ struct {
     int descriptor = -1;
     std::string path;
     bool (*is_double_byte)(uint8_t first, uint8_t second) = nullptr;
+    name_conversion conversion;
 } game_folder;
 
 std::string disc_folder;
@@ -93,6 +94,18 @@ std::vector<std::string> split_name(const char *name)
     return components;
 }
 
+// How the system writes a component.
+std::string get_system_name(const std::string &component)
+{
+    return game_folder.conversion.to_utf8 ? game_folder.conversion.to_utf8(component) : component;
+}
+
+std::string read_system_name(const std::string &entry)
+{
+    const auto read = game_folder.conversion.from_utf8;
+    return read ? read(entry).value_or(entry) : entry;
+}
+
 struct folder_closer {
     void operator()(DIR *folder) const { closedir(folder); }
 };
@@ -121,14 +134,19 @@ std::string join(const std::string &folder, const std::string &component)
 // The entry that a component means; empty when there is none.
 std::string find_in_folder(const std::string &folder, const std::string &component)
 {
-    if (entry_exists(join(folder, component)))
-        return component;
+    const std::string system_name = get_system_name(component);
+    if (entry_exists(join(folder, system_name)))
+        return system_name;
     const std::string wanted = lower_case(component);
     std::string found;
     if (const auto entries = open_folder(folder))
-        while (const dirent *entry = readdir(entries.get()))
-            if (lower_case(entry->d_name) == wanted && (found.empty() || entry->d_name < found))
+        while (const dirent *entry = readdir(entries.get())) {
+            const std::string name = read_system_name(entry->d_name);
+            if (name == component)
+                return entry->d_name;
+            if (lower_case(name) == wanted && (found.empty() || entry->d_name < found))
                 found = entry->d_name;
+        }
     return found;
 }
 
@@ -155,7 +173,7 @@ location locate(const char *name, file_root root = file_root::game_folder)
     }
     found.path = folder;
     for (const std::string &component : components)
-        found.path = join(found.path, component);
+        found.path = join(found.path, get_system_name(component));
     found.path_as_written = found.path;
     found.exists = entry_exists(found.path);
     if (found.exists)
@@ -171,7 +189,7 @@ location locate(const char *name, file_root root = file_root::game_folder)
     }
     const std::string entry = find_in_folder(folder, components.back());
     found.exists = !entry.empty();
-    found.path_as_written = join(folder, components.back());
+    found.path_as_written = join(folder, get_system_name(components.back()));
     found.path = found.exists ? join(folder, entry) : found.path_as_written;
     return found;
 }
@@ -283,6 +301,8 @@ void set_double_byte_test(bool (*is_double_byte)(uint8_t first, uint8_t second))
 {
     game_folder.is_double_byte = is_double_byte;
 }
+
+void set_name_conversion(const name_conversion &conversion) { game_folder.conversion = conversion; }
 
 file_error open_file(const char *name, file_access access, file_handle &file)
 {
@@ -461,10 +481,11 @@ std::vector<folder_entry> list_folder(const char *name)
         found = locate_existing(name);
     const auto entries = found.error ? nullptr : open_folder(found.path);
     while (const dirent *entry = entries ? readdir(entries.get()) : nullptr) {
-        // A name that can't be written here could not be opened either.
-        const std::string entry_name = entry->d_name;
+        // A name that can't be written here could not be opened either, nor could one that another entry has in UTF-8.
+        const std::string entry_name = read_system_name(entry->d_name), system_name = get_system_name(entry_name);
         struct stat status;
-        if (entry_name.rfind(unfinished_prefix, 0) == 0 || split_name(entry->d_name).size() != 1 ||
+        if (entry_name.rfind(unfinished_prefix, 0) == 0 || split_name(entry_name.c_str()).size() != 1 ||
+            (system_name != entry->d_name && entry_exists(join(found.path, system_name))) ||
             fstatat(dirfd(entries.get()), entry->d_name, &status, 0) != 0)
             continue;
         list.push_back({entry_name, S_ISDIR(status.st_mode)});
@@ -499,6 +520,17 @@ std::string get_system_path(const char *name, file_root root)
     if (found.error)
         return "";
     return root == file_root::disc ? found.path : get_game_folder() + '/' + found.path;
+}
+
+std::string get_name_of_path(const std::string &system_path)
+{
+    const std::string folder = get_game_folder() + '/';
+    if (!system_path.starts_with(folder))
+        return "";
+    std::string name;
+    for (const std::filesystem::path &component : std::filesystem::path(system_path.substr(folder.size())))
+        name += (name.empty() ? "" : "\\") + read_system_name(component);
+    return name;
 }
 
 } // namespace platform

@@ -2,13 +2,14 @@
 //
 // Every name is relative to one folder, fixed at start. Its components are separated by backslashes
 // and found whatever their letter case: the exact name first, else the first in byte order that
-// differs only in A to Z. Names are bytes, never converted. They may come from tags, maps and other
-// players: an empty component, ".", "..", a "/" or a name without end is refused, so no name leads
-// out of the folder.
+// differs only in A to Z. They may come from tags, maps and other players: an empty component, ".",
+// "..", a "/" or a name without end is refused, so no name leads out of the folder.
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace platform {
@@ -39,6 +40,15 @@ std::string get_disc_folder();                 // absolute; "" while it isn't th
 // In some character sets a backslash can be the second half of a character. The test tells whether
 // two bytes form one character; without it each byte is one.
 void set_double_byte_test(bool (*is_double_byte)(uint8_t first, uint8_t second));
+
+// Names are in the game's own character set, and other programs expect UTF-8: files get their names in
+// that. Those that have no such name are known by its bytes, as all files were in older versions. Without
+// the conversion names are bytes.
+struct name_conversion {
+    std::string (*to_utf8)(std::string_view name) = nullptr; // byte by byte, and no two alike
+    std::optional<std::string> (*from_utf8)(std::string_view system_name) = nullptr;
+};
+void set_name_conversion(const name_conversion &conversion);
 
 // Open files.
 using file_handle = int32_t;
@@ -88,5 +98,6 @@ int64_t get_free_disk_space();           // bytes, for the game folder; -1 on fa
 // The path that other programs and libraries know the file by; "" for a refused name. A missing last
 // component is taken as it stands.
 std::string get_system_path(const char *name, file_root root = file_root::game_folder);
+std::string get_name_of_path(const std::string &system_path); // "" outside the game folder
 
 } // namespace platform

@@ -65,16 +65,14 @@ const char *find_file_name(const char *path)
 // Files outside the game folder have no name here.
 bool choose_file(const platform::file_choice &choice, char *path)
 {
-    const std::string chosen = platform::choose_file(choice);
-    const std::string folder = platform::get_game_folder() + '/';
+    const std::string chosen = platform::choose_file(choice), name = platform::get_name_of_path(chosen);
     if (chosen.empty())
         return false;
-    if (chosen.compare(0, folder.size(), folder) != 0 || chosen.size() - folder.size() >= maximum_path_length) {
-        alert_printf("The file must be in the game folder, %s.", folder.c_str());
+    if (name.empty() || name.size() >= maximum_path_length) {
+        alert_printf("The file must be in the game folder, %s/.", platform::get_game_folder().c_str());
         return false;
     }
-    copy_text(path, maximum_path_length, chosen.c_str() + folder.size());
-    std::replace(path, path + std::strlen(path), '/', '\\');
+    copy_text(path, maximum_path_length, name.c_str());
     return true;
 }
 
@@ -313,7 +311,7 @@ bool choose_file_to_save(char *path, const char *prompt, const char *default_nam
 {
     platform::file_choice choice;
     choice.title = prompt;
-    choice.start = platform::get_game_folder() + '/' + default_name;
+    choice.start = platform::get_system_path(default_name);
     choice.for_saving = true;
     if (!choose_file(choice, path))
         return false;

@@ -54,6 +54,26 @@ std::string get_shown_text(std::string_view game_text)
     return shown;
 }
 
+std::optional<std::string> read_shown_text(std::string_view shown_text)
+{
+    std::string game_text;
+    while (!shown_text.empty()) {
+        const auto first = static_cast<uint8_t>(shown_text[0]);
+        int32_t code = first < 0x80 ? first : 0;
+        std::string character;
+        const auto starts_with_code = [&] {
+            character = get_shown_text(std::string(1, static_cast<char>(code)));
+            return shown_text.starts_with(character);
+        };
+        while (!starts_with_code())
+            if (++code == 0x100)
+                return {};
+        game_text += static_cast<char>(code);
+        shown_text.remove_prefix(character.size());
+    }
+    return game_text;
+}
+
 std::string get_game_characters(std::u32string_view text)
 {
     std::string characters;

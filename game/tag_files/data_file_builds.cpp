@@ -176,7 +176,9 @@ bool write_data_file(const std::string &path, const char *url, tag_file_type typ
     if (is_written && platform::replace_file(unfinished_path.c_str(), path.c_str()) != platform::file_ok)
         is_written = report_error(
             error_file_write, __FILE__, __LINE__, "couldn't create and open new monolithic file '%s'", output.header.name);
-    if (!is_written)
+    if (is_written)
+        platform::rename_file(path.c_str(), path.c_str()); // one that it replaces may be spelt otherwise
+    else
         platform::delete_file(unfinished_path.c_str());
     return is_written;
 }

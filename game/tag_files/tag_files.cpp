@@ -5,6 +5,7 @@
 #include "cseries/files.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
+#include "cseries/unicode.h"
 #include "tag_files/plugins.h"
 #include "tag_files/tag_groups.h"
 #include "tag_files/tag_store.h"
@@ -102,6 +103,7 @@ void initialize_tag_files()
     if (!is_registered)
         register_atexit_function(__FILE__, __LINE__, close_tag_files);
     is_registered = true;
+    platform::set_name_conversion({get_shown_text, read_shown_text}); // tag names are file names
     set_root_volume_label(game_disc_label);
     create_tag_folders();
     scan_plugin_folder();

@@ -153,7 +153,7 @@ TEST_F(files, are_chosen_only_in_the_game_folder)
     give_desktop_a_program("zenity", "echo \"${3#*=}\"");
     for (const bool is_there : {true, false}) {
         bool exists;
-        ASSERT_TRUE(choose_file_to_save(path, "Save", is_there ? "texts/a.txt" : "new", &exists));
+        ASSERT_TRUE(choose_file_to_save(path, "Save", is_there ? "texts\\a.txt" : "new", &exists));
         EXPECT_EQ(exists, is_there);
     }
 

@@ -23,6 +23,7 @@ TEST(character_table, converts_both_ways)
     for (int code = 0; code < 256; ++code)
         every_code += static_cast<char>(code);
     EXPECT_EQ(get_game_text(get_shown_text(every_code)), every_code);
+    EXPECT_EQ(read_shown_text(get_shown_text(every_code)), every_code);
     EXPECT_EQ(get_game_text("u\u0308\U0001F600"), "\x9F?");
 }
 

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "cseries/unicode.h"
 #include "tests/support/temporary_folder.h"
 
 #include <fstream>
@@ -15,7 +16,11 @@ protected:
     temporary_folder folder;
 
     files() { set_game_folder(folder.path.c_str()); }
-    ~files() override { set_double_byte_test(nullptr); }
+    ~files() override
+    {
+        set_double_byte_test(nullptr);
+        set_name_conversion({});
+    }
 
     void write(const std::string &path, const std::string &text)
     {
@@ -65,6 +70,32 @@ TEST_F(files, a_backslash_that_is_half_a_character_separates_nothing)
     EXPECT_EQ(read("\x83\\one"), "(none)");
     set_double_byte_test([](uint8_t first, uint8_t) { return first == 0x83; });
     EXPECT_EQ(read("\x83\\ONE"), "one file");
+}
+
+TEST_F(files, names_are_utf_8_for_other_programs_and_older_ones_are_found)
+{
+    set_name_conversion({vask::get_shown_text, vask::read_shown_text});
+    ASSERT_EQ(create_folder("B\x9Fhne"), file_ok);
+    ASSERT_EQ(write_whole_file("b\x9Fhne\\T\x9Fr", "new", 3), file_ok);
+    EXPECT_TRUE(std::filesystem::exists(folder.path + "/Bühne/Tür"));
+    EXPECT_EQ(get_system_path("B\x9FHNE\\t\x9Fr"), folder.path + "/Bühne/Tür");
+    EXPECT_EQ(get_name_of_path(folder.path + "/Bühne/Tür"), "B\x9Fhne\\T\x9Fr");
+
+    write("Bühne/T\x9Fr", "hidden by the other");
+    write("Bühne/B\x9Fr", "as older versions wrote it");
+    write("Bühne/b\x9Fr", "its neighbour");
+    write("Bühne/лук", "of letters that the game lacks");
+    write("Bühne/\xC0\xAF", "no UTF-8");
+    std::string names;
+    for (const folder_entry &entry : list_folder("B\x9Fhne")) {
+        names += entry.name + ' ';
+        EXPECT_NE(read(("B\x9Fhne\\" + entry.name).c_str()), "(none)") << entry.name;
+    }
+    EXPECT_EQ(names, "B\x9Fr b\x9Fr T\x9Fr \xC0\xAF лук ");
+    EXPECT_EQ(read("b\x9Fhne\\b\x9Fr"), "its neighbour");
+    EXPECT_EQ(read("b\x9Fhne\\T\x9Fr"), "new");
+    EXPECT_EQ(rename_file("b\x9Fhne\\B\x9Fr", "b\x9Fhne\\B\x9Fr"), file_ok);
+    EXPECT_TRUE(std::filesystem::exists(folder.path + "/Bühne/Bür"));
 }
 
 TEST_F(files, operations_tell_what_went_wrong)
