@@ -244,14 +244,27 @@ file_error move_over(const std::string &from, const std::string &to)
     return result_of(renameat(get_folder_descriptor(), from.c_str(), get_folder_descriptor(), to.c_str()));
 }
 
+bool is_link(const std::string &path)
+{
+    struct stat status;
+    return fstatat(get_folder_descriptor(), path.c_str(), &status, AT_SYMLINK_NOFOLLOW) == 0 && S_ISLNK(status.st_mode);
+}
+
+// The player's own link stays a link: what it leads to is written, as it is read.
+std::string follow_links(const std::string &path)
+{
+    std::error_code error;
+    return is_link(path) ? std::filesystem::weakly_canonical(get_game_folder() + '/' + path, error).string() : path;
+}
+
 // Writes a new file and lets it take the place of the old one only when it is complete.
 template <typename writer> file_error write_and_replace(const char *name, writer write)
 {
-    const location target = locate(name);
-    if (target.error)
-        return target.error;
-    const size_t name_start = target.path.rfind('/') + 1;
-    const std::string unfinished = target.path.substr(0, name_start) + unfinished_prefix + std::to_string(getpid());
+    const location found = locate(name);
+    if (found.error)
+        return found.error;
+    const std::string target = follow_links(found.path);
+    const std::string unfinished = target.substr(0, target.rfind('/') + 1) + unfinished_prefix + std::to_string(getpid());
     const int file = open_path(unfinished, O_RDWR | O_CREAT | O_TRUNC);
     if (file == -1)
         return convert_error(errno);
@@ -260,7 +273,7 @@ template <typename writer> file_error write_and_replace(const char *name, writer
     if (!error)
         error = close_error;
     if (!error)
-        error = move_over(unfinished, target.path);
+        error = move_over(unfinished, target);
     if (error)
         unlinkat(get_folder_descriptor(), unfinished.c_str(), 0);
     return error;
@@ -448,7 +461,10 @@ file_error replace_file(const char *name, const char *new_name)
     const location from = locate_existing(name), to = locate(new_name);
     if (from.error || to.error)
         return from.error ? from.error : to.error;
-    return move_over(from.path, to.path);
+    if (!is_link(to.path))
+        return move_over(from.path, to.path);
+    const file_error error = copy_file(name, new_name); // it may lead to another disk
+    return error ? error : delete_file(name);
 }
 
 file_error copy_file(const char *source, const char *destination)

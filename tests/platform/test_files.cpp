@@ -98,6 +98,20 @@ TEST_F(files, names_are_utf_8_for_other_programs_and_older_ones_are_found)
     EXPECT_TRUE(std::filesystem::exists(folder.path + "/Bühne/Bür"));
 }
 
+TEST_F(files, a_link_stays_a_link_and_its_file_is_written)
+{
+    write("kept/tag", "old");
+    write("game/new", "newest");
+    std::filesystem::create_symlink("../kept/tag", folder.path + "/game/link");
+    ASSERT_TRUE(set_game_folder((folder.path + "/game").c_str()));
+    EXPECT_EQ(write_whole_file("LINK", "new", 3), file_ok);
+    EXPECT_EQ(std::ifstream(folder.path + "/kept/tag").get(), 'n');
+    EXPECT_EQ(replace_file("new", "link"), file_ok);
+    EXPECT_EQ(read("link"), "newest");
+    EXPECT_TRUE(std::filesystem::is_symlink(folder.path + "/game/link"));
+    EXPECT_EQ(list_folder("").size(), 1u);
+}
+
 TEST_F(files, operations_tell_what_went_wrong)
 {
     write("tags/One", "1");
