@@ -180,6 +180,7 @@ uint16_t connect_to_room(dialog *screen, uint16_t first_room, int32_t direction)
     for (int32_t attempts = 1; index != no_room; ++attempts) {
         const lobby_room room = *get_room_info(index);
         lobby.current_room = index;
+        is_cancelled = false;
         if (connect_to_room_server(room.address, room.port, gives_up)) {
             set_current_room_kind_1(room.kind == ranked_room);
             break;

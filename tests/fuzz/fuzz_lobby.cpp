@@ -123,7 +123,9 @@ void act(uint32_t duration)
 {
     platform::step_clock(std::max(duration, 30u));
     server->poll();
-    dialog *front = lobby.is_entering_room ? nullptr : get_modal_dialog();
+    dialog *front = get_modal_dialog();
+    if (lobby.is_entering_room && front == lobby.screen) // it takes nothing until he is there
+        front = nullptr;
     if (front && front->pending_hit_item != no_item)
         front->flash_countdown = 0, front = nullptr;
     if (input->remaining_bytes() == 0) {
