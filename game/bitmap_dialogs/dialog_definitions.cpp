@@ -46,6 +46,7 @@ void load_dialog_definition(dialog *owner, tag layout, rectangle *bounds, int16_
     dialog_header header;
     if (!tag_file_read(found, 0, sizeof(header), &header)) {
         log_message(__FILE__, __LINE__, "Didn't read the version of dialog '%s'", tag_to_string(layout));
+        log_tag_file(found);
         return;
     }
     byte_swap_data(header_byte_order, &header);
@@ -57,6 +58,7 @@ void load_dialog_definition(dialog *owner, tag layout, rectangle *bounds, int16_
         static_cast<int32_t>(sizeof(header) + sizeof(control_definition) * static_cast<size_t>(std::max(count, 0)));
     if (count < 0 || text_offset > size) {
         log_message(__FILE__, __LINE__, "dialog '%s' is damaged", tag_to_string(layout));
+        log_tag_file(found);
         return;
     }
     std::vector<control_definition> definitions(static_cast<size_t>(count));

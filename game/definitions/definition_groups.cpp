@@ -49,6 +49,7 @@ int16_t find_or_read_definition(definition_group &group, tag subgroup_tag, bool 
     if (!read_tag_data(source, 0, group.size, definition, reads_ahead)) {
         report_error(error_file_read, __FILE__, __LINE__, "couldn't read %s definition for '%s' (%s).", group.name,
             get_tag_name(source), tag_to_string(subgroup_tag));
+        log_tag_file(source);
         return NONE;
     }
     if (group.byte_order)
@@ -130,15 +131,20 @@ void dispose_definition_group(definition_group &group)
 int16_t load_definition(definition_group &group, tag subgroup_tag)
 {
     const int16_t index = find_or_read_definition(group, subgroup_tag, false);
-    if (index == NONE || group.flags[index] & definition_version_is_accepted || !accept_version(group, index))
+    if (index == NONE || group.flags[index] & definition_version_is_accepted)
         return index;
 
-    group.flags[index] |= definition_version_is_accepted;
-    if (!group.postprocess(index)) {
-        group.flags[index] |= definition_postprocess_failed;
-        report_error(error_unknown, __FILE__, __LINE__, "%s definition postprocess failed on '%s'.", group.name,
-            get_definition_tag_name(group, index));
+    const bool was_sound = get_pending_error() == error_none;
+    if (accept_version(group, index)) {
+        group.flags[index] |= definition_version_is_accepted;
+        if (!group.postprocess(index)) {
+            group.flags[index] |= definition_postprocess_failed;
+            report_error(error_unknown, __FILE__, __LINE__, "%s definition postprocess failed on '%s'.", group.name,
+                get_definition_tag_name(group, index));
+        }
     }
+    if (was_sound && get_pending_error() != error_none) // perhaps only because of what it refers to
+        log_tag_file(get_definition_tag(group, index));
     return index;
 }
 

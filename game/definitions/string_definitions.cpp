@@ -5,6 +5,7 @@
 #include "definitions/definition_groups.h"
 
 #include <cstring>
+#include <iterator>
 #include <memory>
 #include <vector>
 
@@ -100,6 +101,7 @@ int16_t load_text(const text_kind &kind, tag subgroup_tag, bool reads_ahead)
     const auto read = reads_ahead ? tag_file_read_ahead : tag_file_read;
     if (definition.size && !read(source, 0, definition.size, loaded.text.get())) {
         report_error(error_file_read, __FILE__, __LINE__, "couldn't read string data for %s.", get_tag_name(source));
+        log_tag_file(source);
         return NONE;
     }
     split(loaded.text.get(), definition.size, loaded.strings);
@@ -172,6 +174,17 @@ const char *get_string_from_list(int16_t list_index, int32_t string_index)
     if (string_index < 0 || string_index >= get_string_list_count(list_index))
         return "";
     return string_lists.get_run_time(list_index)->strings[string_index];
+}
+
+std::string get_string_without_plugins(tag list, int32_t string_index)
+{
+    std::vector<uint8_t> data;
+    std::vector<const char *> texts;
+    if (read_tag_without_plugins("stli"_tag, list, data)) {
+        data.push_back(0);
+        split_list(reinterpret_cast<char *>(data.data()), static_cast<int32_t>(data.size()), texts);
+    }
+    return string_index >= 0 && string_index < std::ssize(texts) ? texts[static_cast<size_t>(string_index)] : "";
 }
 
 void unload_string_list(int16_t list_index)

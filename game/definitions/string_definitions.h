@@ -9,6 +9,7 @@
 #include "cseries/codes.h"
 
 #include <cstdint>
+#include <string>
 
 namespace vask {
 
@@ -27,6 +28,9 @@ const char *get_string_text(int16_t string_index, int16_t *length = nullptr); //
 
 int32_t get_string_list_count(int16_t list_index);
 const char *get_string_from_list(int16_t list_index, int32_t string_index); // "" when there is none
+
+// From the tag as it is without plug-ins: strangers must not name the game's files.
+std::string get_string_without_plugins(tag list, int32_t string_index);
 
 // Only the list loaded last gives its memory back at once: others may hold an address of its texts.
 void unload_string_list(int16_t list_index);

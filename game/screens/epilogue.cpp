@@ -141,13 +141,6 @@ void start_next_map(tag map)
         set_next_game_state(game_state_main_menu);
 }
 
-// A movie leaves all modules disposed, even one that won't open; a dialog needs them back.
-bool prepare_for_dialogs()
-{
-    dispose_vask_map();
-    return initialize_vask_for_new_map(nullptr);
-}
-
 void follow_choice(uint16_t choice, tag map, const mesh_header &header)
 {
     switch (choice) {
@@ -161,7 +154,7 @@ void follow_choice(uint16_t choice, tag map, const mesh_header &header)
         if (!has_last_saved_game()) {
             clear_monster_initializers();
             start_next_map(map);
-        } else if (prepare_for_dialogs()) { // it may have to be refused
+        } else if (restart_vask_without_world()) { // it may have to be refused, which a dialog says
             reload_game();
         }
     }
@@ -218,7 +211,7 @@ void run_epilogue_end_screen()
 void end_campaign(tag map, const outcome &result)
 {
     play_map_cutscene(map, result.movie, get_sound_volume());
-    if (prepare_for_dialogs())
+    if (restart_vask_without_world()) // a movie leaves all modules disposed, even one that won't open
         run_epilogue_end_screen();
     set_next_game_state(game_state_main_menu);
 }

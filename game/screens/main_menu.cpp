@@ -3,6 +3,7 @@
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/text_prompts.h"
+#include "cseries/errors.h"
 #include "hardware/screen.h"
 #include "images/collections.h"
 #include "images/fonts.h"
@@ -30,8 +31,10 @@ namespace vask {
 namespace {
 
 constexpr tag menu_tags[number_of_screen_sizes] = {"imm6"_tag, "imm8"_tag, "imm1"_tag};
+tag get_menu_tag() { return menu_tags[std::clamp<int16_t>(screen.size_index, 0, number_of_screen_sizes - 1)]; }
+
 constexpr int16_t background_sequence = 9;
-constexpr uint16_t version_item = 1000, unused_item = 1;
+constexpr uint16_t version_item = 1000, unused_item = 1, quit_item = 9;
 constexpr const char *version_text = "|iv1.2|p"; // in italics
 
 struct {
@@ -96,7 +99,7 @@ constexpr menu_entry entries[] = {
     {6, 4, 'T', always, [] { start_single_player_map(tutorial_map, false); }},
     {7, 5, 'I', [] { return cutscene_exists(prologue_movie); }, [] { set_next_game_state(game_state_prologue); }},
     {8, 6, 'P', always, run_preferences_dialog},
-    {9, 7, 'Q', always, [] { set_next_game_state(game_state_quit); }},
+    {quit_item, 7, 'Q', always, [] { set_next_game_state(game_state_quit); }},
 };
 
 // Music.
@@ -155,9 +158,16 @@ void show_version(dialog *menu)
 
 } // namespace
 
+bool main_menu_can_be_made()
+{
+    return dialog_layout_has_item(get_menu_tag(), quit_item) ||
+        report_error(
+            error_data_missing, __FILE__, __LINE__, "the main menu '%s' offers no way out.", tag_to_string(get_menu_tag()));
+}
+
 void open_main_menu(const char *notice)
 {
-    const tag menu_tag = menu_tags[std::clamp<int16_t>(screen.size_index, 0, number_of_screen_sizes - 1)];
+    const tag menu_tag = get_menu_tag();
     const int16_t collection = load_collection(menu_tag);
     dialog *menu = new_dialog(menu_tag, handle_menu_item, nullptr, 1, dialog_is_centered | dialog_blackens_screen);
     main_menu.menu = menu;

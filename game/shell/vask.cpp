@@ -38,6 +38,7 @@
 #include "render/effects/particles.h"
 #include "render/observer.h"
 #include "render/renderer.h"
+#include "screens/main_menu.h"
 #include "shell/recording.h"
 #include "shell/shell.h"
 #include "shell/world_update.h"
@@ -245,6 +246,8 @@ bool start_game(game_setup *setup)
     return true;
 }
 
+bool main_menu_is_there(game_setup *setup) { return setup || main_menu_can_be_made(); }
+
 bool no_error_is_pending() { return !handle_error(); }
 
 // With and without a world.
@@ -262,6 +265,7 @@ constexpr map_start_step first_steps[] = {
     initialize_sound_for_new_map,
     initialize_action_queue_for_new_map,
     [] { return initialize_interface_for_new_map("stin"_tag); },
+    main_menu_is_there,
     reset_command_queues,
     flush_action_queue,
     no_error_is_pending,
@@ -433,9 +437,18 @@ bool initialize_vask_for_new_map(game_setup *setup)
         cancel_loading_progress();
     if (is_started && setup && key_is_down(key_space)) // its next start copies these tags from the disc
         save_preload_data(setup->map);
-    return !handle_error() && is_started;
+    is_started = !handle_error() && is_started;
+    if (!is_started && setup)
+        log_tag_file(find_tag("mesh"_tag, setup->map));
+    return is_started;
 }
 
 void dispose_vask_map() { run_all(map_end); }
+
+bool restart_vask_without_world()
+{
+    dispose_vask_map();
+    return initialize_vask_for_new_map(nullptr);
+}
 
 } // namespace vask

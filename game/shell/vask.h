@@ -15,4 +15,7 @@ void initialize_vask(); // once a process
 bool initialize_vask_for_new_map(game_setup *setup);
 void dispose_vask_map(); // harmless without a map, and twice in a row
 
+// All modules anew and without a world, from the tags as they are now. False: no dialog can be shown.
+bool restart_vask_without_world();
+
 } // namespace vask

@@ -373,4 +373,27 @@ bool read_tag_data(tag_identifier identifier, int64_t offset, int64_t size, std:
     return data.empty() || read(identifier, static_cast<uint32_t>(offset), static_cast<uint32_t>(size), data.data());
 }
 
+bool read_tag_without_plugins(tag group, tag subgroup, std::vector<uint8_t> &data)
+{
+    const tag_identifier identifier = find_tag_without_plugins(group, subgroup);
+    const tag_header *header = get_tag_header(identifier);
+    if (!header)
+        return false;
+    const auto size = static_cast<uint32_t>(header->data_size);
+    data.resize(size);
+    return header->file_index == NONE ? read_local_tag(identifier, 0, size, data.data())
+                                      : store.files[header->file_index].file.read(header->data_offset, size, data.data());
+}
+
+void log_tag_file(tag_identifier identifier)
+{
+    const tag_header *header = get_tag_header(identifier);
+    if (!header)
+        return;
+    const std::string file = header->file_index == NONE ? get_group_folder_specification(header->group) + '\\' + header->name
+                                                        : store.files[header->file_index].path;
+    log_message(
+        nullptr, NONE, "\t%s '%s' came from the file '%s'", get_tag_group_name(header->group), header->name, file.c_str());
+}
+
 } // namespace vask

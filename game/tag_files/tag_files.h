@@ -82,4 +82,9 @@ bool tag_file_read_ahead(tag_identifier identifier, uint32_t offset, uint32_t si
 bool read_tag_data(
     tag_identifier identifier, int64_t offset, int64_t size, std::vector<uint8_t> &data, bool reads_ahead = false);
 
+// All of a tag as it is without plug-ins: for what strangers must not decide, such as the names of files.
+bool read_tag_without_plugins(tag group, tag subgroup, std::vector<uint8_t> &data);
+
+void log_tag_file(tag_identifier identifier); // where a damaged tag came from
+
 } // namespace vask

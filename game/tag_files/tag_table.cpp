@@ -166,6 +166,18 @@ tag_identifier find_tag(tag group, tag subgroup)
     return no_tag_identifier;
 }
 
+tag_identifier find_tag_without_plugins(tag group, tag subgroup)
+{
+    int16_t found = NONE;
+    for (int16_t slot = get_bucket(group, subgroup); slot != NONE; slot = table.next_in_bucket[slot]) {
+        const tag_header &header = table.headers[slot];
+        if (has_codes(header, group, subgroup) && (header.file_type == install_file || header.file_type == local_tag_file) &&
+            (found == NONE || takes_precedence(header, table.headers[found])))
+            found = slot;
+    }
+    return found == NONE ? no_tag_identifier : get_tag_identifier(found);
+}
+
 std::span<const int16_t> get_tag_slots(tag group) { return group == no_tag ? table.slots_of_all : get_group_slots(group); }
 
 } // namespace vask

@@ -22,6 +22,8 @@ tag_header *get_tag_header(tag_identifier identifier);         // null when ther
 tag_header *get_visible_tag_header(tag_identifier identifier); // null when hidden, too
 tag_identifier get_tag_identifier(int32_t slot);
 
+tag_identifier find_tag_without_plugins(tag group, tag subgroup); // a hidden one, where a plug-in replaces it
+
 // The slots of a group's tags, hidden ones too; of all tags for no_tag. Groups that the engine doesn't
 // know share one list. Valid until the table changes.
 std::span<const int16_t> get_tag_slots(tag group);

@@ -71,12 +71,13 @@ inline void make_interface_tags()
         write_big_endian_32(&interface[i * 4], parts[i]);
     make_tag("inte"_tag, "stin"_tag, "interface", interface);
 
-    std::string layout(12 + 24, 0); // the way out of a battle, a button
+    std::string layout(12 + 24, 0); // of one button, the way out
     write_big_endian_16(&layout[2], 1);
     write_big_endian_32(&layout[12], "butt"_tag);
-    write_big_endian_16(&layout[18], 1);
-    for (tag dialogs : {"isb6"_tag, "qudi"_tag})
+    for (const auto &[dialogs, item] : {std::pair("isb6"_tag, 1), {"qudi"_tag, 1}, {"imm6"_tag, 9}}) {
+        write_big_endian_16(&layout[18], static_cast<uint16_t>(item));
         make_tag("bina"_tag, dialogs, tag_to_string(dialogs), layout);
+    }
 
     make_definition_tag(observer_constants_definitions, observer_constants_tag, get_default_observer_constants());
 }
