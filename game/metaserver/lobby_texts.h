@@ -60,4 +60,10 @@ inline std::string get_lobby_text(int32_t text, std::initializer_list<text_argum
     return fill_text(get_string_from_list(load_string_list("inms"_tag), text), arguments);
 }
 
+// The name of a file that an update brings: no plug-in has a say in it.
+inline std::string get_update_text(int32_t text, std::initializer_list<text_argument> arguments = {})
+{
+    return fill_text(get_string_without_plugins("inms"_tag, text).c_str(), arguments);
+}
+
 } // namespace vask

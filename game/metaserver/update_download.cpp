@@ -19,6 +19,7 @@
 #include "networking/transport/circular_queues.h"
 #include "platform/settings.h"
 #include "platform/system.h"
+#include "shell/vask.h"
 #include "tag_files/data_files.h"
 #include "tag_files/plugins.h"
 #include "tag_files/tag_files.h"
@@ -57,11 +58,13 @@ constexpr const char *nothing_has_changed = " Nothing was changed.";
 constexpr const char *lacks_key = "There is a new version of the game. It was not fetched: without the setting "
                                   "update_public_key nobody can tell who made it.";
 constexpr const char *cannot_start = "The update was fetched, but its program could not be started.";
-constexpr const char *cannot_load = "The update was fetched, but the game can't load all of its plug-ins. The log says why.";
+constexpr const char *cannot_load = "The game can't load its data with the update's plug-ins. The log says why.";
 constexpr const char *fault_texts[] = {"", "The update can't be written. Is the disk full, or the game folder protected?",
-    "A file of the update came damaged or incomplete.", "The update does not bear its publisher's signature.",
-    "A plug-in of the update is not the one that was asked for.",
-    "The update could be neither finished nor taken back. Log in again to fetch it anew."};
+    "A file of the update came damaged or incomplete.", "The update takes more room than it should.",
+    "The update does not bear its publisher's signature.", "A plug-in of the update is not the one that was asked for.",
+    "The update could be neither finished nor taken back. What it replaced is kept in the game folder, in files named "
+    "\"xo94 old\". Log in again to fetch it anew.",
+    was_aborted};
 
 struct offered_versions {
     uint32_t kind, newest_number, highest_load_order;
@@ -87,7 +90,7 @@ struct download {
     uint32_t total_received = 0;
     uint32_t last_news = 0; // milliseconds
 
-    pending_update files;
+    pending_update &files;
     std::string failure;
     bool starts_program = false, leaves_out_program = false;
 
@@ -259,7 +262,7 @@ bool write_update_data(download &it) // true: there was some
         return false;
     const auto size = static_cast<uint32_t>(bytes.size());
     dequeue_circular_queue_data(*it.receive_queue, bytes.data(), static_cast<int32_t>(size), true);
-    if (size > maximum_update_file_size - it.transfer.received)
+    if (size > maximum_update_size - it.transfer.received)
         return fail(it, makes_no_sense);
     if (open_file file;
         !file.open(update_download_file, platform::write_access) || !file.write(it.transfer.received, size, bytes.data()))
@@ -358,9 +361,9 @@ struct download_result {
     bool leaves_out_program;
 };
 
-download_result download_and_install(uint32_t server_address, uint16_t port)
+download_result download_and_install(uint32_t server_address, uint16_t port, pending_update &files)
 {
-    download it = {.server_address = server_address};
+    download it = {.server_address = server_address, .files = files};
     const bool is_there = (update_names_are_safe() || fail(it, has_bad_names)) && open_update_listener(it) &&
         open_update_control_connection(it, port) && ask_for_versions(it) &&
         (it.versions->highest_load_order <= highest_loadable_order || fail(it, has_too_many_plugins)) &&
@@ -371,6 +374,13 @@ download_result download_and_install(uint32_t server_address, uint16_t port)
         return {says_enough ? it.failure : it.failure + nothing_has_changed};
     }
     return {"", it.starts_program ? get_update_program_name(it.versions->newest_number) : "", it.leaves_out_program};
+}
+
+bool load_data_anew()
+{
+    rescan_plugins();
+    const bool all_is_open = open_tag_files() && !handle_error();
+    return restart_vask_without_world() && all_is_open;
 }
 
 void abort_update_download(const std::string &reason)
@@ -394,17 +404,23 @@ void run_update_download(uint32_t total_size, uint32_t server_address, uint16_t 
         return;
     const std::string title = get_lobby_text(lobby_text_updating);
     open_progress_bar(title.c_str(), total_size);
-    const download_result result = download_and_install(server_address, port);
+    pending_update files;
+    const download_result result = download_and_install(server_address, port, files);
     if (!result.failure.empty())
         return abort_update_download(result.failure);
     close_progress_bar();
 
     if (!result.program.empty() &&
-        platform::start_other_program(platform::get_system_path(result.program.c_str()), platform::get_game_folder()))
+        platform::start_other_program(platform::get_system_path(result.program.c_str()), platform::get_game_folder())) {
+        files.delete_old_files();
         exit_program(0);
-    rescan_plugins();
-    if (!open_tag_files())
-        show_network_alert(cannot_load);
+    }
+    if (!load_data_anew()) {
+        const bool is_undone = files.take_back();
+        load_data_anew();
+        return show_network_alert((cannot_load + std::string(is_undone ? nothing_has_changed : "")).c_str());
+    }
+    files.delete_old_files();
     if (!result.program.empty() || result.leaves_out_program)
         show_network_alert(result.leaves_out_program ? lacks_key : cannot_start);
 }

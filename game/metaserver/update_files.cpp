@@ -4,6 +4,7 @@
 #include "cseries/exit_procedures.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
+#include "definitions/progress_dialog.h"
 #include "metaserver/lobby_texts.h"
 #include "platform/files.h"
 #include "platform/settings.h"
@@ -26,6 +27,7 @@ namespace {
 constexpr const char *key_setting = "update_public_key";
 constexpr std::string_view program_extension = ".exe";
 constexpr size_t longest_file_name = 255;
+constexpr int64_t unpacked_between_polls = 4 << 20; // some hundredths of a second
 
 // Names.
 
@@ -41,7 +43,7 @@ bool is_same_name(std::string_view one, std::string_view other)
 
 std::optional<uint32_t> read_program_number(std::string_view name) // of "base.12.exe"
 {
-    const std::string start = get_lobby_text(lobby_text_update_program_name) + '.';
+    const std::string start = get_update_text(lobby_text_update_program_name) + '.';
     if (!begins_alike(name, start))
         return std::nullopt;
     uint32_t number;
@@ -59,7 +61,7 @@ std::vector<std::string> list_update_programs()
     return names;
 }
 
-std::string get_plugin_name(int32_t load_order) { return get_lobby_text(lobby_text_update_plugin_name, {load_order}); }
+std::string get_plugin_name(int32_t load_order) { return get_update_text(lobby_text_update_plugin_name, {load_order}); }
 
 std::string get_temporary_name(size_t number) { return update_download_file + ('.' + std::to_string(number)); }
 
@@ -87,25 +89,14 @@ void delete_temporary_files()
             platform::delete_file(entry.name.c_str());
 }
 
-struct renamings {
-    std::vector<std::pair<std::string, std::string>> names; // old and new
-
-    bool rename(const std::string &name, const std::string &new_name)
-    {
-        if (platform::rename_file(name.c_str(), new_name.c_str()))
-            return false;
-        names.emplace_back(name, new_name);
-        return true;
-    }
-
-    bool undo()
-    {
-        bool is_undone = true;
-        for (; !names.empty(); names.pop_back())
-            is_undone &= !platform::rename_file(names.back().second.c_str(), names.back().first.c_str());
-        return is_undone;
-    }
-};
+// Not among the temporary files: it may be the only copy.
+std::string find_name_for_old_file()
+{
+    for (int32_t number = 1;; ++number)
+        if (const std::string name = update_download_file + (" old " + std::to_string(number));
+            platform::find_entry(name.c_str()) == platform::entry_kind::missing)
+            return name;
+}
 
 // Contents.
 
@@ -123,22 +114,27 @@ update_fault take_signature(const char *role, uint32_t number)
     return is_cut ? update_fault::none : update_fault::cannot_write;
 }
 
-update_fault copy_stream(gzFile packed, const open_file &output)
+update_fault copy_stream(gzFile packed, const open_file &output, int64_t &room)
 {
     char chunk[8192];
     for (int64_t position = 0;;) {
         const int size = gzread(packed, chunk, sizeof(chunk));
-        if (size < 0 || gzdirect(packed) || position + size > maximum_update_file_size)
+        if (size < 0 || gzdirect(packed))
             return update_fault::is_damaged;
         if (size == 0)
             return update_fault::none;
+        if (size > room)
+            return update_fault::is_too_large;
         if (!output.write(position, static_cast<uint32_t>(size), chunk))
             return update_fault::cannot_write;
         position += size;
+        room -= size;
+        if (position % unpacked_between_polls < size && handle_progress_dialog(progress_poll, nullptr, 0))
+            return update_fault::was_cancelled;
     }
 }
 
-update_fault decompress_update_file(const std::string &name)
+update_fault decompress_update_file(const std::string &name, int64_t &room)
 {
     open_file output;
     if (platform::create_new_file(name.c_str()) || !output.open(name, platform::write_access)) {
@@ -150,7 +146,7 @@ update_fault decompress_update_file(const std::string &name)
         debug_break("%s:%d - could not open written file for decompression", __FILE__, __LINE__);
         return update_fault::is_damaged;
     }
-    const update_fault fault = copy_stream(packed, output);
+    const update_fault fault = copy_stream(packed, output, room);
     const bool is_whole = gzclose(packed) == Z_OK; // nothing else tells of a stream that is cut
     return fault == update_fault::none && !is_whole ? update_fault::is_damaged : fault;
 }
@@ -175,7 +171,7 @@ uint32_t get_local_update_number()
 
 std::string get_update_program_name(uint32_t number)
 {
-    return get_lobby_text(lobby_text_update_program_name) + '.' + std::to_string(number) + std::string(program_extension);
+    return get_update_text(lobby_text_update_program_name) + '.' + std::to_string(number) + std::string(program_extension);
 }
 
 bool is_plain_file_name(std::string_view name)
@@ -189,16 +185,16 @@ bool updates_can_be_checked() { return !platform::get_setting(key_setting).empty
 
 bool update_names_are_safe()
 {
-    const std::string list = get_lobby_text(lobby_text_update_list_name),
-                      installer = get_lobby_text(lobby_text_update_installer_name),
-                      base = get_lobby_text(lobby_text_update_program_name);
+    const std::string list = get_update_text(lobby_text_update_list_name),
+                      installer = get_update_text(lobby_text_update_installer_name),
+                      base = get_update_text(lobby_text_update_program_name);
     return may_hold_data(list) && may_hold_data(installer) && !is_same_name(list, installer) && !base.empty() &&
         base.find('.') == base.npos && is_plain_file_name(get_update_program_name(UINT32_MAX)) &&
         may_name_plugin(get_plugin_name(2)) && get_plugin_name(2) != get_plugin_name(3) &&
-        is_same_name(get_lobby_text(lobby_text_update_plugin_folder), plugins_folder);
+        is_same_name(get_update_text(lobby_text_update_plugin_folder), plugins_folder);
 }
 
-pending_update::pending_update()
+pending_update::pending_update(int64_t room) : room(room)
 {
     static bool is_registered = false;
     if (!std::exchange(is_registered, true)) // closing the window ends the program without destructors
@@ -217,7 +213,7 @@ std::string pending_update::add_file(const std::string &name)
 update_fault pending_update::add_signed_file(const char *role, uint32_t number, const std::string &name)
 {
     const update_fault fault = take_signature(role, number);
-    return fault == update_fault::none ? decompress_update_file(add_file(name)) : fault;
+    return fault == update_fault::none ? decompress_update_file(add_file(name), room) : fault;
 }
 
 // This is the one place where a file is made a program.
@@ -233,14 +229,14 @@ update_fault pending_update::install_update_program(uint32_t number)
 update_fault pending_update::install_update_file(uint32_t number, const std::string &listed_name)
 {
     list += listed_name + '\n';
-    return add_signed_file("installer", number, get_lobby_text(lobby_text_update_installer_name));
+    return add_signed_file("installer", number, get_update_text(lobby_text_update_installer_name));
 }
 
 update_fault pending_update::install_update_plugin(int32_t load_order, const std::string &listed_name)
 {
     list += listed_name + '\n';
     const std::string temporary_name = add_file(plugins_folder + ('\\' + get_plugin_name(load_order)));
-    const update_fault fault = decompress_update_file(temporary_name);
+    const update_fault fault = decompress_update_file(temporary_name, room);
     return fault == update_fault::none && !is_ordered_plugin(temporary_name, load_order) ? update_fault::is_no_plugin : fault;
 }
 
@@ -248,25 +244,47 @@ update_fault pending_update::install_update_plugin(int32_t load_order, const std
 // update again: so the files move last to first, should the game die meanwhile. What they replace is only put aside.
 update_fault pending_update::commit()
 {
-    const std::string temporary_list = add_file(get_lobby_text(lobby_text_update_list_name));
+    const std::string temporary_list = add_file(get_update_text(lobby_text_update_list_name));
     const auto is_blocked = [](const file &it) {
         return platform::find_entry(it.name.c_str()) == platform::entry_kind::folder;
     };
     if (platform::write_whole_file(temporary_list.c_str(), list.data(), list.size()) || std::ranges::any_of(files, is_blocked))
         return update_fault::cannot_write;
     std::rotate(files.begin() + !program_name.empty(), files.end() - 1, files.end());
-    renamings done;
     for (size_t i = files.size(); i-- > 0;) {
         const file &it = files[i];
         const bool has_old_one = platform::find_entry(it.name.c_str()) == platform::entry_kind::file;
-        if ((has_old_one && !done.rename(it.name, get_temporary_name(files.size() + i))) ||
-            !done.rename(it.temporary_name, it.name))
-            return done.undo() ? update_fault::cannot_write : update_fault::is_half_installed;
+        if (has_old_one)
+            old_files.push_back(find_name_for_old_file());
+        if ((has_old_one && !rename(it.name, old_files.back())) || !rename(it.temporary_name, it.name))
+            return take_back() ? update_fault::cannot_write : update_fault::is_half_installed;
     }
+    return update_fault::none;
+}
+
+bool pending_update::rename(const std::string &name, const std::string &new_name)
+{
+    if (platform::rename_file(name.c_str(), new_name.c_str()))
+        return false;
+    renamings.push_back({name, new_name});
+    return true;
+}
+
+bool pending_update::take_back()
+{
+    bool is_undone = true;
+    for (; !renamings.empty(); renamings.pop_back())
+        is_undone &= !platform::rename_file(renamings.back().new_name.c_str(), renamings.back().name.c_str());
+    return is_undone;
+}
+
+void pending_update::delete_old_files()
+{
+    for (const std::string &name : old_files)
+        platform::delete_file(name.c_str());
     for (const std::string &name : list_update_programs())
         if (!program_name.empty() && !is_same_name(name, program_name))
             platform::delete_file(name.c_str());
-    return update_fault::none;
 }
 
 } // namespace vask

@@ -50,14 +50,13 @@ struct {
 
 tag_identifier find_own_recording() { return find_tag_by_name(recorder.group, recorder.name); }
 
-// As its tag is named: the text of the list may hold what a file's name can't.
+// As its tag is named: the text of the list may hold what a file's name can't. Each battle replaces the film of that
+// name, so a plug-in must not choose it.
 std::string get_last_recording_name()
 {
-    constexpr tag names = "inrf"_tag;
-    const char *listed =
-        find_tag("stli"_tag, names) == no_tag_identifier ? "" : get_string_from_list(load_string_list(names), 0);
+    const std::string listed = get_string_without_plugins("inrf"_tag, 0);
     char name[sizeof(recorder.name)];
-    copy_text(name, *listed ? listed : "last recording");
+    copy_text(name, listed.empty() ? "last recording" : listed.c_str());
     clean_tag_name(name);
     return name;
 }

@@ -6,6 +6,7 @@
 #include "metaserver/lobby_texts.h"
 #include "metaserver/update_download.h"
 #include "metaserver/update_files.h"
+#include "screens/main_menu.h"
 #include "shell/main_loop.h"
 #include "tag_files/data_file_builds.h"
 #include "tag_files/data_files.h"
@@ -102,7 +103,20 @@ struct updates : testing::Test, network_party {
         return content;
     }
 
-    // As a plug-in could.
+    // Of the local tag that was made last.
+    std::string make_plugin_of_tag(int16_t order, tag group, tag subgroup)
+    {
+        machine.ask([=] {
+            tag_identifier made = find_tag(group, subgroup);
+            write_tag_file("made", "", ordered_plugin_file, order, {&made, 1});
+            delete_local_tag(made);
+        });
+        const std::string content = read_file(folder + "made");
+        EXPECT_TRUE(fs::remove(folder + "made"));
+        return content;
+    }
+
+    // As a map maker could.
     void replace_text(int32_t index, const std::string &text)
     {
         machine.ask([=, it = short_text(text)] {
@@ -152,7 +166,9 @@ struct updates : testing::Test, network_party {
         machine.ask([port = server.get_port()] {
             is_updating = true;
             game_machine::errand = [=] {
+                close_main_menu(); // the lobby has no dialog below
                 run_update_download(3000000, platform::loopback_address, port);
+                open_main_menu(nullptr);
                 is_updating = false;
             };
         });
@@ -327,6 +343,34 @@ TEST_F(updates, a_bad_name_changes_nothing)
     }
 }
 
+TEST_F(updates, a_plugin_names_no_file)
+{
+    replace_text(149, "alsoft.conf");
+    server.files["plug-in 2"] = pack_with_gzip(make_plugin_of_tag(2, "stli"_tag, "inms"_tag));
+    server.kind = 2;
+    for (const uint32_t order : {2u, 3u}) {
+        server.highest_load_order = order;
+        begin();
+        EXPECT_EQ(finish(), "");
+        EXPECT_EQ(read_file(folder + "fetched files.txt"), "plug-in " + std::to_string(order) + '\n');
+    }
+    EXPECT_FALSE(fs::exists(folder + "alsoft.conf"));
+}
+
+TEST_F(updates, a_plugin_with_which_the_game_could_not_start_is_taken_back)
+{
+    server.kind = 2;
+    for (const auto &[group, subgroup] : {std::pair("inte"_tag, "stin"_tag), {"bina"_tag, "imm6"_tag}}) {
+        machine.ask([=] {
+            tag_identifier made = create_local_tag_with_subgroup(group, subgroup, "bad", 1);
+            tag_file_write(made, 0, 1, "");
+        });
+        server.files["plug-in 3"] = pack_with_gzip(make_plugin_of_tag(3, group, subgroup));
+        expect_no_change("can't load");
+        EXPECT_NE(read_file(folder + "vask_log.txt").find("'bad' came from the file 'plugins\\Patch 3'"), std::string::npos);
+    }
+}
+
 TEST_F(updates, a_download_that_fails_changes_nothing)
 {
     using namespace lobby_wire;
@@ -345,6 +389,14 @@ TEST_F(updates, a_download_that_fails_changes_nothing)
     }
     server.instead_of_answer.clear();
 
+    const std::string before = describe_folder();
+    server.files["installer"] = maker.sign("installer 12", pack_with_gzip(std::string(80000000, 'x')));
+    begin();
+    ASSERT_TRUE(run_until([&] { return fs::exists(folder + "xo94.1"); })); // it is being unpacked
+    machine.ask([] { press_button(2); });
+    EXPECT_EQ(finish(), "User Cancelled or Operation Timed Out");
+    EXPECT_EQ(describe_folder(), before);
+
     fs::create_directory(folder + "new version");
     expect_no_change("can't be written");
     fs::remove(folder + "new version");
@@ -359,7 +411,6 @@ TEST_F(updates, a_download_that_fails_changes_nothing)
     server.files["installer"] = make_noise(2000000);
     expect_no_change("can't be written");
 
-    const std::string before = describe_folder();
     server.bytes_per_poll = 10;
     begin();
     ASSERT_TRUE(run_until([&] { return server.requests.ends_with("installer;"); }));
@@ -390,6 +441,19 @@ TEST_F(updates, a_file_that_cannot_get_its_name_takes_the_others_back)
     EXPECT_EQ(describe_folder(), before);
 }
 
+TEST_F(updates, all_files_share_the_room_that_an_update_may_take)
+{
+    const auto [first, second] = machine.ask([] {
+        pending_update files(1000);
+        const std::string packed = pack_with_gzip(std::string(600, 'x'));
+        platform::write_whole_file(update_download_file, packed.data(), packed.size());
+        const update_fault fault = files.install_update_plugin(2, "");
+        return std::array{fault, files.install_update_plugin(3, "")};
+    });
+    EXPECT_EQ(first, update_fault::is_no_plugin);
+    EXPECT_EQ(second, update_fault::is_too_large);
+}
+
 TEST_F(updates, a_huge_unsigned_file_is_refused_without_being_held_in_memory)
 {
     const update_fault fault = machine.ask([] {
@@ -413,8 +477,7 @@ TEST_F(updates, plugins_that_cannot_be_loaded_are_told)
     for (int32_t copy = 0; copy < maximum_open_data_files; ++copy)
         write_file(folder + "plugins/Copy " + std::to_string(copy), second);
     server.kind = 2;
-    begin();
-    EXPECT_NE(finish().find("can't load"), std::string::npos);
+    expect_no_change("can't load");
 }
 
 TEST_F(updates, a_player_who_quits_meanwhile_is_left_no_temporary_file)
