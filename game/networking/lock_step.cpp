@@ -207,7 +207,10 @@ void handle_command_packet(const network_packet_header &packet)
         store_command(lock_step.backlog, get_command(copy));
 }
 
-bool server_is_silent() { return machine_tick_count() - lock_step.last_arrival > longest_silence; }
+bool server_is_silent()
+{
+    return !server_awaits_synchronization() && machine_tick_count() - lock_step.last_arrival > longest_silence;
+}
 
 void give_up_departed_player(const player_information &player)
 {

@@ -17,7 +17,7 @@ void send_server_command(server_verb verb);
 void handle_server_command(const network_packet_header &packet); // any packet for server_address
 void handle_command_packet(const network_packet_header &packet);
 
-bool server_is_silent(); // for some seconds: the world may never go on
+bool server_is_silent(); // for some seconds, and not because it has finished: the world may never go on
 
 // Tells the player, and on the server has all machines give his units away at one tick.
 void give_up_departed_player(const player_information &player);

@@ -272,6 +272,9 @@ tag find_next_map(tag map, int16_t end_state)
     return read_mesh_header(next_map, &header) ? next_map : no_tag;
 }
 
+// Who has left before the last tick lacks the veterans with whom the others may go on.
+bool world_has_ended() { return game_data->phase == phase_game_over && game_data->phase_countdown == 0; }
+
 bool go_on_after_game(game_setup &setup, bool is_synchronized, tag next_map)
 {
     if (run_postgame_dialog(is_synchronized) && run_pregame_dialog(setup, true, next_map))
@@ -361,7 +364,7 @@ void exchange_network_commands()
 bool end_network_game(game_setup &setup, int16_t end_state, bool quits)
 {
     const bool was_through_service = is_service_game();
-    const bool is_synchronized = !quits && end_state != end_state_none && synchronize_network_game_end();
+    const bool is_synchronized = !quits && world_has_ended() && synchronize_network_game_end();
     if (!is_synchronized)
         dispose_network_game(quits); // the others must not wait for this machine
     if (quits)

@@ -287,9 +287,10 @@ TEST_F(network_battles, who_quits_a_decided_game_waits_for_its_last_ticks_but_no
         EXPECT_EQ(get_screen(machines[1]) != in_battle, is_through);
     }
     EXPECT_EQ(machines[1].ask([] { return get_metaserver_game_result().end_reason; }), game_was_played_out);
-    run_for(1500);
-    ASSERT_TRUE(press(machines[1], 2)); // ends the wait for the others
-    EXPECT_TRUE(wait_for(machines[1], after_game));
+    EXPECT_EQ(get_screen(machines[1]), after_game);
+    host().stalls_until = 0;
+    EXPECT_TRUE(wait_for(host(), after_game, 30000));
+    EXPECT_EQ(get_players(host()), "0*"); // the other has no veterans for a next game
 }
 
 TEST_F(network_battles, the_client_who_alone_goes_for_the_flag_or_the_ball_wins_on_both_machines)
