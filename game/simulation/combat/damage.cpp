@@ -185,6 +185,8 @@ void cause_damage(int16_t object_index, const damage_definition &definition, dam
     }
 }
 
+const data_array &get_explosions() { return explosions; }
+
 void update_explosions()
 {
     for (int16_t index = 0; index < explosions.high_water_count; ++index) {

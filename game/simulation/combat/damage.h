@@ -82,5 +82,6 @@ void cause_damage(int16_t object, const damage_definition &definition, damage_co
 void update_explosions();                                                                        // once a tick
 void deliver_damage(int16_t object, const damage_definition &definition, damage_context &context);
 void discard_most_advanced_explosion();
+const data_array &get_explosions();
 
 } // namespace vask

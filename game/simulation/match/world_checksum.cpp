@@ -2,15 +2,21 @@
 
 #include "cseries/checksums.h"
 #include "cseries/data_arrays.h"
+#include "cseries/world_math.h"
+#include "simulation/combat/damage.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/effects/model_effects.h"
 #include "simulation/map_actions/map_actions.h"
+#include "simulation/match/alliances.h"
 #include "simulation/match/flags.h"
+#include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
+#include "simulation/match/statistics.h"
 #include "simulation/units/monsters.h"
+#include "simulation/units/path.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/model_animations.h"
 #include "simulation/world/models.h"
@@ -18,6 +24,7 @@
 #include "simulation/world/scenery.h"
 
 #include <cstring>
+#include <span>
 #include <vector>
 
 namespace vask {
@@ -51,11 +58,14 @@ struct simulated_array {
     void (*forget_local_parts)(void *record);
 };
 const simulated_array simulated_arrays[] = {
+    {&players, nullptr},
     {&teams, nullptr},
     {&flags, forget_marker},
     {&objects, forget_local_object},
     {&monsters, forget_local_monster},
+    {&paths, nullptr},
     {&projectiles, nullptr},
+    {&get_explosions(), nullptr},
     {&models, nullptr},
     {&model_animations, nullptr},
     {&animated_sceneries, forget_local_scenery},
@@ -65,11 +75,28 @@ const simulated_array simulated_arrays[] = {
     {&model_effects, nullptr},
 };
 
+template <class record> uint32_t add(uint32_t crc, std::span<const record> records)
+{
+    return calculate_buffer_crc(static_cast<uint32_t>(records.size_bytes()), crc, records.data());
+}
+
+uint32_t checksum_match()
+{
+    std::vector<int32_t> state = {
+        static_cast<int32_t>(get_game_random_seed()), game_data->phase, game_data->phase_countdown, game_data->winning_team};
+    for (int16_t team = 0; team < maximum_teams; ++team)
+        for (int16_t other = 0; other < maximum_teams; ++other)
+            state.push_back(teams_are_allied(team, other));
+    uint32_t crc = add<int32_t>(0, state);
+    crc = add(crc, get_unit_statistics());
+    return add(crc, get_statistics_history().samples);
+}
+
 } // namespace
 
 uint32_t checksum_world()
 {
-    uint32_t crc = 0;
+    uint32_t crc = checksum_match();
     std::vector<uint8_t> copy;
     for (const simulated_array &array : simulated_arrays)
         for (int16_t index = 0; index < array.records->high_water_count; ++index) {

@@ -12,6 +12,7 @@ struct path {
     world_point2d next_point;
     int32_t monster;
 };
+extern data_array_of<path> paths;
 
 enum path_flags : uint16_t {
     path_is_partial = 0x1, // ends at the cell nearest to the goal
