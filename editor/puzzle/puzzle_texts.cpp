@@ -74,6 +74,8 @@ constexpr scrambled<3000> help_text =
     R"(\uThe puzzle\nEach row of the grid has six items, and each item stands in exactly one column. The small pictures in )"
     R"(a cell are the items that may still stand there. Find the place of all 36. The clues are always enough: you never )"
     R"(have to guess. Choose \bPlay\p from the \bGame\p button to begin.\n\n)"
+    R"(\uBefore you play with others\nThe monster that you made to get here is still there, empty, and the online lobby keeps )"
+    R"(its games from you until you delete it. Start the tag editor again to see it among the monsters.\n\n)"
     R"(\uItems\nClick an item with the \bleft button\p to put it in its cell, or drag it to another cell of its row. Click )"
     R"(it with the \bright button\p to strike it out; drag it with the right button to another cell to bring it back )"
     R"(there. An item that is given at the start can't be moved.\n\n)"
