@@ -196,7 +196,8 @@ bool write_weather()
     wind.velocity = {-6 * one, -4 * one, 0};
     wind.velocity_range = {10 * one, 8 * one, 0};
     return write_tag("part"_tag, showers, "showers", 1, encode_definition(particle_system_definitions, rain)) &&
-        write_tag("part"_tag, downpour, "downpour", 1, encode_definition(particle_system_definitions, storm)) &&
+        write_tag(
+            "part"_tag, downpour, "downpour (needs a script)", 1, encode_definition(particle_system_definitions, storm)) &&
         write_tag("wind"_tag, breeze, "breeze", 1, encode_definition(wind_definitions, wind));
 }
 
