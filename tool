@@ -12,7 +12,8 @@ tools_patch_installer  installs new builds of the editors
 patch_installer        installs a new build of the game'
 name=${1:-}
 if [ -z "$name" ] || ! cut -d' ' -f1 <<<"$tools" | grep -qxF -- "$name"; then
-  printf 'usage: %s NAME [WORDS]\n\n%s\n' "$0" "$tools" >&2
+  printf 'usage: %s NAME [WORDS]\n\n%s\n\n%s\n' "$0" "$tools" \
+    'The last three need a game that tools/setup/install.sh has installed.' >&2
   exit 2
 fi
 shift
