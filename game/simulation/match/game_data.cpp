@@ -19,7 +19,7 @@ game_data_record *game_data;
 
 namespace {
 
-bool playback_has_single_player_rules;
+bool playback_has_single_player_rules, playback_shows_network_game;
 
 constexpr int16_t new_game_parameter_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte,
     _2byte, _2byte, _4byte, _4byte, 8, _2byte, _2byte, _end_bs_array};
@@ -90,9 +90,11 @@ int16_t get_state_under_dialogs()
 void set_playback_rules(const game_setup &recorded)
 {
     playback_has_single_player_rules = recorded.game_type == game_type_single_player || recorded.options & option_campaign;
+    playback_shows_network_game = recorded.game_type == game_type_network;
 }
 
 bool playback_uses_single_player_rules() { return playback_has_single_player_rules; }
+bool game_is_or_shows_network_game() { return game_is_networked() || (game_is_replay() && playback_shows_network_game); }
 
 void initialize_new_game_parameters(new_game_parameters &parameters, int16_t type, tag map)
 {

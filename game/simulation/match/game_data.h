@@ -162,6 +162,7 @@ inline bool game_is_single_player() { return game_data->type == game_type_single
 // A film is played by the rules of the game that it shows.
 void set_playback_rules(const game_setup &recorded);
 bool playback_uses_single_player_rules();
+bool game_is_or_shows_network_game(); // a co-operative one too
 
 // Setups.
 void initialize_new_game_parameters(new_game_parameters &parameters, int16_t type, tag map);

@@ -79,7 +79,7 @@ int16_t choose_unit_definition(
     if (waits && !(entry.flags & unit_palette_needs_veteran))
         return NONE;
     const bool is_too_easy = game_data->difficulty < marker.minimum_difficulty;
-    if (!unit_palette_entry_takes_part(entry) || is_too_easy || entry.team == NONE)
+    if (!palette_entry_takes_part(entry) || is_too_easy || entry.team == NONE)
         return NONE;
 
     int16_t definition = entry.definition;
@@ -290,12 +290,6 @@ template <class test> int16_t keep_monsters(int16_t *indices, int16_t count, tes
 }
 
 } // namespace
-
-bool unit_palette_entry_takes_part(const marker_palette_entry &entry)
-{
-    const bool has_net_rules = game_is_networked() || (game_is_replay() && !playback_uses_single_player_rules());
-    return !has_net_rules || entry.scoring_types >> game_data->net_game_type & 1;
-}
 
 void initialize_monsters()
 {

@@ -5,8 +5,6 @@
 
 namespace vask {
 
-struct marker_palette_entry;
-
 enum unit_marker_flags : uint32_t {
     unit_marker_waits = 0x1, // for a map action to bring the unit in
     unit_marker_is_corpse = 0x4,
@@ -22,8 +20,5 @@ enum unit_palette_flags : uint16_t {
     unit_palette_is_neutral = 0x10, // wears no player's colours, survives its team
     unit_palette_is_target = 0x20,
 };
-
-// Games between players leave out the entries that are not meant for their type.
-bool unit_palette_entry_takes_part(const marker_palette_entry &entry);
 
 } // namespace vask

@@ -61,7 +61,7 @@ void count_markers(trading_row &row, const marker_palette_entry &entry, int16_t 
     const bool can_be_traded = entry.flags & unit_palette_can_be_traded;
     for_each_marker(palette_index, [&](const marker_data &marker) {
         row.can_be_traded |= can_be_traded;
-        if (!unit_palette_entry_takes_part(entry))
+        if (!palette_entry_takes_part(entry))
             return;
         ++row.maximum;
         if (marker.flags & unit_marker_waits)
@@ -179,7 +179,7 @@ void apply_unit_trading(int16_t team, const uint16_t *unit_counts, int16_t count
         return;
     for_each_traded_entry(team, [&](const marker_palette_entry &entry, int16_t palette_index) {
         trading_row *row = find_row(table.rows, table.count, entry.definition);
-        if (row && unit_palette_entry_takes_part(entry))
+        if (row && palette_entry_takes_part(entry))
             place_units(palette_index, row->count);
     });
 }

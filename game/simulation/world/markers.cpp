@@ -5,6 +5,7 @@
 #include "definitions/loading_progress.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/local_projectiles.h"
+#include "simulation/match/game_data.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/model_animations.h"
@@ -180,6 +181,11 @@ marker_palette_entry *marker_palette_iterator_next(marker_palette_iterator *iter
         }
     }
     return nullptr;
+}
+
+bool palette_entry_takes_part(const marker_palette_entry &entry)
+{
+    return !game_is_or_shows_network_game() || entry.scoring_types >> game_data->net_game_type & 1;
 }
 
 marker_palette_entry *get_marker_palette_entry(int16_t type, int16_t index)

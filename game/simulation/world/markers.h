@@ -87,6 +87,7 @@ struct marker_palette_iterator {
 void initialize_marker_palette_iterator(marker_palette_iterator *iterator, int16_t type, tag definition_tag);
 marker_palette_entry *marker_palette_iterator_next(marker_palette_iterator *iterator);
 
+bool palette_entry_takes_part(const marker_palette_entry &entry); // network games leave out what is not for their type
 marker_palette_entry *get_marker_palette_entry(int16_t type, int16_t index); // the index-th of its type; null
 marker_data *find_marker(int16_t type, uint16_t identifier);                 // the first; null
 marker_data *find_marker_by_instance(int16_t type, int16_t instance);

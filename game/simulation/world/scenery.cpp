@@ -144,15 +144,6 @@ int16_t new_scenery_object(int16_t definition_index, const object_location &loca
 
 namespace {
 
-bool marker_belongs_to_game(const marker_data &marker, const marker_palette_entry &entry)
-{
-    if (game_data->difficulty < marker.minimum_difficulty)
-        return false;
-    if (game_is_networked() || (game_is_replay() && !playback_uses_single_player_rules()))
-        return entry.scoring_types >> (game_data->net_game_type & 31) & 1;
-    return true;
-}
-
 int32_t get_blocked_radius(const scenery_definition &definition)
 {
     const object_definition &body = *object_definitions.get(definition.object_definition);
@@ -186,7 +177,7 @@ int16_t new_scenery_from_marker(marker_data *marker)
     marker->instance_identifier = 0xFFFF;
     marker_palette_entry *entry = get_marker_palette_entry(marker_scenery, marker->palette_index);
     const scenery_definition *definition = entry ? scenery_definitions.get_usable(entry->definition) : nullptr;
-    if (!definition || !marker_belongs_to_game(*marker, *entry))
+    if (!definition || game_data->difficulty < marker->minimum_difficulty || !palette_entry_takes_part(*entry))
         return NONE;
     const int16_t index = new_scenery_object(entry->definition, get_object_location(*marker));
     if (index == NONE)

@@ -64,24 +64,31 @@ TEST_F(small_map, lets_a_tool_take_its_markers_away_and_write_them_by_type)
 TEST_F(small_map, places_only_what_belongs_to_the_game)
 {
     const struct {
-        int16_t type;
+        int16_t type, type_of_film;
+        uint32_t options;
         int16_t difficulty;
         bool appears;
     } cases[] = {
-        {game_type_single_player, 1, false},
-        {game_type_single_player, 2, true},
-        {game_type_network, 2, false},
-        {game_type_replay, 2, false},
+        {game_type_single_player, NONE, option_campaign, 1, false},
+        {game_type_single_player, NONE, option_campaign, 2, true},
+        {game_type_network, NONE, option_campaign, 2, false},
+        {game_type_replay, game_type_single_player, option_campaign, 2, true},
+        {game_type_replay, game_type_network, option_campaign, 2, false},
+        {game_type_replay, game_type_network, 0, 2, false},
     };
     add_scenery_definition("tree"_tag, 0);
     add_marker(marker_scenery, add_palette_entry(marker_scenery, "tree"_tag), 5000, 5000).minimum_difficulty = 2;
     mesh.palette[0].scoring_types = 1 << scoring_body_count;
     for (const auto &it : cases) {
+        game_setup filmed{};
+        filmed.game_type = it.type_of_film;
+        filmed.options = it.options;
+        set_playback_rules(filmed);
         game_data->type = it.type;
         game_data->difficulty = static_cast<uint16_t>(it.difficulty);
         game_data->net_game_type = scoring_custom;
         ASSERT_TRUE(start_map());
-        EXPECT_EQ(get_marker_list()[0].instance != NONE, it.appears) << it.type << " " << it.difficulty;
+        EXPECT_EQ(get_marker_list()[0].instance != NONE, it.appears) << &it - cases;
         dispose_map();
         prepare_for_map();
     }
