@@ -26,7 +26,7 @@ enum recorder_state : uint16_t {
     recorder_is_opened,    // the recording plays with the next map
     recorder_plays,        // and reads blocks
     recorder_read_all,     // and waits for the recording's end
-    recorder_has_finished, // playing; the world runs on without orders
+    recorder_has_finished, // playing
 };
 
 // Synchronisation commands stand in every recording a few seconds apart. A saved game with a gap much
@@ -182,7 +182,9 @@ void play_next_block()
 {
     stored_block block;
     if (!read_replay_block(find_own_recording(), recorder.position, recorder.last_command_time, block)) {
-        recorder.state = recorder_has_finished;
+        // A film that was never closed ends here. A saved game is not played on.
+        recorder.end_time = recorder.last_command_time;
+        recorder.state = recorder.group == saved_game_group ? recorder_has_finished : recorder_read_all;
         return;
     }
     for (int32_t position = 0; position < block.header.size;) {
@@ -200,7 +202,7 @@ void play_next_block()
 // Up to here all commands of a recording are known. A film that was never closed tells no end.
 uint32_t get_time_read()
 {
-    if (recorder.state == recorder_read_all)
+    if (recorder.state >= recorder_read_all)
         return recorder.end_time;
     return recorder.group == saved_game_group ? std::min(recorder.last_command_time, recorder.end_time)
                                               : recorder.last_command_time;
@@ -323,10 +325,8 @@ void read_recording_blocks(int16_t ticks)
     const auto time_read = static_cast<int32_t>(get_time_read());
     if (is_saved_game)
         game_data->command_time = time_read;
-    else if (recorder.state == recorder_plays) // at the highest speeds the world could overtake the film
+    else // at the highest speeds the world could overtake the film, and run past its end
         game_data->command_time = std::clamp(time_read, game_data->command_time, game_data->command_time + ticks);
-    else
-        game_data->command_time += ticks;
 
     // Orders given while a dialog halted the game all have one time, and may fill more than the queue's
     // usual share: the world waits for the rest of them.
@@ -340,6 +340,8 @@ void read_recording_blocks(int16_t ticks)
     else
         recorder.state = recorder_has_finished;
 }
+
+bool film_is_over() { return recorder.state == recorder_has_finished && recorder.group == film_group; }
 
 bool saved_commands_are_whole(tag_identifier saved_game, const recording_header &header)
 {
@@ -359,7 +361,11 @@ bool saved_commands_are_whole(tag_identifier saved_game, const recording_header 
 bool open_recording_for_playback(tag_identifier recording, game_setup &setup)
 {
     recording_header header;
-    if (!read_recording_header(recording, header) || !load_veterans(recording, header))
+    if (!read_recording_header(recording, header))
+        return false;
+    uint32_t position = header.first_block_offset, last_time = 0;
+    stored_block first;
+    if (!read_replay_block(recording, position, last_time, first) || !load_veterans(recording, header))
         return false;
     stop_recording();
     setup = header.setup;

@@ -21,6 +21,7 @@ void stop_recording();
 
 void record_command(const command_header &command); // as it is queued, before it is read
 void read_recording_blocks(int16_t ticks);
+bool film_is_over(); // the world has come to where it ends, and goes no further
 
 // All blocks of a saved game are there and sound; else it is reported.
 bool saved_commands_are_whole(tag_identifier saved_game, const recording_header &header);

@@ -217,6 +217,19 @@ void finish_game()
     end_of_game();
 }
 
+// A film ends where its battle was left, once the result has been seen.
+bool end_film()
+{
+    if (!film_is_over() || game_data->flags & game_is_halted_by_dialog)
+        return false;
+    if (game_data->flags & game_has_ended)
+        return true;
+    set_scores_tied(false);
+    end_game();
+    update_statistics(); // a report may open, and halt the game
+    return !(game_data->flags & game_is_halted_by_dialog);
+}
+
 void gather_local_commands(int16_t ticks)
 {
     while (command_header *command = dequeue_outgoing_command()) {
@@ -264,7 +277,7 @@ void update_world(int16_t real_time_ticks)
         mark_game_out_of_sync();
     game.ticks_run += run;
 
-    bool is_over = false;
+    bool is_over = end_film();
     for (int32_t tick = 0; tick < run && !is_over; ++tick)
         is_over = run_tick();
 

@@ -1,5 +1,7 @@
+#include "tests/support/dialog_test.h"
 #include "tests/support/soldiers.h"
 
+#include "interface/replay_report_dialog.h"
 #include "interface/screen_messages.h"
 #include "shell/recording.h"
 #include "shell/saved_games.h"
@@ -113,6 +115,20 @@ struct recording : battlefield {
             run_passes(1);
         return game_data->state == game_state_playing;
     }
+
+    // Until the menu is back, or a report is there to be read. The result is the film's last game time.
+    static int32_t play_to_the_end(tag_identifier film)
+    {
+        if (!play(film))
+            return NONE;
+        int32_t last = 0;
+        for (int32_t pass = 0; pass < 5000 && game_data->state == game_state_playing && !replay_report_dialog_is_open();
+             ++pass) {
+            last = game_data->game_time;
+            run_passes(1);
+        }
+        return last;
+    }
 };
 
 } // namespace
@@ -128,6 +144,26 @@ TEST_F(recording, a_film_plays_as_the_game_was_played)
     watch(seen, 1600, false);
     expect_same(played, seen);
     leave_battle();
+}
+
+TEST_F(recording, a_film_ends_where_its_battle_was_left)
+{
+    make_tag("bina"_tag, "pocr"_tag, "report", dialog_test::encode_layout({{"butt"_tag, 1, {}}}));
+    for (const bool is_campaign : {true, false}) {
+        start_fight();
+        restart_map();
+        if (!is_campaign)
+            get_game_setup()->options &= ~option_campaign;
+        run_state_transitions();
+        run_to(700);
+        const int32_t left = game_data->game_time;
+        leave_battle();
+        EXPECT_EQ(play_to_the_end(find_last_recording()), left);
+        EXPECT_EQ(replay_report_dialog_is_open(), !is_campaign);
+        close_replay_report_dialog();
+        run_passes(2);
+        EXPECT_EQ(game_data->state, game_state_main_menu);
+    }
 }
 
 TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
@@ -283,8 +319,7 @@ TEST_F(recording, many_orders_at_once_come_back_in_time)
 TEST_F(recording, damaged_films_are_refused_or_end)
 {
     start_fight();
-    story played;
-    watch(played, 900, true);
+    give_orders(150);
     leave_battle();
     const std::string film = read_tag(find_last_recording());
     const struct damage {
@@ -304,23 +339,21 @@ TEST_F(recording, damaged_films_are_refused_or_end)
         EXPECT_FALSE(recording_tag_is_readable(copy_with(find_last_recording(), it.offset, it.bytes))) << it.what;
         clear_pending_error();
     }
+    constexpr uint32_t first_block = 2600;
+    const uint32_t second_block = first_block + 8 + read_big_endian_16(&film[first_block + 4]);
     const damage ended[] = {
-        {"a block of negative size", 2604, {0xFF, 0}},
-        {"more commands than fit", 2606, {0xFF, 0xFF}},
-        {"a command without a size", 2608, {0, 0}},
-        {"a command in a year", 2612, {0x7F, 0, 0, 0}},
+        {"a block of negative size", 4, {0xFF, 0}},
+        {"more commands than fit", 6, {0xFF, 0xFF}},
+        {"a command without a size", 8, {0, 0}},
+        {"a command in a year", 12, {0x7F, 0, 0, 0}},
     };
     for (const damage &it : ended) {
-        ASSERT_TRUE(play(copy_with(find_last_recording(), it.offset, it.bytes))) << it.what;
-        run_to(100);
-        EXPECT_TRUE(recorder_is_not_playing()) << it.what;
-        leave_battle();
+        EXPECT_EQ(play_to_the_end(copy_with(find_last_recording(), first_block + it.offset, it.bytes)), NONE) << it.what;
+        const int32_t end = play_to_the_end(copy_with(find_last_recording(), second_block + it.offset, it.bytes));
+        EXPECT_TRUE(end > 0 && end < 150) << it.what;
     }
-    for (uint32_t size = 2600; size < film.size(); size += 37) {
-        ASSERT_TRUE(play(copy_with(find_last_recording(), 0, {}, size))) << size;
-        run_to(60);
-        leave_battle();
-    }
+    for (uint32_t size = first_block; size < film.size(); size += 211)
+        EXPECT_EQ(play_to_the_end(copy_with(find_last_recording(), 0, {}, size)) == NONE, size < second_block) << size;
 }
 
 TEST_F(recording, a_damaged_save_is_refused_and_the_battle_goes_on)
