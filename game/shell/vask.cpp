@@ -76,7 +76,9 @@
 #include "tag_files/plugins.h"
 #include "tag_files/tag_files.h"
 
+#include <algorithm>
 #include <span>
+#include <string>
 #include <type_traits>
 #include <vector>
 
@@ -234,8 +236,7 @@ bool start_game(game_setup *setup)
         game_data->flags = game_has_no_world;
         return true;
     }
-    std::vector<int16_t> plugins;
-    if (!decode_plugin_list(plugins, setup->plugins, sizeof(setup->plugins)) || !open_tag_files(false, plugins))
+    if (!open_tag_files_for_game(*setup))
         return false;
     if (!(setup->options & option_series_goes_on)) {
         clear_monster_initializers();
@@ -449,6 +450,17 @@ bool restart_vask_without_world()
 {
     dispose_vask_map();
     return initialize_vask_for_new_map(nullptr);
+}
+
+bool open_tag_files_for_game(const game_setup &setup)
+{
+    std::vector<int16_t> plugins;
+    std::string missing;
+    if (decode_plugin_list(plugins, setup.plugins, sizeof(setup.plugins), &missing))
+        return open_tag_files(false, plugins);
+    std::ranges::replace(missing, '\r', '\n');
+    return report_error(error_data_missing, __FILE__, __LINE__, "%s%s",
+        missing.empty() ? "the game's list of plug-ins is damaged" : "the game needs these plug-ins:\n", missing.c_str());
 }
 
 } // namespace vask

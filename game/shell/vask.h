@@ -18,4 +18,7 @@ void dispose_vask_map(); // harmless without a map, and twice in a row
 // All modules anew and without a world, from the tags as they are now. False: no dialog can be shown.
 bool restart_vask_without_world();
 
+// The tag store with the plug-ins that a game names. False: the log says which are missing or damaged.
+bool open_tag_files_for_game(const game_setup &setup);
+
 } // namespace vask

@@ -147,7 +147,10 @@ bool open_plugin_files(std::span<const int16_t> plugins)
     bool all_are_open = true;
     for (int16_t index : plugins) {
         const plugin *found = get_plugin(index);
-        all_are_open &= found && add_data_file(found->path) != NONE;
+        if (found && add_data_file(found->path) != NONE)
+            continue;
+        all_are_open = false;
+        log_message(__FILE__, __LINE__, "the plug-in '%s' can't be opened", found ? found->path.c_str() : "<unknown>");
     }
     return all_are_open;
 }
