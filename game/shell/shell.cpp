@@ -57,6 +57,7 @@ constexpr int16_t caption_ticks = 15;
 constexpr int16_t cd_fade_ticks = 60;
 constexpr const char *cannot_record = "The battle can't begin: its film can't be written to the folder \"recordings\". Is the "
                                       "disk full, or the folder protected?";
+constexpr const char *cannot_start_map = "The map or a plug-in is missing or damaged. vask_log.txt says more.";
 constexpr const char *cannot_take_part = "The game's map is missing or damaged on this machine. vask_log.txt says more.";
 constexpr const char *cannot_restore = "The saved game could not be restored. vask_log.txt says more.";
 constexpr const char *cannot_show_film = "The film's map or a plug-in is missing or damaged. vask_log.txt says more.";
@@ -251,7 +252,7 @@ void enter_game()
 {
     if (!initialize_vask_for_new_map(&shell.setup)) {
         const bool lacks_film = game_is_to_be_recorded(shell.setup) && !recorder_is_recording();
-        const char *reason = nullptr;
+        const char *reason = cannot_start_map;
         if (shell.setup.game_type == game_type_replay) {
             reason = shell.is_restoring ? cannot_restore : cannot_show_film;
         } else if (shell.setup.game_type == game_type_network) {
@@ -299,6 +300,8 @@ void enter_after_network_game()
 
 void enter_before_map()
 {
+    if (!open_tag_files_for_game(shell.setup)) // its story may lie in a plug-in
+        return give_up_game(cannot_start_map);
     leave_world();
     if (shell.setup.game_type == game_type_single_player)
         run_pregame_narration(shell.setup.map);

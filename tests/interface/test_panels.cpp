@@ -18,6 +18,8 @@
 #include "simulation/presentation.h"
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/markers.h"
+#include "tag_files/data_file_builds.h"
+#include "tag_files/plugins.h"
 #include "tag_files/tag_groups.h"
 
 using namespace vask;
@@ -126,6 +128,7 @@ TEST_F(panels, damaged_layouts_hold_nobody_in_a_battle)
     EXPECT_FALSE(replay_report_dialog_is_open());
     EXPECT_FALSE(game_data->flags & game_is_halted_by_dialog);
 
+    make_layout("suyw"_tag, {}); // or its notice would wait for a click
     for (tag layout : {"isb6"_tag, "qudi"_tag}) {
         make_layout(layout, {});
         start_single_player_map(map, true);
@@ -271,6 +274,32 @@ TEST_F(panels, a_story_is_told_before_its_battle)
     const uint32_t start = game_data->real_time_ticks;
     run_pregame_narration(get_game_setup()->map);
     EXPECT_LT(game_data->real_time_ticks - start, 30u);
+}
+
+TEST_F(panels, a_story_is_told_from_the_plug_in_of_its_map)
+{
+    make_layout("prdi"_tag, {{"bitm"_tag, 1, {0, 0, 40, 200}}, {"prol"_tag, 3, {0, 0, 40, 200}}});
+    make_tag("text"_tag, "tale"_tag, "tale", "a");
+    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) {
+        mesh.header.pre_game_collection_tag = "ingp"_tag;
+        mesh.header.storyline_tags[0] = "tale"_tag;
+    });
+    leave_battle();
+    ASSERT_TRUE(build_plugin("story", "", false, 0, [](const tag_header &it) { return it.subgroup == map; }));
+    for (tag group : {"mesh"_tag, collection_group})
+        delete_tag_if_there(group, map);
+    rescan_plugins();
+    ASSERT_TRUE(open_tag_files());
+
+    ASSERT_TRUE(start_single_player_map(map, false));
+    const int16_t plugin = 0;
+    encode_plugin_list({&plugin, 1}, get_game_setup()->plugins);
+    const uint32_t before = machine_tick_count();
+    run_passes(1);
+    EXPECT_GT(machine_tick_count() - before, 8000u);
+    EXPECT_EQ(game_data->state, game_state_playing);
+    leave_battle();
+    open_tag_files();
 }
 
 TEST_F(panels, players_are_listed_with_their_captains)

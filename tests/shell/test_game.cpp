@@ -79,17 +79,32 @@ TEST_F(Game, EndsTheSameWithDrawingAndWithoutAtEverySpeed)
     }
 }
 
-TEST_F(Game, AMapThatCannotStartLeadsBackToTheMenu)
+TEST_F(Game, AMapThatCannotStartLeadsBackToTheMenuAndTheLogSaysWhy)
 {
-    ASSERT_TRUE(start_single_player_map(first_map, false));
-    uint8_t missing_plugin[] = "\x01\x01nowhere"; // any list that names what isn't here
-    std::memcpy(get_game_setup()->plugins, missing_plugin, sizeof(missing_plugin));
-    get_game_setup()->plugin_count = 1;
-    run_passes(1);
-    EXPECT_EQ(game_data->state, game_state_main_menu);
-    EXPECT_TRUE(game_data->flags & game_has_no_world);
-    play();
-    leave();
+    constexpr struct {
+        tag map;
+        uint8_t plugins[20];
+        const char *reason;
+    } cases[] = {
+        {first_map, "\x00\x01\x01\x02\x03\x04nowhere\x00url", "nowhere - http://url"},
+        {first_map, "\x01\x01nowhere", "list of plug-ins is damaged"},
+        {"gone"_tag, "", "gone"},
+    };
+    for (const auto &it : cases) {
+        ASSERT_TRUE(start_single_player_map(it.map, false));
+        std::ranges::copy(it.plugins, get_game_setup()->plugins);
+        testing::internal::CaptureStderr(); // takes notices too, as there are no dialog layouts
+        run_passes(1);
+        EXPECT_NE(testing::internal::GetCapturedStderr().find("The map or a plug-in is missing"), std::string::npos)
+            << it.reason;
+        EXPECT_EQ(game_data->state, game_state_main_menu);
+        EXPECT_TRUE(game_data->flags & game_has_no_world);
+        std::string log;
+        platform::read_whole_file("vask_log.txt", log);
+        EXPECT_NE(log.find(it.reason), std::string::npos) << log;
+        play();
+        leave();
+    }
 }
 
 TEST_F(Game, SetupsFromOutsideAreChecked)

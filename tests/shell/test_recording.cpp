@@ -28,6 +28,7 @@ struct recording : battlefield {
             soldiers.push_back({i & 1 ? bowman : swordsman, 0, 40 + i / 4, 60 + i % 4});
             soldiers.push_back({i & 1 ? bowman : swordsman, 1, 80 + i / 4, 60 + i % 4, 32768});
         }
+        clear_monster_initializers(); // those of the last film or battle
         start_battle(soldiers, 5);
     }
 
