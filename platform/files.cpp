@@ -257,7 +257,7 @@ std::string follow_links(const std::string &path)
     return is_link(path) ? std::filesystem::weakly_canonical(get_game_folder() + '/' + path, error).string() : path;
 }
 
-// Writes a new file and lets it take the place of the old one only when it is complete.
+// Writes a new file and lets it take the place of the old one only when all of it is on the disk.
 template <typename writer> file_error write_and_replace(const char *name, writer write)
 {
     const location found = locate(name);
@@ -269,6 +269,8 @@ template <typename writer> file_error write_and_replace(const char *name, writer
     if (file == -1)
         return convert_error(errno);
     file_error error = write(file);
+    if (!error)
+        error = result_of(fsync(file));
     const file_error close_error = close_file(file);
     if (!error)
         error = close_error;

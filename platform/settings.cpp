@@ -1,12 +1,13 @@
 #include "platform/settings.h"
 
+#include "platform/system_files.h"
+
 #include <cstdlib>
-#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <sys/stat.h>
 #include <system_error>
-#include <unistd.h>
 
 namespace platform {
 
@@ -56,21 +57,15 @@ bool set_setting(const char *name, const std::string &value)
     if (value.empty())
         settings.erase(name);
 
-    const std::filesystem::path path = get_settings_path(), unfinished = path.string() + ".new";
+    std::string content;
+    for (const auto &[key, text] : settings)
+        content += key + '=' + text + '\n';
+    const std::filesystem::path path = get_settings_path();
     std::error_code error;
     std::filesystem::create_directories(path.parent_path(), error);
-    std::filesystem::remove(unfinished, error);
-    const int made = creat(unfinished.c_str(), S_IRUSR | S_IWUSR); // it may hold a key: for the user's eyes only
-    if (made < 0 || close(made) != 0)
-        return false;
-    std::ofstream file(unfinished);
-    for (const auto &[key, text] : settings)
-        file << key << '=' << text << '\n';
-    file.close();
-    if (!file)
-        return false;
-    std::filesystem::rename(unfinished, path, error);
-    return !error;
+    unfinished_file file = unfinished_file::create_beside(path);
+    const bool is_private = chmod(file.get_path().c_str(), S_IRUSR | S_IWUSR) == 0; // it may hold a key
+    return is_private && file.write(content) && file.move_to(path);
 }
 
 } // namespace platform
