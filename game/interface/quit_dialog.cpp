@@ -14,7 +14,6 @@
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_result.h"
 #include "simulation/presentation.h"
-#include "sound/cd_audio.h"
 
 namespace vask {
 
@@ -44,7 +43,6 @@ constexpr uint32_t shown_items[] = {
 
 constexpr int16_t single_player_picture = 1, other_picture = 2;
 constexpr uint32_t choice_style = button_has_label_beside | button_has_indented_label;
-constexpr int16_t music_fade_ticks = 60;
 
 dialog *quit_dialog;
 
@@ -70,17 +68,16 @@ void save_game_or_tell()
 struct choice {
     uint16_t item;
     int16_t sequence; // of its picture; NONE: a plain button
-    bool leaves_battle;
     bool (*is_enabled)();
     void (*run)();
 };
 constexpr choice choices[] = {
-    {quit_item, NONE, false, always, quit_battle},
-    {resume_item, NONE, false, always, [] {}},
-    {save_item, 3, false, can_save_game, save_game_or_tell},
-    {restart_item, 4, true, always, restart_map},
-    {load_item, 5, true, always, load_game},
-    {restore_item, 6, true, has_last_saved_game, reload_game},
+    {quit_item, NONE, always, quit_battle},
+    {resume_item, NONE, always, [] {}},
+    {save_item, 3, can_save_game, save_game_or_tell},
+    {restart_item, 4, always, restart_map},
+    {load_item, 5, always, load_game},
+    {restore_item, 6, has_last_saved_game, reload_game},
 };
 
 void quit_dialog_item_hit(dialog *, int16_t item)
@@ -90,8 +87,6 @@ void quit_dialog_item_hit(dialog *, int16_t item)
             continue;
         close_quit_dialog();
         toggle_status_bar_quit_button();
-        if (it.leaves_battle)
-            stop_cd_audio(music_fade_ticks);
         return it.run();
     }
 }

@@ -1,5 +1,7 @@
+#include "bitmap_dialogs/open_dialogs.h"
 #include "cseries/system_services.h"
 #include "input/action_queue.h"
+#include "interface/quit_dialog.h"
 #include "platform/display.h"
 #include "platform/input.h"
 #include "platform/movie.h"
@@ -7,6 +9,7 @@
 #include "screens/cutscenes.h"
 #include "sound/cd_audio.h"
 #include "tests/sound/heard_battle.h"
+#include "tests/support/dialog_test.h"
 
 #include <functional>
 
@@ -164,6 +167,12 @@ TEST_F(tracks, fade_in_loop_and_stop)
 
     play_cd_track(2, true, false, 0);
     EXPECT_NEAR(hear(150), 1, 0.01);
+    constexpr int16_t load = 7;
+    make_tag(
+        "bina"_tag, "qudi"_tag, "quit", dialog_test::encode_layout({{"butt"_tag, 1, {}}, {"butt"_tag, load, {0, 0, 20, 20}}}));
+    open_quit_dialog();
+    hit_dialog_item(open_dialogs.dialogs.back().get(), nullptr, load);
+    EXPECT_NEAR(hear(70), 1, 0.01) << "no saved game was chosen";
     quit_game();
     run_passes(61);
     EXPECT_NEAR(hear(6), 0, 0.01) << "in the menu";
