@@ -9,6 +9,7 @@
 #include "simulation/match/recording_format.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/unit_commands.h"
+#include "simulation/world/mesh_file.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 
@@ -251,6 +252,13 @@ void go_on_after_restore()
     continue_recording_after_restore();
 }
 
+// There the player's input steers the script, and no recording holds that.
+bool is_for_training(tag map)
+{
+    mesh_header header;
+    return map == tutorial_map || (read_mesh_header(map, &header) && header.flags & map_is_training_map);
+}
+
 bool load_veterans(tag_identifier recording, const recording_header &header)
 {
     if (!header.initializer_size) {
@@ -393,7 +401,7 @@ bool recorder_is_recording() { return recorder.state == recorder_records; }
 
 bool game_is_to_be_recorded(const game_setup &setup)
 {
-    return setup.game_type == game_type_network || (setup.game_type == game_type_single_player && setup.map != tutorial_map);
+    return setup.game_type == game_type_network || (setup.game_type == game_type_single_player && !is_for_training(setup.map));
 }
 
 tag_identifier find_last_recording() { return find_tag_by_name(film_group, get_last_recording_name().c_str()); }

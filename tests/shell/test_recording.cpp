@@ -147,6 +147,17 @@ TEST_F(recording, a_film_plays_as_the_game_was_played)
     leave_battle();
 }
 
+TEST_F(recording, no_training_map_is_recorded_or_saved)
+{
+    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) { mesh.header.flags |= map_is_training_map; });
+    EXPECT_FALSE(recorder_is_recording());
+    EXPECT_FALSE(can_save_game());
+    start_fight();
+    EXPECT_TRUE(recorder_is_recording());
+    EXPECT_TRUE(can_save_game());
+    leave_battle();
+}
+
 TEST_F(recording, a_film_ends_where_its_battle_was_left)
 {
     make_tag("bina"_tag, "pocr"_tag, "report", dialog_test::encode_layout({{"butt"_tag, 1, {}}}));
