@@ -358,7 +358,7 @@ bool saved_commands_are_whole(tag_identifier saved_game, const recording_header 
     while (!(block.header.flags & recording_block_is_final))
         if (!read_replay_block(saved_game, position, last_time, block))
             return false;
-    const bool fits_header =
+    const bool fits_header = header.game_time <= longest_saved_game &&
         header.first_block_offset == header.initializer_offset + header.initializer_size + header.command_size &&
         std::max(last_time, header.game_time) - std::min(last_time, header.game_time) <= longest_gap;
     return (fits_header && position == static_cast<uint32_t>(get_tag_size(saved_game))) ||

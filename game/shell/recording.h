@@ -23,6 +23,9 @@ void record_command(const command_header &command); // as it is queued, before i
 void read_recording_blocks(int16_t ticks);
 bool film_is_over(); // the world has come to where it ends, and goes no further
 
+// A day. No battle lasts so long, and one that claims to would be restored for hours.
+constexpr int32_t longest_saved_game = 24 * 60 * 60 * ticks_per_second;
+
 // All blocks of a saved game are there and sound; else it is reported.
 bool saved_commands_are_whole(tag_identifier saved_game, const recording_header &header);
 

@@ -95,7 +95,10 @@ bool refuse(const char *reason, tag_identifier saved_game)
 
 } // namespace
 
-bool can_save_game() { return game_is_single_player() && game_is_to_be_recorded(*get_game_setup()); }
+bool can_save_game()
+{
+    return game_is_single_player() && game_is_to_be_recorded(*get_game_setup()) && game_data->game_time <= longest_saved_game;
+}
 
 tag_identifier write_saved_game(const char *name, const game_snapshot &snapshot)
 {

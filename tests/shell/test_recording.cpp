@@ -371,7 +371,7 @@ TEST_F(recording, damaged_films_are_refused_or_end)
 TEST_F(recording, a_damaged_save_is_refused_and_the_battle_goes_on)
 {
     start_fight();
-    give_orders(150);
+    give_orders(500);
     const std::string whole = read_tag(save("spoilt"));
     constexpr size_t blocks = 2600 + 2608 + 160 * 120 * 2;
     const size_t second_block = blocks + 8 + read_big_endian_16(&whole[blocks + 4]);
@@ -381,7 +381,7 @@ TEST_F(recording, a_damaged_save_is_refused_and_the_battle_goes_on)
     for (size_t size :
         {size_t{0}, size_t{100}, size_t{2600}, size_t{4000}, size_t{20000}, second_block, whole.size() - 10, whole.size() - 1})
         damaged.push_back(whole.substr(0, size));
-    for (size_t size = blocks; size < whole.size(); size += 211)
+    for (size_t size = blocks; size < whole.size(); size += 611)
         damaged.push_back(whole.substr(0, size));
     const std::pair<size_t, char> changes[] = {
         {1, 4},                   // a later version
@@ -397,6 +397,17 @@ TEST_F(recording, a_damaged_save_is_refused_and_the_battle_goes_on)
     for (const auto &[offset, value] : changes)
         damaged.emplace_back(whole)[offset] = value;
 
+    // Each gap is sound, but all of them make more than a day.
+    std::string &endless = damaged.emplace_back(whole);
+    int32_t time = 0;
+    for (size_t block = blocks; block < whole.size(); block += 8 + read_big_endian_16(&whole[block + 4]))
+        for (size_t i = 0, command = block + 8; i < read_big_endian_16(&whole[block + 6]); ++i) {
+            write_big_endian_32(&endless[command + 4], time += 180 * ticks_per_second);
+            command += read_big_endian_16(&whole[command]);
+        }
+    ASSERT_GT(time, longest_saved_game);
+    write_big_endian_32(&endless[8], time);
+
     for (const std::string &data : damaged) {
         SCOPED_TRACE(&data - damaged.data());
         put(saved_game_group, "spoilt", data);
@@ -409,10 +420,10 @@ TEST_F(recording, a_damaged_save_is_refused_and_the_battle_goes_on)
 
     story played, restored;
     ASSERT_NE(save("good"), no_tag_identifier);
-    watch(played, 1000, false);
+    watch(played, 1200, false);
     reload_game();
     run_passes(1);
-    watch(restored, 1000, false);
+    watch(restored, 1200, false);
     expect_same(played, restored);
     leave_battle();
 }
