@@ -73,6 +73,7 @@
 #include "simulation/world/wind.h"
 #include "sound/cd_audio.h"
 #include "sound/sound_manager.h"
+#include "tag_files/data_files.h"
 #include "tag_files/plugins.h"
 #include "tag_files/tag_files.h"
 
@@ -436,7 +437,8 @@ bool initialize_vask_for_new_map(game_setup *setup)
         end_loading_progress();
     else
         cancel_loading_progress();
-    if (is_started && setup && key_is_down(key_space)) // its next start copies these tags from the disc
+    const bool has_disc = is_root_available(platform::file_root::disc);
+    if (is_started && setup && has_disc && key_is_down(key_space)) // its next start copies these tags from the disc
         save_preload_data(setup->map);
     is_started = !handle_error() && is_started;
     if (!is_started && setup)

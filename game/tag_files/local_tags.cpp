@@ -74,7 +74,7 @@ tag make_unique_subgroup(tag group, tag subgroup)
 // These don't change how a game plays.
 bool is_standard_local_group(tag group)
 {
-    constexpr tag groups[] = {"obpc"_tag, "form"_tag, "stli"_tag, "pref"_tag, "reco"_tag, "save"_tag};
+    constexpr tag groups[] = {"obpc"_tag, "form"_tag, "stli"_tag, "pref"_tag, "prel"_tag, "reco"_tag, "save"_tag};
     return std::find(std::begin(groups), std::end(groups), group) != std::end(groups);
 }
 

@@ -2,7 +2,8 @@
 
 #include "tests/support/soldiers.h"
 
-#include "definitions/preload_lists.h"
+#include "input/key_codes.h"
+#include "platform/input.h"
 #include "simulation/match/world_checksum.h"
 #include "tag_files/data_file_builds.h"
 #include "tag_files/plugins.h"
@@ -32,6 +33,11 @@ struct disc : battlefield {
         run_to(200);
         return checksum_world();
     }
+    static void hold_space(bool is_held)
+    {
+        platform::add_key_event(get_platform_keys(key_space).first, is_held);
+        platform::skip_input();
+    }
     static int16_t get_landscape_source() { return get_tag_file_type(find_tag(collection_group, map)); }
 };
 
@@ -39,7 +45,10 @@ struct disc : battlefield {
 
 TEST_F(disc, a_map_plays_from_it_and_from_its_cache)
 {
+    hold_space(true);
     start_battle({{swordsman, 0, 60, 60}, {bowman, 1, 63, 60, 32768}}, 3);
+    EXPECT_EQ(find_tag("prel"_tag, map), no_tag_identifier) << "there is no disc yet";
+    hold_space(false);
     const uint32_t battle = fight();
     const std::string large = get_install_file_path(large_install), cache = platform::get_system_path("tags\\cache");
     const tag_identifier landscape = find_tag(collection_group, map);
@@ -61,7 +70,9 @@ TEST_F(disc, a_map_plays_from_it_and_from_its_cache)
     EXPECT_EQ(fight(), battle);
     EXPECT_FALSE(std::filesystem::exists(cache));
 
-    save_preload_data(map);
+    hold_space(true);
+    ASSERT_TRUE(start());
+    hold_space(false);
     ASSERT_TRUE(start());
     EXPECT_EQ(get_landscape_source(), cache_file);
     EXPECT_EQ(fight(), battle);

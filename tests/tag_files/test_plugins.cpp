@@ -112,6 +112,7 @@ TEST_F(plugins, checksums_tell_whether_two_players_have_the_same_data)
 {
     make_tag("stli"_tag, "text"_tag, "texts", "local texts change no game");
     make_tag("pref"_tag, "soun"_tag, "sound", "volume");
+    make_tag("prel"_tag, "map1"_tag, "map1", "its tags on the disc");
     reopen();
     EXPECT_EQ(get_tag_checksum(), 258u);
     make_plugin("ordered", true, 2);
