@@ -60,7 +60,8 @@ local_projectile_group_definition make_cloud(effect_sequence sequence, tag physi
 local_projectile_group_definition make_burst(effect_sequence sequence, tag physics, int16_t count, int32_t ticks)
 {
     local_projectile_group_definition it = make_cloud(sequence, physics, count);
-    it.flags |= projectiles_are_not_replaced | group_has_finite_duration | projectiles_start_at_first_frame;
+    it.flags |= projectiles_are_not_replaced | group_has_finite_duration | projectiles_start_at_first_frame |
+        group_always_moves; // else all that nobody saw would burst together when a saved game is restored
     it.duration = {ticks, 0};
     it.radius = {20, 60};
     return it;

@@ -11,6 +11,8 @@
 #include "shell/saved_games.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectile_definitions.h"
+#include "simulation/effects/local_projectile_definitions.h"
+#include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/particle_systems.h"
 #include "simulation/map_actions/map_actions.h"
 #include "simulation/match/commands.h"
@@ -320,9 +322,18 @@ TEST_F(campaign, the_quarry_is_not_won_by_sending_everybody_at_the_enemy)
     EXPECT_NE(game_data->end_state, end_state_success);
 }
 
+int32_t count_bursts()
+{
+    int32_t count = 0;
+    for (int16_t index = 0; index < local_projectile_groups.high_water_count; ++index)
+        if (const local_projectile_group *it = local_projectile_groups.get(index))
+            count += (local_projectile_group_definitions.get(it->definition)->flags & group_has_finite_duration) != 0;
+    return count;
+}
+
 TEST_F(campaign, the_quarry_saved_between_waves_goes_on_as_it_did_and_as_its_film_does)
 {
-    constexpr int32_t saved = 70 * ticks_per_second, end = 130 * ticks_per_second;
+    constexpr int32_t saved = 100 * ticks_per_second, end = 160 * ticks_per_second;
     start("l3"_tag);
     send(find_units(0, swordsman), at(42, 60));
     get_state_at(saved);
@@ -330,6 +341,7 @@ TEST_F(campaign, the_quarry_saved_between_waves_goes_on_as_it_did_and_as_its_fil
     const std::string live = get_state_at(end);
     reload_game();
     run_main_loop_pass();
+    EXPECT_EQ(count_bursts(), 0) << "they were over long ago";
     EXPECT_EQ(get_state_at(end), live) << "the saved game";
     run_passes(ticks_per_second); // so that the film goes beyond it
 
