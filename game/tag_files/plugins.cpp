@@ -4,6 +4,7 @@
 #include "cseries/files.h"
 #include "cseries/packing_streams.h"
 #include "cseries/text.h"
+#include "cseries/unicode.h"
 #include "tag_files/tag_groups.h"
 #include "tag_files/tag_store.h"
 
@@ -77,7 +78,9 @@ int16_t find_plugin(const char *name, uint32_t data_checksum)
 {
     for (size_t i = 0; i < state.plugins.size(); ++i) {
         const tag_file_header &header = state.plugins[i].header;
-        if (header.data_checksum == data_checksum && compare_strings_ignoring_case(header.name, name) == 0)
+        const bool has_name = compare_strings_ignoring_case(header.name, name) == 0 ||
+            get_shown_text(header.name) == name; // in older films, when the file's name was UTF-8
+        if (header.data_checksum == data_checksum && has_name)
             return static_cast<int16_t>(i);
     }
     return NONE;

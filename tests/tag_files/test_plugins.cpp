@@ -93,6 +93,21 @@ TEST_F(plugins, lists_name_the_same_files_on_another_machine)
     EXPECT_FALSE(decode_plugin_list(received, encoded, 512));
 }
 
+TEST_F(plugins, are_found_by_the_name_that_older_films_know)
+{
+    make_plugin("K\x9Fste");
+    platform::set_name_conversion({}); // as older versions read names
+    scan_plugin_folder();
+    uint8_t encoded[encoded_plugin_list_size];
+    const int32_t size = encode_plugin_list(std::vector<int16_t>{0}, encoded);
+    initialize_tag_files();
+    plugin_info info;
+    ASSERT_TRUE(get_plugin_info(0, info));
+    EXPECT_STREQ(info.name, "K\x9Fste");
+    std::vector<int16_t> received;
+    EXPECT_TRUE(decode_plugin_list(received, encoded, size));
+}
+
 TEST_F(plugins, lists_leave_out_what_does_not_fit)
 {
     const std::string url(63, 'u');
