@@ -3,7 +3,8 @@
 // Every name is relative to one folder, fixed at start. Its components are separated by backslashes
 // and found whatever their letter case: the exact name first, else the first in byte order that
 // differs only in A to Z. They may come from tags, maps and other players: an empty component, ".",
-// "..", a "/" or a name without end is refused, so no name leads out of the folder.
+// "..", a "/" or a name without end is refused, so no name leads out of the folder. Links do that the
+// player put there himself: they are followed, and stay.
 #pragma once
 
 #include <cstdint>
