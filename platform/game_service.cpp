@@ -33,7 +33,7 @@ constexpr size_t messages_per_idle = 256; // from one peer, and waiting for the 
 constexpr int32_t connection_alert = 1;
 
 enum message_kind : uint8_t {
-    welcome_message,  // the game's options
+    welcome_message,  // the game's options, and how many players were there before
     register_message, // the player's parameters; the relay answers with his identifier
     joined_message,   // a player's identifier and parameters
     left_message,
@@ -191,7 +191,7 @@ void accept_newcomers(relay &hub)
 {
     while (socket_handle peer{accept4(hub.listener.get_descriptor(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)})
         if (is_same_user(peer) && has_place(hub))
-            post(hub.members.emplace_back(member{{std::move(peer)}}), {welcome_message, 0, hub.options});
+            post(hub.members.emplace_back(member{{std::move(peer)}}), {welcome_message, hub.next_identifier, hub.options});
 }
 
 void hear(relay &hub, member &from)
@@ -245,10 +245,20 @@ void exchange_with_relay(line &relay_line)
     }
 }
 
-std::string get_player_name()
+// Players of one user are told apart by a number.
+std::string get_player_name(uint8_t players_before)
 {
-    char name[32];
-    return get_service_parameter(get_setting("service_player"), "name", name) == 0 ? name : get_user_name();
+    if (char name[32]; get_service_parameter(get_setting("service_player"), "name", name) == 0)
+        return name;
+    return get_user_name() + (players_before ? ' ' + std::to_string(players_before + 1) : "");
+}
+
+// For what the setting leaves open.
+std::string make_usual_looks(std::string_view parameters)
+{
+    char name[32] = "";
+    get_service_parameter(parameters, "name", name);
+    return std::string("team 'Company of ") + name + "' pcol '5998 8f3 2f4b' scol 'c424 8cb2 1a27'";
 }
 
 bool deliver(const message &it)
@@ -259,7 +269,7 @@ bool deliver(const message &it)
         if (std::exchange(service->has_begun, true))
             game.options_change(it.content.c_str());
         else
-            game.game_starts(service->own_relay ? "create" : "join", it.content.c_str(), get_player_name().c_str());
+            game.game_starts(service->own_relay ? "create" : "join", it.content.c_str(), get_player_name(it.player).c_str());
         return true;
     case register_message: service->identifier = it.player; return true;
     case joined_message: return game.player_joins(it.player, it.player == service->identifier, it.content.c_str());
@@ -334,7 +344,7 @@ service_error register_service_game(std::string_view options)
 
 service_error register_service_player(std::string_view parameters)
 {
-    const std::string all = std::string(parameters) + ' ' + get_setting("service_player");
+    const std::string all = std::string(parameters) + ' ' + get_setting("service_player") + ' ' + make_usual_looks(parameters);
     return tell_relay({register_message, 0, all.substr(0, maximum_service_packet_size)});
 }
 

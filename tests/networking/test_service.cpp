@@ -183,6 +183,15 @@ TEST_F(service_relay, loses_nothing_when_sockets_and_queues_are_full)
     EXPECT_EQ(take(1), all);
 }
 
+TEST_F(service_game, tells_apart_players_of_whom_no_setting_speaks)
+{
+    add_player("");
+    add_player("");
+    const auto get_looks = [&](int32_t id) { return host().ask([=] { return find_network_player(id)->appearance; }); };
+    EXPECT_EQ(get_looks(0).player_name + std::string(" 2"), get_looks(1).player_name);
+    EXPECT_NE(get_looks(0).primary_color.red, 0);
+}
+
 TEST_F(service_game, is_played_to_its_end_in_step_and_reported)
 {
     add_two();
@@ -260,7 +269,7 @@ TEST_F(service_game, goes_on_without_orders_without_a_leaver_and_ends_with_playe
     EXPECT_EQ(get_halt(machines[2]), halt_network_start_failed);
     machines[2].ask([] { quit_game(); });
     ASSERT_TRUE(wait_for(machines[2], after_game));
-    EXPECT_NE(get_results(machines[2]).find("\nname 'Green One' team_name 'PID s Team: 2' "), std::string::npos);
+    EXPECT_NE(get_results(machines[2]).find("\nname 'Green One' team_name 'Company of Green One' "), std::string::npos);
     ASSERT_TRUE(press(machines[2], leave_button));
     EXPECT_TRUE(has_quit(machines[2]));
 }
