@@ -131,12 +131,12 @@ int16_t add_collection_shading_table(int32_t collection, std::span<const rgb_col
     return add_table_of_colors(collection, get_changed_colors(*loaded, hue_values), kind, map_tint_amount, map_tint);
 }
 
-int16_t add_player_color_shading_table(int32_t collection, std::span<const rgb_color> default_hue_values,
-    const rgb_color &primary, const rgb_color &secondary, int16_t kind, uint16_t map_tint_amount, const rgb_color &map_tint)
+std::vector<rgb_color> get_player_hue_values(
+    int32_t collection, std::span<const rgb_color> default_hue_values, const rgb_color &primary, const rgb_color &secondary)
 {
     const loaded_collection *loaded = get_loaded_collection(collection);
     if (!loaded)
-        return NONE;
+        return {};
     std::vector<rgb_color> hue_values(loaded->hue_changes.size(), rgb_color{0, 0, 0, color_leaves_hue_unchanged});
     for (size_t i = 0; i < hue_values.size(); ++i) {
         const uint16_t flags = loaded->hue_changes[i].flags;
@@ -147,6 +147,16 @@ int16_t add_player_color_shading_table(int32_t collection, std::span<const rgb_c
         else if (i < default_hue_values.size())
             hue_values[i] = default_hue_values[i];
     }
+    return hue_values;
+}
+
+int16_t add_player_color_shading_table(int32_t collection, std::span<const rgb_color> default_hue_values,
+    const rgb_color &primary, const rgb_color &secondary, int16_t kind, uint16_t map_tint_amount, const rgb_color &map_tint)
+{
+    const loaded_collection *loaded = get_loaded_collection(collection);
+    if (!loaded)
+        return NONE;
+    const auto hue_values = get_player_hue_values(collection, default_hue_values, primary, secondary);
     return add_table_of_colors(collection, get_changed_colors(*loaded, hue_values), kind, map_tint_amount, map_tint);
 }
 

@@ -119,6 +119,8 @@ int16_t get_shapes_pixel_format(); // of the tables: for a hardware device it ma
 // asks for the plain palette. The result is the table's index, or NONE.
 int16_t add_collection_shading_table(int32_t collection, std::span<const rgb_color> hue_values, int16_t kind,
     uint16_t map_tint_amount = 0, const rgb_color &map_tint = black_color);
+std::vector<rgb_color> get_player_hue_values(int32_t collection, std::span<const rgb_color> default_hue_values,
+    const rgb_color &primary, const rgb_color &secondary); // his colours where the collection takes them
 int16_t add_player_color_shading_table(int32_t collection, std::span<const rgb_color> default_hue_values,
     const rgb_color &primary, const rgb_color &secondary, int16_t kind, uint16_t map_tint_amount = 0,
     const rgb_color &map_tint = black_color);

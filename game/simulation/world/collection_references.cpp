@@ -105,6 +105,8 @@ int16_t new_team_colored_collection_reference(
     int16_t shading_table = add_player_color_shading_table(copy.collection, copy.hue_values[permutation], *primary, *secondary,
         shading_table_tinted, apply_map_tint ? get_global_tint_fraction() : uint16_t{0}, get_global_tint_colour());
     if (shading_table != NONE) {
+        const auto worn = get_player_hue_values(copy.collection, copy.hue_values[permutation], *primary, *secondary);
+        std::copy_n(worn.begin(), std::min(worn.size(), std::size(copy.hue_values[0])), copy.hue_values[0]);
         copy.permutation_count = 1;
         copy.shading_tables[0] = shading_table;
     }

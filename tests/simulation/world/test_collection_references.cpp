@@ -58,6 +58,7 @@ TEST_F(map_colourings, give_each_permutation_its_shading_table)
     EXPECT_EQ(collection_reference_definitions.get_usable(first)->permutation_count, 1);
     EXPECT_NE(collection_reference_definitions.get(first)->shading_tables[0],
         collection_reference_definitions.get(second)->shading_tables[0]);
+    EXPECT_EQ(collection_reference_definitions.get(second)->hue_values[0][0].blue, blue.blue); // for his portrait
     EXPECT_EQ(reference->permutation_count, 3);
     EXPECT_EQ(get_pending_error(), error_none);
 }
