@@ -50,6 +50,7 @@ struct {
     std::deque<typed_key> typed;
     pointer_position pointer; // at the moment that was applied last
     pointer_position latest_pointer;
+    bool pointer_is_away;
     uint32_t last_asked;                // when the system's events were last taken
     std::optional<uint32_t> server_lag; // our clock less the display server's
 } input;
@@ -118,6 +119,8 @@ void take_window_message(uint8_t message)
         if (!get_run_options().always_active)
             add_window_event(message == SDL_WINDOWEVENT_FOCUS_LOST ? window_event::focus_lost : window_event::focus_gained);
         break;
+    case SDL_WINDOWEVENT_ENTER:
+    case SDL_WINDOWEVENT_LEAVE: input.pointer_is_away = message == SDL_WINDOWEVENT_LEAVE; break;
     case SDL_WINDOWEVENT_CLOSE: add_window_event(window_event::close_asked); break; // no SDL_QUIT beside the hidden window
     case SDL_WINDOWEVENT_SHOWN:
     case SDL_WINDOWEVENT_EXPOSED:
@@ -257,6 +260,8 @@ void set_pointer(int16_t x, int16_t y)
     if (convert_image_position(input.pointer.x, input.pointer.y, window_x, window_y))
         move_system_pointer(window_x, window_y);
 }
+
+bool pointer_is_away() { return input.pointer_is_away; }
 
 bool take_typed_key(typed_key &typed)
 {

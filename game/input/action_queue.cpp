@@ -376,7 +376,8 @@ void move_camera(input_sample &sample, const rectangle &area)
         axes.*keys.axis = static_cast<float>(test_action_flag(sample, keys.positive) - test_action_flag(sample, keys.negative));
 
     const uint32_t controls = get_current_mouse_controls().flags;
-    if (controls & mouse_scrolls_at_edges && !application_is_inactive() && !test_action_flag(sample, action_left_button)) {
+    if (controls & mouse_scrolls_at_edges && !application_is_inactive() && !platform::pointer_is_away() &&
+        !test_action_flag(sample, action_left_button)) {
         rectangle inside = area;
         inset_rect(inside, edge_width, edge_width);
         if (point_in_rect(inside, {sample.mouse_x, sample.mouse_y}))

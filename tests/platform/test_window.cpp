@@ -248,6 +248,12 @@ TEST(window_input, a_click_means_the_pixel_that_is_shown_there)
             EXPECT_EQ(std::pair(x, y), (std::pair<int16_t, int16_t>(it.in_image.x, it.in_image.y)));
             EXPECT_EQ(button_is_down(it.button), type == SDL_MOUSEBUTTONDOWN);
         }
+    for (const SDL_WindowEventID way : {SDL_WINDOWEVENT_LEAVE, SDL_WINDOWEVENT_ENTER}) {
+        SDL_Event event{.window = {.type = SDL_WINDOWEVENT, .event = uint8_t(way)}};
+        ASSERT_EQ(SDL_PushEvent(&event), 1);
+        take_system_events();
+        EXPECT_EQ(pointer_is_away(), way == SDL_WINDOWEVENT_LEAVE);
+    }
     close_display();
     close_window();
 }
