@@ -292,7 +292,7 @@ bool calling_dialog::is_cancelled()
 void show_join_failed(lobby_text reason)
 {
     lobby.has_sub_dialog = true;
-    show_join_failed_dialog(get_lobby_text(reason).c_str(), idle_metaserver);
+    show_join_refusal(get_lobby_text(reason).c_str(), idle_metaserver);
     lobby.has_sub_dialog = false;
 }
 

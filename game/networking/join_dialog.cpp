@@ -66,13 +66,19 @@ owned_config make_config(tag module, const char *game_name, const std::string &p
     return owned_config(is_made ? config : nullptr);
 }
 
-// The address may name its own port behind a colon, and have blanks around it.
-owned_config make_config_for_address(tag module, std::string address)
+struct host_address {
+    std::string host, port;
+};
+
+// Blanks around it are nothing, and a port may follow behind a colon.
+host_address read_address(std::string text)
 {
-    address.erase(0, address.find_first_not_of(' '));
-    address.erase(address.find_last_not_of(' ') + 1);
-    const size_t colon = address.find(':');
-    return make_config(module, "", colon == std::string::npos ? "" : address.substr(colon + 1), address);
+    text.erase(0, text.find_first_not_of(' '));
+    text.erase(text.find_last_not_of(' ') + 1);
+    const size_t colon = text.find(':');
+    if (colon == std::string::npos)
+        return {text, std::to_string(hosting_port)};
+    return {text.substr(0, colon), text.substr(colon + 1)};
 }
 
 // The list of games.
@@ -170,7 +176,9 @@ bool show_failure(const std::string &text)
     return false;
 }
 
-bool join_network_game(network_transport &transport, protocol_config *config, join_request request)
+// A refusal names whom the player has called.
+bool join_network_game(
+    network_transport &transport, protocol_config *config, join_request request, const std::string &called = "")
 {
     char password[32] = "";
     request.password = password;
@@ -178,9 +186,9 @@ bool join_network_game(network_transport &transport, protocol_config *config, jo
     if (join_game_through_transport(transport, config, request, error_text))
         return true;
     if (error_text != get_transport_status_string(transport, transport_text_password_needed))
-        return show_failure(error_text);
+        return show_failure(called + error_text);
     return ask_game_password(password) &&
-        (join_game_through_transport(transport, config, request, error_text) || show_failure(error_text));
+        (join_game_through_transport(transport, config, request, error_text) || show_failure(called + error_text));
 }
 
 bool gather_network_game(network_transport &transport, protocol_config *config, join_request request)
@@ -213,8 +221,9 @@ bool run_join_gather_dialog(
             is_in_game = config ? gather_network_game(transport, config.get(), player)
                                 : show_failure(get_network_message(network_message_bad_configuration));
         } else if (joins_by_address(owner)) {
-            const owned_config config = make_config_for_address(module, get_field_text(owner, address_item));
-            is_in_game = config ? join_network_game(transport, config.get(), player)
+            const host_address called = read_address(get_field_text(owner, address_item));
+            const owned_config config = make_config(module, "", called.port, called.host);
+            is_in_game = config ? join_network_game(transport, config.get(), player, called.host + ':' + called.port + '\r')
                                 : show_failure(get_network_message(network_message_bad_configuration));
         } else {
             const auto host = static_cast<uint32_t>(string_list_get_selected_value(owner, games_item));

@@ -15,13 +15,26 @@ namespace {
 
 enum alert_item : uint16_t { alert_text_item = 1, alert_button_item };
 enum question_item : uint16_t { accept_item = 1, cancel_item, password_item = 4 };
-enum join_failed_item : uint16_t { first_line_item = 2, last_line_item = 6 };
+enum join_failed_item : uint16_t { first_line_item = 2, last_line_item = 6, plugins_note_item };
 
 std::string next_text_line(std::string_view &rest)
 {
     const std::string line(rest.substr(0, rest.find('\r')));
     rest.remove_prefix(std::min(line.size() + 1, rest.size()));
     return line;
+}
+
+dialog *open_join_failed_dialog(std::string_view text, bool names_plugins)
+{
+    dialog *owner = new_question_dialog("jogf"_tag, accept_item, accept_item);
+    set_dialog_background(owner, "injg"_tag, 0);
+    for (uint16_t item = first_line_item; item <= last_line_item; ++item) {
+        const std::string line = next_text_line(text);
+        static_text_set_text(owner, item, line.c_str());
+        set_dialog_item_visible(owner, item, !line.empty());
+    }
+    set_dialog_item_visible(owner, plugins_note_item, names_plugins);
+    return owner;
 }
 
 void wait_for_button(dialog *owner)
@@ -47,18 +60,11 @@ void show_network_alert(const char *text, const char *button_label)
 
 void show_network_alert(const char *text) { show_network_alert(text, get_network_message(network_message_ok)); }
 
-void show_join_failed_dialog(const char *text, void (*idle)())
+void show_missing_plugins(const char *lines) { wait_for_button(open_join_failed_dialog(lines, true)); }
+
+void show_join_refusal(const char *reason, void (*idle)())
 {
-    dialog *owner = new_question_dialog("jogf"_tag, accept_item, accept_item);
-    set_dialog_background(owner, "injg"_tag, 0);
-    std::string_view rest = text;
-    for (uint16_t item = first_line_item; item <= last_line_item; ++item) {
-        const std::string line = next_text_line(rest);
-        static_text_set_text(owner, item, line.c_str());
-        set_dialog_item_visible(owner, item, !line.empty());
-    }
-    if (!idle)
-        return wait_for_button(owner);
+    dialog *owner = open_join_failed_dialog(reason, false);
     for (owner->idle_period = 0; find_dialog_item(owner, accept_item) && run_modal_dialog() != accept_item;)
         idle();
     dispose_dialog(owner);

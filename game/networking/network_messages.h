@@ -50,9 +50,9 @@ const char *get_network_status_string(int16_t index); // the transport's
 
 // Each waits for the player's answer, and the network waits with it.
 void show_network_alert(const char *text, const char *button_label);
-void show_network_alert(const char *text); // with "OK"
-// Of a text with carriage returns, the first five lines. The procedure is called after each pass of the main loop.
-void show_join_failed_dialog(const char *text, void (*idle)() = nullptr);
-bool ask_game_password(char (&password)[32]); // false: cancelled
+void show_network_alert(const char *text);                  // with "OK"
+void show_missing_plugins(const char *lines);               // the first five
+void show_join_refusal(const char *reason, void (*idle)()); // called after each pass of the main loop
+bool ask_game_password(char (&password)[32]);               // false: cancelled
 
 } // namespace vask

@@ -118,7 +118,7 @@ bool take_changed_game(dialog *owner) // false: it can't be played here
     if (is_network_game_server())
         drop_missing_plugins();
     else
-        show_join_failed_dialog(missing.c_str());
+        show_missing_plugins(missing.c_str());
     return is_network_game_server();
 }
 

@@ -48,7 +48,9 @@ constexpr struct {
     {142, "Updating the game...\nAsking what is new...\nThe new version is coming"},
     {148, "Plug-in %d is coming\nfetched files.txt\nnew version\nupdater"},
     {157, "Patch %d\nplugins"},
-    {159, "Its host has other game data than you.\nIt has already begun."},
+    {159,
+        "Its host has other game data than you. Compare your patches, and the tags of your own in the folder \"local\".\nIt "
+        "has already begun."},
     {161, "(%d bytes in all)."},
     {162, "This account is locked.\nThis lobby has been shut down."},
 };
@@ -90,7 +92,8 @@ dialog make_lobby()
             button(7, 384, 449, wide, "Host a Game..."), button(8, 512, 449, wide, "Join"), field("edit", 9, 12, 418, 496),
             button(16, 554, 416, normal, "Say"), player_button(11, 0, 0, "About..."), player_button(12, 1, 0, "Find..."),
             player_button(10, 0, 1, ""), player_button(13, 1, 1, ""), {"tabc", 14, 420, 7, 212, 20},
-            {"tabc", 15, 270, 29, 144, 20}, {"room", 2, 6, 6, sign_width + 4, sign_height + 4}}};
+            {"tabc", 15, 270, 29, 144, 20}, {"room", 2, 6, 6, sign_width + 4, sign_height + 4},
+            label(first_label, 216, 8, 198, "Hold the sign to go to another room.")}};
 }
 
 constexpr int32_t info_width = 560, info_height = 420;

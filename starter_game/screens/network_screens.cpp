@@ -24,7 +24,9 @@ constexpr struct {
         "This machine has no way to reach others.\n"
         "Gather a game, or join one on your own network or at an address that you know. Up to %d can play.\n"
         "Choose a protocol.\nLog In\nLog In\nOK\nClose Game\nOpen Game\n"
-        "Meet other players in a lobby on the Internet. You need an account there.\nPlay through the online service.\n"
+        "For those with an account on a lobby server. None comes with the game: the setting lobby_server names one. Without "
+        "it, "
+        "choose Direct.\nPlay through the online service.\n"
         "The game could not be opened. %s\nThe connection to the host is lost.\nThere is not enough memory.\n"
         "You are no longer connected to the others: nobody hears you here.\n"
         "To play with them again, leave and gather or join a new game.\nA Friendly Battle\n%s's Company\n"
@@ -157,11 +159,14 @@ std::vector<dialog> make_dialogs()
                 label(first_label + 1, 274, 16, 200, "In This Game"), {"lstp", 5, 274, 36, 210, 140},
                 {"butt", 8, 235, 76, 30, 22}, {"butt", 9, 235, 108, 30, 22}, {"bitm", 7, 16, 186, 468, 150},
                 label(first_label + 2, 16, 348, 290, "Every player needs the game's plug-ins.")}},
-        {"jogf"_tag, "missing plug-ins", 70, 140, 500, 190,
-            {button(1, 404, 154, normal, "OK"), label(first_label, 20, 18, 460, "|bYou can't join this game."),
-                label(2, 20, 46, 460, ""), label(3, 20, 66, 460, ""), label(4, 20, 86, 460, ""), label(5, 20, 106, 460, ""),
+        {"jogf"_tag, "refusal", 70, 130, 500, 210,
+            {button(1, 404, 174, normal, "OK"), label(first_label, 20, 18, 460, "|bYou can't join this game."),
+                label(2, 20, 46, 460, "", 80), label(3, 20, 66, 460, ""), label(4, 20, 86, 460, ""), label(5, 20, 106, 460, ""),
                 label(6, 20, 126, 460, ""),
-                label(first_label + 1, 20, 158, 370, "A name with an address is a plug-in that you lack.")}},
+                label(7, 20, 152, 370,
+                    "You lack these plug-ins. Put their files into the folder \"plugins\" of your game folder, and start the "
+                    "game anew.",
+                    48)}},
         {"gapd"_tag, "game password", 160, 170, 320, 120,
             {button(1, 224, 84, normal, "OK"), button(2, 134, 84, normal, "Cancel"),
                 label(first_label, 20, 16, 280, "This game needs a password."), label(first_label + 1, 20, 49, 100, "Password"),

@@ -316,7 +316,7 @@ TEST_F(gathering, from_the_menu_a_game_is_gathered_found_joined_with_its_passwor
         type(third, 8, " localhost:3453 ");
         ASSERT_TRUE(press(third, ok_button));
         run_for(500);
-        EXPECT_TRUE(get_text(third, 1).starts_with("No game lets you in")) << get_text(third, 1);
+        EXPECT_TRUE(get_text(third, 1).starts_with("localhost:3453\rNo game lets you in")) << get_text(third, 1);
         ASSERT_TRUE(press(third, 2) && press(first, close_button));
         type(third, 8, "localhost");
         ASSERT_TRUE(press(third, ok_button));
