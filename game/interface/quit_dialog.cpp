@@ -94,7 +94,12 @@ void quit_dialog_item_hit(dialog *, int16_t item)
 uint32_t get_shown_items()
 {
     const uint32_t shown = shown_items[game_data->type];
-    return game_is_networked() ? shown | bit(is_network_game_server() ? server_note_item : client_note_item) : shown;
+    if (!game_is_networked())
+        return shown;
+    if (is_network_game_server())
+        return shown | bit(server_note_item);
+    const bool game_goes_on = get_halt_message() == NONE && !server_is_silent();
+    return game_goes_on ? shown | bit(client_note_item) : shown;
 }
 
 } // namespace

@@ -282,7 +282,9 @@ TEST_F(network_battles, who_quits_a_decided_game_waits_for_its_last_ticks_but_no
     host().stalls_until = UINT32_MAX;
     for (const bool is_through : {false, true}) {
         run_for(3000);
-        machines[1].ask([] { open_quit_dialog(); });
+        machines[1].ask([] { close_quit_dialog(), open_quit_dialog(); });
+        constexpr uint16_t others_play_on = 8;
+        EXPECT_EQ(machines[1].ask([] { return dialog_item_visible(get_front_dialog(), others_play_on); }), !is_through);
         ASSERT_TRUE(press(machines[1], 1));
         EXPECT_EQ(get_screen(machines[1]) != in_battle, is_through);
     }
