@@ -74,28 +74,69 @@ constexpr subject subjects[] = {
     {"sheep walks", 8, 6, 2, 10, 26, [](double turn) { return make_sheep(4 * sine(turn), 5 * cosine(turn)); }},
 };
 
+// What bears a number: on a disc that is seen from all sides, as large as can be read from afar.
+struct numbered_subject {
+    const subject &shown;
+    vector3 middle;
+    double before_middle, radius; // of the disc
+};
+constexpr numbered_subject numbered_subjects[] = {
+    {subjects[flag_waves], {0, 0, 114}, 0, 14},
+    {subjects[ball_lies], {0, 0, 13}, 12, 10},
+    {subjects[ball_rolls], {0, 0, 13}, 12, 10},
+};
+
+void add_number(model &m, int32_t number, const numbered_subject &it, const camera &from)
+{
+    struct stroke {
+        double right, up, end_right, end_up;
+    };
+    static const std::vector<stroke> digits[numbered_flags] = {
+        {{-0.3, 0.3, 0.05, 0.6}, {0.05, 0.6, 0.05, -0.6}},
+        {{-0.35, 0.35, 0, 0.6}, {0, 0.6, 0.35, 0.3}, {0.35, 0.3, -0.35, -0.6}, {-0.35, -0.6, 0.4, -0.6}},
+        {{-0.35, 0.6, 0.35, 0.6}, {0.35, 0.6, 0, 0.1}, {0, 0.1, 0.35, -0.25}, {0.35, -0.25, 0, -0.6}, {0, -0.6, -0.35, -0.45}},
+        {{0.15, -0.6, 0.15, 0.6}, {0.15, 0.6, -0.45, -0.2}, {-0.45, -0.2, 0.45, -0.2}},
+    };
+    const placement disc = {it.middle + from.toward * it.before_middle, from.toward, from.right, from.up};
+    m.add_egg(disc, {2, it.radius, it.radius}, gold, 2);
+    m.add_egg(disc.moved({1, 0, 0}), {2, it.radius - 1.5, it.radius - 1.5}, linen, 4);
+    for (const stroke &line : digits[number]) {
+        const auto place = [&](double right, double up) { return disc.point({4, right * it.radius, up * it.radius}); };
+        m.add_limb(place(line.right, line.up), place(line.end_right, line.end_up), it.radius / 8, it.radius / 8, ink);
+    }
+}
+
+void add_sequence(collection_contents &contents, const subject &it, auto add_marks)
+{
+    std::vector<int16_t> instances;
+    for (int32_t frame = 0; frame < it.frames; ++frame)
+        for (int32_t view = 0; view < it.views; ++view) {
+            const camera from(view * 360.0 / it.views);
+            model shown = it.make(360.0 * frame / it.frames);
+            add_marks(shown, from);
+            instances.push_back(add_picture(contents, it.name, draw_model(shown, from)));
+        }
+    add_collection_sequence(
+        contents, it.name, make_sequence_header(it.views, it.frames, it.ticks_per_frame, it.radius, it.height), instances);
+    for (sequence_frame &frame : contents.sequences.back().frames)
+        frame.shadow_map = 0;
+}
+
 } // namespace
 
 collection_contents make_pennant_collection()
 {
     collection_contents contents = make_sprite_collection();
-    for (const subject &it : subjects) {
-        std::vector<int16_t> instances;
-        for (int32_t frame = 0; frame < it.frames; ++frame) {
-            const model shown = it.make(360.0 * frame / it.frames);
-            for (int32_t view = 0; view < it.views; ++view)
-                instances.push_back(add_picture(contents, it.name, draw_model(shown, camera(view * 360.0 / it.views))));
-        }
-        add_collection_sequence(
-            contents, it.name, make_sequence_header(it.views, it.frames, it.ticks_per_frame, it.radius, it.height), instances);
-        for (sequence_frame &frame : contents.sequences.back().frames)
-            frame.shadow_map = 0;
-    }
+    for (const subject &it : subjects)
+        add_sequence(contents, it, [](model &, const camera &) {});
     picture portrait = draw_model(make_sheep(0, 0), camera(40, 8));
     portrait.origin_x = portrait.width / 2;
     portrait.origin_y = portrait.height / 2;
     const int16_t instance = add_picture(contents, "portrait", portrait);
     add_collection_sequence(contents, "portrait", make_sequence_header(1, 1, 1, 10, 26), {&instance, 1});
+    for (int32_t number = 0; number < numbered_flags; ++number)
+        for (const numbered_subject &it : numbered_subjects)
+            add_sequence(contents, it.shown, [&](model &shown, const camera &from) { add_number(shown, number, it, from); });
     return contents;
 }
 

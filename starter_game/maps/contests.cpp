@@ -18,6 +18,11 @@ namespace {
 
 constexpr tag ball = "ball"_tag; // its body, and what it flies as
 
+constexpr tag get_flying_ball(int16_t number)
+{
+    return number == NONE ? ball : change_last_letter(ball, static_cast<char>('1' + number));
+}
+
 struct contest {
     scoring_type type;
     const char *name;
@@ -36,22 +41,33 @@ constexpr contest contests[] = {
     {scoring_stampede, "fold flag", false, false},
 };
 
+std::string get_numbered_name(const char *name, int16_t number)
+{
+    return number == NONE ? name : name + (' ' + std::to_string(number + 1));
+}
+
 // Nothing hurts it, and it never bursts.
-bool write_ball()
+bool write_balls()
 {
     object_definition body = get_default_object_definition();
     body.vitality = 30000;
     body.elasticity = 150;
     std::ranges::fill(body.effect_modifiers, 0);
+    if (!write_tag("obje"_tag, ball, "ball", 1, encode_definition(object_definitions, body)))
+        return false;
 
     projectile_definition flying = get_default_projectile_definition();
     flying.flags = projectile_becomes_dormant_at_rest | projectile_uses_owner_colors | projectile_floats;
     flying.collection_tag = pennant_art;
-    flying.flight_sequence = ball_rolls;
     flying.object_tag = ball;
     flying.detonation_frequency = flying.media_detonation_frequency = 0;
-    return write_tag("obje"_tag, ball, "ball", 1, encode_definition(object_definitions, body)) &&
-        write_tag("proj"_tag, ball, "ball", 1, encode_definition(projectile_definitions, flying));
+    for (int16_t number = NONE; number < numbered_flags; ++number) {
+        flying.flight_sequence = get_pennant_sequence(ball_rolls, number);
+        if (!write_tag("proj"_tag, get_flying_ball(number), get_numbered_name("ball", number).c_str(), 1,
+                encode_definition(projectile_definitions, flying)))
+            return false;
+    }
+    return true;
 }
 
 bool write_flag(tag code, const contest &it, int16_t number)
@@ -60,12 +76,12 @@ bool write_flag(tag code, const contest &it, int16_t number)
     flag.flags = scenery_is_netgame_flag | (it.has_balls ? scenery_is_solid : scenery_animates);
     flag.collection_reference_tag = pennant_art;
     flag.object_tag = ball;
-    flag.projectile_tag = it.has_balls ? ball : no_tag;
-    flag.undamaged_sequence = it.has_balls ? ball_lies : flag_waves;
+    flag.projectile_tag = it.has_balls ? get_flying_ball(number) : no_tag;
+    flag.undamaged_sequence = get_pennant_sequence(it.has_balls ? ball_lies : flag_waves, number);
     flag.scoring_type = it.type;
     flag.flag_number = number;
-    const std::string name = it.name + (number == NONE ? "" : " " + std::to_string(number + 1));
-    return write_tag("scen"_tag, code, name.c_str(), 2, encode_definition(scenery_definitions, flag));
+    return write_tag(
+        "scen"_tag, code, get_numbered_name(it.name, number).c_str(), 2, encode_definition(scenery_definitions, flag));
 }
 
 bool write_sheep(tag code, const char *name, monster_class counts_as, const char *spelling)
@@ -94,7 +110,7 @@ bool write_contest_tags()
         for (int16_t number = it.is_numbered ? 0 : NONE; number < (it.is_numbered ? numbered_flags : 0); ++number)
             if (!write_flag(get_flag_tag(it.type, number), it, number))
                 return false;
-    return write_flag(goal_ball, {scoring_stampede, "goal ball", true}, NONE) && write_ball() &&
+    return write_flag(goal_ball, {scoring_stampede, "goal ball", true}, NONE) && write_balls() &&
         write_sheep(herd_unit, "sheep", class_harmless, "Sheep") &&
         write_sheep(game_unit, "wild sheep", class_ambient_life, "Wild Sheep");
 }

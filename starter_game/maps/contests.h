@@ -7,7 +7,6 @@
 namespace starter_game {
 
 // Each type of game has its own; those that are captured have numbers.
-constexpr int16_t numbered_flags = 4;
 constexpr vask::tag get_flag_tag(vask::scoring_type type, int16_t number = vask::NONE)
 {
     return "fl\0\0"_tag | static_cast<vask::tag>(('a' + type) << 8 | ('0' + number + 1));
