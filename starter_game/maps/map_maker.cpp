@@ -21,7 +21,6 @@ namespace {
 constexpr uint16_t first_identifier = 1001;
 constexpr int32_t forest_reverb = 15;
 constexpr int16_t hard_level = 3, hardest_level = 4;
-constexpr double space_in_a_row = 1.5;
 constexpr angle upright_facing = 16384, upright_elevation = 49152; // a building as it was drawn
 
 constexpr tag get_overview(tag landscape) { return change_last_letter(landscape, 'o'); }

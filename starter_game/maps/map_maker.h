@@ -39,6 +39,7 @@ struct marker_options {
     uint32_t scoring_types = vask::map_scoring_types_mask;
 };
 
+constexpr double space_in_a_row = 1.5;
 struct army_row {
     figure_kind kind;
     int32_t count;

@@ -26,19 +26,29 @@ constexpr uint32_t between_players = map_is_complete | map_supports_unit_trading
 constexpr army_row camp_army[] = {
     {swordsman, 6, 0}, {swordsman, 6, 1.3}, {bowman, 6, 2.8}, {bomb_thrower, 2, 4.3}, {healer, 2, 5.6}};
 
-// An army, and places beside it for the units that its captain takes in exchange for others.
+// An army, and places in its rows and before it for the units that its captain takes in exchange for others: all of them lie
+// in the opening view.
 void add_trading_army(map_maker &map, int16_t team, std::span<const army_row> rows, const place &front, angle facing)
 {
     constexpr marker_options reserve = {
         .flags = unit_marker_waits, .palette_flags = unit_palette_can_be_traded | unit_palette_prefers_veteran};
+    const auto add_pair = [&](tag unit, double ahead, double aside) {
+        for (const double side : {-1.0, 1.0})
+            map.add(marker_unit, team, unit, front.moved(facing, ahead, side * aside), facing, reserve);
+    };
     map.add_army(team, rows, front, facing);
-    for (const double side : {-1.0, 1.0}) {
-        for (const figure_kind kind : {swordsman, bowman, bomb_thrower, healer})
-            for (const double aside : {7.5, 9.0})
-                map.add(marker_unit, team, unit_tags[kind][team % 2], front.moved(facing, -1.5 * int{kind}, side * aside),
-                    facing, reserve);
-        map.add(marker_unit, team, powder_carrier_unit, front.moved(facing, 1.5, side * 7.5), facing, reserve);
-    }
+    constexpr struct {
+        figure_kind kind;
+        size_t row;
+        int32_t place; // beyond the row's end
+    } at_the_ends[] = {
+        {bowman, 0, 1}, {bowman, 1, 1}, {bomb_thrower, 3, 1}, {bomb_thrower, 3, 2}, {healer, 4, 1}, {healer, 4, 2}};
+    for (const auto &it : at_the_ends)
+        add_pair(unit_tags[it.kind][team % 2], -rows[it.row].distance,
+            (rows[it.row].count - 1 + 2 * it.place) / 2.0 * space_in_a_row);
+    for (const int32_t place : {0, 1})
+        add_pair(unit_tags[swordsman][team % 2], 1.3, (place + 0.5) * space_in_a_row);
+    add_pair(powder_carrier_unit, 1.3, 2.5 * space_in_a_row);
 }
 
 uint16_t add_flag(map_maker &map, scoring_type type, int16_t holder, const place &at, int16_t number = NONE)
