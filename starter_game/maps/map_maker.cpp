@@ -56,7 +56,7 @@ map_maker::map_maker(tag map_code, const char *map_name, const land &map_ground,
     mesh.header.overhead_map_collection_tag = get_overview(landscape);
     ground.shape_mesh(mesh);
     close_rim();
-    mesh.header.flags = map_is_single_player | map_is_complete | map_supports_veterans | 1u << scoring_body_count;
+    mesh.header.flags = map_is_single_player | map_is_complete | map_supports_veterans;
     mesh.header.post_game_collection_tag = after_battle_art;
     mesh.header.top_inset = mesh.header.left_inset = mesh.header.bottom_inset = mesh.header.right_inset = 34;
     mesh.header.narration_tag = mesh.header.picture_captions_tag = no_tag;
