@@ -32,16 +32,31 @@ struct unit_kind {
 // A bow's least range is within a sword's reach: a bowman who backed away would lead his pursuer across the map.
 constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
     {"Swordsman\nSwordsmen",
-        "Arlot\nBenno\nColbert\nDunstan\nEdwin\nFulk\nGerbold\nHob\nIvo\nJessop\nKester\nLambert\nMungo\nOdo\nRolf\nWystan",
+        "Arlot\nBenno\nColbert\nDunstan\nEdwin\nFulk\nGerbold\nHob\nIvo\nJessop\nKester\nLambert\nMungo\nOdo\nRolf\nWystan\n"
+        "Aldous\nBertram\nCedd\nDrogo\nEgbert\nFolkard\nGodwin\nHamon\nIngram\nJordan\nKetil\nLeofric\nMerek\nNorbert\nOsbern\n"
+        "Piers\n"
+        "Quentin\nRadulf\nSewal\nTancred\nUlf\nViel\nWarin\nYvain\nAmis\nBrand\nCrispin\nDenzil\nEudo\nFaramond\nGervase\nHewal"
+        "d\n"
+        "Isembard\nJoscelin\nKenelm\nLudo\nManfred\nNigel\nOrderic\nPayne\nRandal\nSigurd\nThurstan\nUnwin\nWaldef\nWulfric\nZe"
+        "no\nHardwin",
         "He left the plough for the sword, and means to go back to it.", class_melee, 620, 2, sword_blow, attack_is_primary, 0,
         640, 0, 24, 6144},
-    {"Bowman\nBowmen", "Alder\nBirch\nCurlew\nDunnock\nElm\nFinch\nHazel\nLark\nPlover\nRowan\nTeal\nWren",
+    {"Bowman\nBowmen",
+        "Alder\nBirch\nCurlew\nDunnock\nElm\nFinch\nHazel\nLark\nPlover\nRowan\nTeal\nWren\n"
+        "Ash\nBunting\nCorncrake\nDipper\nEider\nFieldfare\nGannet\nHeron\nJackdaw\nKestrel\nLinnet\nMaple\n"
+        "Nuthatch\nOsier\nPipit\nQuail\nRedstart\nSiskin\nThorn\nTwite\nWhinchat\nYew\nAspen\nBittern\n"
+        "Chaffinch\nDotterel\nElder\nFulmar\nGodwit\nHobby\nHolly\nKnot\nLapwing\nMartin\nOuzel\nSwift",
         "Three arrows in the air before the first one lands.", class_missile, 340, 2, flying_arrow,
         attack_is_primary | attack_leads_target | attack_avoids_friendly_units, 400, 6656, 130, 50, 9216},
-    {"Bomb Thrower\nBomb Throwers", "Deaf Anders\nEight Fingers\nKettle\nLucky Joss\nNo Eyebrows\nPudding\nSooty Wil\nTubbin",
+    {"Bomb Thrower\nBomb Throwers",
+        "Deaf Anders\nEight Fingers\nKettle\nLucky Joss\nNo Eyebrows\nPudding\nSooty Wil\nTubbin\n"
+        "Bang\nClogs\nDroop\nFizzle\nHalf Beard\nLoud Matty\nOne More\nPatches\n"
+        "Scorch\nShort Wick\nSmoky Hal\nSpark\nStand Back\nThumbs\nTinder\nWhoops",
         "Stand behind him. Well behind him.", class_missile, 360, 4, thrown_bomb,
         attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110, 6656},
-    {"Healer\nHealers", "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan",
+    {"Healer\nHealers",
+        "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan\nAnselm\nBotolf\nCuthwin\nEadbald\nFelix\nGrimbald\n"
+        "Hyglac\nIltud\nLuke\nMellit\nNeot\nPega\nSampson\nTatwin",
         "His staff has closed more wounds than most swords have opened.", class_special, 400, 4, healing_touch,
         attack_is_primary | attack_is_special_ability, 0, 768, 0, 90, 2048},
     {"Guide\nGuides", "Old Tobben", "He knows every path in these woods, and complains of each.", class_harmless, 700, 3,
@@ -52,8 +67,8 @@ constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
         no_tag},
     {"Villager\nVillagers", "Aldith\nBerta\nEdda\nGunnild\nMaud\nSunniva", "War or no war, the cheese must be turned.",
         class_ambient_life, 240, 0, no_tag},
-    {"Powder Carrier\nPowder Carriers", "Cinder\nSquib\nTaper\nWick", "Shoot him while he is still among his friends.",
-        class_suicide, 200, 3, keg_blast,
+    {"Powder Carrier\nPowder Carriers", "Cinder\nSquib\nTaper\nWick\nEmber\nFlint\nGlow\nSoot",
+        "Shoot him while he is still among his friends.", class_suicide, 200, 3, keg_blast,
         attack_is_primary | attack_is_special_ability | attack_is_reflexive | attack_does_not_require_solution, 0, 768, 0, 30,
         2048},
     {"Looter\nLooters", "Crake\nFerret\nMagpie\nSly\nWeasel", "Whatever you leave lying about, he will throw at you.",
