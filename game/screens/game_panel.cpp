@@ -56,6 +56,7 @@ std::string describe_rules(const new_game_parameters &game, int32_t team_count)
 {
     const auto has = [&](uint32_t option) { return (game.options & option) != 0; };
     const bool has_team_limit = game.team_limit != no_team_limit;
+    const bool has_odd_seconds = game.planning_time % ticks_per_minute != 0;
     const struct {
         game_text text;
         bool is_told;
@@ -69,9 +70,8 @@ std::string describe_rules(const new_game_parameters &game, int32_t team_count)
         {hidden_enemies_text, !has(option_enemies_on_overhead_map)},
         {team_limit_text, has(option_players_form_teams) && has_team_limit, game.team_limit},
         {time_limit_text, true, game.time_limit / ticks_per_minute},
-        {planning_minutes_text, game.planning_time >= ticks_per_minute, game.planning_time / ticks_per_minute},
-        {planning_seconds_text, game.planning_time > 0 && game.planning_time < ticks_per_minute,
-            game.planning_time / ticks_per_second},
+        {planning_minutes_text, game.planning_time > 0 && !has_odd_seconds, game.planning_time / ticks_per_minute},
+        {planning_seconds_text, has_odd_seconds, game.planning_time / ticks_per_second},
         {difficulty_text, game.difficulty != usual_difficulty,
             get_string_from_list(load_string_list("indl"_tag), game.difficulty)},
     };
