@@ -25,11 +25,13 @@ constexpr string_list lists[] = {
         "taken.\n"
         "A flag is contested.\nYour flag has been lost.\nA ball has been taken.\nA ball is contested.\nYour ball has been "
         "lost.\n \n \n"
-        "A unit has left you.\nA unit has joined you.\n \n \nYou have scored.\nAnother team has scored.\nThe battle "
-        "begins!\nYou have an ally.\n"
-        "Your alliance has ended."},
+        "Part of your army has another leader now.\nYou have reinforcements.\n \n \nYou have scored.\nAnother team has "
+        "scored.\nThe battle "
+        "begins!\nYou offer an alliance. It holds once both sides offer it.\n"
+        "Your alliance has ended.\nYou have been defeated."},
     {"ince"_tag, "connection errors",
-        "Out of step. Press Escape to leave.\nConnection lost. Press Escape."}, // 300 pixels at most
+        "Out of step: the game data differ, most likely. Press Escape.\nThe connection is lost. Press Escape "
+        "to leave."},
     {"infn"_tag, "formations",
         "Short Line\nLong Line\nLoose Line\nStaggered Line\nBox\nMob\nShallow Encirclement\nDeep "
         "Encirclement\nVanguard\nCircle"},
@@ -62,7 +64,7 @@ constexpr string_list lists[] = {
         "Chat: \nTo your team\n"
         "Chat: \nTo everybody\n"
         "Give Units\nPress the number of a player.\n"
-        "Alliance\nPress the number of a team."},
+        "Alliance\nPress the number of a team. Both sides must offer it."},
     {"insp"_tag, "stored groups", "Group Stored"},
     {"ingt"_tag, "tips",
         "Tips\nHints\n"
@@ -84,7 +86,8 @@ constexpr string_list lists[] = {
     {"inct"_tag, "camera captions", "Automatic Camera\nOn\nOff"},
     {"insv"_tag, "volume captions", "Volume\nOff\n%d percent"},
     {"moni"_tag, "overhead map captions", "Overhead Map\nFriend and Foe\nPlayer Colors"},
-    {"inal"_tag, "alliance messages", "%s and %s are allied now.\n%s and %s are no longer allied.\nyour team"},
+    {"inal"_tag, "alliance messages",
+        "%s offers %s an alliance. It holds once both sides offer it.\n%s ends the alliance with %s.\nyour team"},
     {"inkn"_tag, "key names",
         "Escape\nF1\nF2\nF3\nF4\nF5\nF6\nF7\nF8\nF9\nF10\nF11\nF12\nF13\nF14\nF15\n`\n1\n2\n3\n4\n5\n6\n7\n8\n9\n0\n-\n="
         "\nBackspace\nTab\n"

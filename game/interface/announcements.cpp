@@ -69,6 +69,8 @@ void stop_announcements_for_map() { announcements.is_active = false; }
 
 void queue_announcement(int16_t number)
 {
+    if (number == announcement_own_team_out && number >= get_string_list_count(announcements.texts)) // the data are older
+        number = announcement_team_out;
     if (!is_wanted(number) || (number == announcement_casualty && find_queued(announcement_casualties)))
         return;
     if (int16_t *same = find_queued(number)) {

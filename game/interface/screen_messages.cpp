@@ -159,10 +159,11 @@ void draw_halt_message(overlay_canvas &canvas)
 {
     if ((game_data->real_time_ticks & 0x18) == 8) // it blinks
         return;
-    const rectangle box = canvas.box_above_middle(canvas.length(300));
+    const char *text = get_string_from_list(messages.halt_texts, messages.halt_message);
+    const int32_t text_width = get_text_width(canvas.font, plain_text, text);
+    const rectangle box = canvas.box_above_middle(std::max<int32_t>(canvas.length(300), text_width + canvas.length(20)));
     fill_rect(canvas.view, halt_color, box, nullptr, 32768);
-    canvas.write(get_string_from_list(messages.halt_texts, messages.halt_message), box,
-        text_is_centered | text_is_centered_vertically, white_color);
+    canvas.write(text, box, text_is_centered | text_is_centered_vertically, white_color);
 }
 
 } // namespace vask

@@ -79,6 +79,7 @@ constexpr tag announcement_sounds[] = {
     "bell"_tag, "bell"_tag, "bell"_tag, "alar"_tag, no_tag, "alar"_tag, "over"_tag, "loss"_tag, "losm"_tag, "gone"_tag,
     "gone"_tag, "gain"_tag, "gone"_tag, "alar"_tag, "gain"_tag, "gone"_tag, "alar"_tag, no_tag, no_tag, "gone"_tag,
     "gain"_tag, "note"_tag, "note"_tag, "gain"_tag, "gone"_tag, horn_sound, "gain"_tag, "gone"_tag,
+    "gone"_tag,
 };
 
 struct ambience {

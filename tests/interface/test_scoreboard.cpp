@@ -137,6 +137,7 @@ TEST_F(scoreboard, announcements_wait_their_turn_and_are_written_without_sound)
         {{7, 7, 7}, 0, "8 "},
         {{0, 1, 2, 3, 5}, 0, "0 1 2 3 "},
         {{4, 6}, 0, "6 "},
+        {{announcement_own_team_out}, 0, "10 "}, // the list has nothing of its own for it
         {{6, 7}, option_campaign, "7 "},
     };
     start();

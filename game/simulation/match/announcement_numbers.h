@@ -31,6 +31,7 @@ enum announcement : int16_t {
     announcement_battle_begins = 25,
     announcement_allied = 26,
     announcement_no_longer_allied = 27,
+    announcement_own_team_out = 28,
 };
 
 } // namespace vask

@@ -363,9 +363,11 @@ void eliminate_team(int16_t team_index)
     if (!it || game_data->flags & game_has_ended || it->flags & team_is_out_of_the_game || !it->player_count)
         return;
     it->flags |= team_is_out_of_the_game;
-    queue_announcement(it->player_count == 1 ? announcement_single_player_out : announcement_team_out);
+    const bool is_own = team_index == get_local_team_index();
+    const announcement of_others = it->player_count == 1 ? announcement_single_player_out : announcement_team_out;
+    queue_announcement(is_own ? announcement_own_team_out : of_others);
     kill_team_monsters(team_index);
-    if (team_index != get_local_team_index())
+    if (!is_own)
         return;
     if (game_is_networked())
         let_camera_follow_the_others();
