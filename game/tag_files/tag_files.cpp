@@ -393,7 +393,7 @@ void log_tag_file(tag_identifier identifier)
     const std::string file = header->file_index == NONE ? get_group_folder_specification(header->group) + '\\' + header->name
                                                         : store.files[header->file_index].path;
     log_message(
-        nullptr, NONE, "\t%s '%s' came from the file '%s'", get_tag_group_name(header->group), header->name, file.c_str());
+        nullptr, NONE, "\t'%s' (%s) came from the file '%s'", header->name, get_tag_group_name(header->group), file.c_str());
 }
 
 } // namespace vask

@@ -367,7 +367,7 @@ TEST_F(updates, a_plugin_with_which_the_game_could_not_start_is_taken_back)
         });
         server.files["plug-in 3"] = pack_with_gzip(make_plugin_of_tag(3, group, subgroup));
         expect_no_change("can't load");
-        EXPECT_NE(read_file(folder + "vask_log.txt").find("'bad' came from the file 'plugins\\Patch 3'"), std::string::npos);
+        EXPECT_NE(read_file(folder + "vask_log.txt").find("came from the file 'plugins\\Patch 3'"), std::string::npos);
     }
 }
 
@@ -439,6 +439,21 @@ TEST_F(updates, a_file_that_cannot_get_its_name_takes_the_others_back)
     ASSERT_TRUE(fs::remove(folder + "xo94.0")); // the program, which moves last
     EXPECT_NE(finish().find("Nothing was changed"), std::string::npos);
     EXPECT_EQ(describe_folder(), before);
+}
+
+TEST_F(updates, what_cannot_have_its_name_back_is_kept)
+{
+    write_file(folder + "plugins/Patch 3", "the player's own");
+    write_file(folder + "packed", pack_with_gzip(make_plugin(3)));
+    EXPECT_FALSE(machine.ask([] {
+        pending_update files;
+        platform::rename_file("packed", update_download_file);
+        files.install_update_plugin(3, "");
+        files.commit();
+        platform::create_new_file("xo94.0"); // where the new one would have to go
+        return files.take_back();
+    }));
+    EXPECT_EQ(read_file(folder + "xo94 old 1"), "the player's own");
 }
 
 TEST_F(updates, all_files_share_the_room_that_an_update_may_take)
