@@ -16,6 +16,7 @@
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/presentation.h"
+#include "simulation/units/unit_command_codes.h"
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/markers.h"
 #include "tag_files/data_file_builds.h"
@@ -250,6 +251,13 @@ TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
         bowmen += monsters.get(i) && get_definition_of(monsters[i])->monster_class == class_missile;
     EXPECT_EQ(bowmen, 2);
     EXPECT_EQ(count_team(0), 3);
+
+    players[1].team = 0; // as if he had led it
+    teams[0].captain = 1;
+    alignas(4) uint8_t quit[4096];
+    execute_command(*build_player_quit_command(quit, 1), issued_by_player);
+    EXPECT_TRUE(get_unit_trading_dialog_rectangle(nullptr)) << "an heir trades too";
+    close_unit_trading_dialog();
 }
 
 TEST_F(panels, a_story_is_told_before_its_battle)
