@@ -237,7 +237,7 @@ void continue_recording_after_restore()
             group.c_str(), tag_to_string(get_tag_subgroup(saved_game)));
     } else {
         saved.setup.game_type = game_type_single_player;
-        start_recording_for_new_map(&saved.setup);
+        start_recording_for_new_map(saved.setup);
         if (recorder.state == recorder_records && !copy_saved_blocks(saved_game, saved.first_block_offset))
             recorder.state = recorder_is_idle;
     }
@@ -281,9 +281,9 @@ void initialize_recording()
     register_atexit_function(__FILE__, __LINE__, stop_recording);
 }
 
-void start_recording_for_new_map(game_setup *setup)
+void start_recording_for_new_map(const game_setup &setup)
 {
-    if (!setup || !game_is_to_be_recorded(*setup))
+    if (!game_is_to_be_recorded(setup))
         return;
     tag_identifier recording = create_local_tag(film_group, get_last_recording_name().c_str(), recording_version);
     if (recording == no_tag_identifier) {
@@ -292,7 +292,7 @@ void start_recording_for_new_map(game_setup *setup)
     }
     int32_t veterans_size = 0;
     get_monster_initializers_for_recording(nullptr, &veterans_size);
-    const recording_header header = build_recording_header(0, *setup, 0, static_cast<uint32_t>(veterans_size), 0);
+    const recording_header header = build_recording_header(0, setup, 0, static_cast<uint32_t>(veterans_size), 0);
     if (write_recording_header(recording, header) && write_initializers(recording, header))
         use_recording(recorder_records, film_group, get_tag_name(recording), header.first_block_offset);
 }

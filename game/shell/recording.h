@@ -15,7 +15,7 @@ struct command_header;
 struct recording_header;
 
 void initialize_recording();
-void start_recording_for_new_map(game_setup *setup); // before the map's own tags are opened
+void start_recording_for_new_map(const game_setup &setup); // once it is there: the film replaces that of the last battle
 void dispose_recording_for_map();
 void stop_recording();
 

@@ -248,18 +248,24 @@ bool synchronize_start()
     return false;
 }
 
-void enter_game()
+// Null, or why there is no game.
+const char *start_map()
 {
     if (!initialize_vask_for_new_map(&shell.setup)) {
-        const bool lacks_film = game_is_to_be_recorded(shell.setup) && !recorder_is_recording();
-        const char *reason = cannot_start_map;
-        if (shell.setup.game_type == game_type_replay) {
-            reason = shell.is_restoring ? cannot_restore : cannot_show_film;
-        } else if (shell.setup.game_type == game_type_network) {
+        if (shell.setup.game_type == game_type_replay)
+            return shell.is_restoring ? cannot_restore : cannot_show_film;
+        return shell.setup.game_type == game_type_network ? cannot_take_part : cannot_start_map;
+    }
+    start_recording_for_new_map(shell.setup);
+    return game_is_to_be_recorded(shell.setup) && !recorder_is_recording() ? cannot_record : nullptr;
+}
+
+void enter_game()
+{
+    if (const char *reason = start_map()) {
+        if (shell.setup.game_type == game_type_network)
             end_network_game(shell.setup, game_data->end_state, true);
-            reason = cannot_take_part;
-        }
-        return give_up_game(lacks_film ? cannot_record : reason);
+        return give_up_game(reason);
     }
     forget_input();
     if (shell.is_restoring) {

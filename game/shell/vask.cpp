@@ -216,18 +216,11 @@ bool load_preload_list(game_setup *setup)
     return true;
 }
 
-// A map that starts again gets the veterans that it was first started with. Before it is recorded: its film
-// and its saved games must hold these, and not the survivors of the last try.
+// A map that starts again gets the veterans that it was first started with, and not the survivors of the last try.
 bool restore_veterans(game_setup *setup)
 {
     if (setup && setup->game_type == game_type_single_player && setup->options & option_restart)
         restore_monster_initializers();
-    return true;
-}
-
-bool record_game(game_setup *setup)
-{
-    start_recording_for_new_map(setup);
     return true;
 }
 
@@ -259,7 +252,6 @@ constexpr map_start_step first_steps[] = {
     load_preload_list,
     initialize_string_definitions_for_new_map,
     restore_veterans,
-    record_game,
     start_game,
     initialize_shapes_for_new_map,
     initialize_collection_references_for_new_map,

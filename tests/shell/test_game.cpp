@@ -3,6 +3,7 @@
 #include "cseries/world_math.h"
 #include "input/action_queue.h"
 #include "interface/quit_dialog.h"
+#include "shell/recording.h"
 #include "simulation/match/world_checksum.h"
 
 #include <gtest/gtest.h>
@@ -79,7 +80,7 @@ TEST_F(Game, EndsTheSameWithDrawingAndWithoutAtEverySpeed)
     }
 }
 
-TEST_F(Game, AMapThatCannotStartLeadsBackToTheMenuAndTheLogSaysWhy)
+TEST_F(Game, AMapThatCannotStartLeadsBackToTheMenuAndTheLogSaysWhyAndTheLastFilmStays)
 {
     constexpr struct {
         tag map;
@@ -90,7 +91,10 @@ TEST_F(Game, AMapThatCannotStartLeadsBackToTheMenuAndTheLogSaysWhy)
         {first_map, "\x01\x01nowhere", "list of plug-ins is damaged"},
         {"gone"_tag, "", "gone"},
     };
+    play();
+    leave();
     for (const auto &it : cases) {
+        const std::string film = read_tag(find_last_recording());
         ASSERT_TRUE(start_single_player_map(it.map, false));
         std::ranges::copy(it.plugins, get_game_setup()->plugins);
         testing::internal::CaptureStderr(); // takes notices too, as there are no dialog layouts
@@ -102,6 +106,7 @@ TEST_F(Game, AMapThatCannotStartLeadsBackToTheMenuAndTheLogSaysWhy)
         std::string log;
         platform::read_whole_file("vask_log.txt", log);
         EXPECT_NE(log.find(it.reason), std::string::npos) << log;
+        EXPECT_EQ(read_tag(find_last_recording()), film) << it.reason;
         play();
         leave();
     }
