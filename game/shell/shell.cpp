@@ -142,8 +142,8 @@ bool choose_single_player_map(game_setup &setup, tag map)
     if (follows_map) {
         setup.plugin_count = before.plugin_count;
         std::copy(std::begin(before.plugins), std::end(before.plugins), setup.plugins);
+        setup.options |= option_series_goes_on;
     }
-    setup.options |= option_series_goes_on;
     return true;
 }
 

@@ -28,7 +28,6 @@ struct recording : battlefield {
             soldiers.push_back({i & 1 ? bowman : swordsman, 0, 40 + i / 4, 60 + i % 4});
             soldiers.push_back({i & 1 ? bowman : swordsman, 1, 80 + i / 4, 60 + i % 4, 32768});
         }
-        clear_monster_initializers(); // those of the last film or battle
         start_battle(soldiers, 5);
     }
 
@@ -228,6 +227,10 @@ TEST_F(recording, a_second_try_is_saved_with_the_veterans_that_fight_it)
     reload_game();
     run_passes(1);
     EXPECT_EQ(count_veterans(), 0) << "restored";
+    build_monster_initializers();
+    leave_battle();
+    start_fight();
+    EXPECT_EQ(count_veterans(), 0) << "from the main menu";
     leave_battle();
 }
 
