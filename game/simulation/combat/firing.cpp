@@ -56,7 +56,7 @@ shot describe_shot(int16_t index, const monster_attack &attack)
     return result;
 }
 
-// Along the facing, without a target: wild shots, and attacks on oneself.
+// Along the facing, without a target: wild shots, attacks on oneself, and shots that a new order overtakes.
 void shoot_straight(const monster &it, shot &result, int16_t sequence)
 {
     result.direction = it.facing_goal;
@@ -124,7 +124,8 @@ bool aim(int16_t index, shot &result, int16_t mode)
             sequence = attack_sequence;
     }
     const bool has_target = it.flags & (monster_attacks_target | monster_attacks_location);
-    if (mode == fire_abort || result.is_self_targeted || !has_target) {
+    const bool has_new_order = mode == fire_launch && it.flags & monster_has_order && it.flags & monster_target_changed;
+    if (mode == fire_abort || result.is_self_targeted || !has_target || has_new_order) {
         shoot_straight(it, result, sequence);
     } else if (!aim_at_target(index, result, sequence, mode)) {
         it.flags |= monster_found_no_solution;

@@ -234,6 +234,31 @@ TEST_F(shots, use_up_what_they_throw)
     }
 }
 
+TEST_F(shots, reach_no_farther_for_an_order_that_comes_meanwhile)
+{
+    make_definition_tag(lightning_definitions, "bolt"_tag, make_bolt());
+    constexpr void (*orders[])() = {
+        [] { set_monster_attack_target(0, 0, 2); },
+        [] { set_monster_attack_location(0, objects[monsters[2].object].location, 0); },
+    };
+    for (const auto &order : orders) {
+        start_duel({bowman, swordsman, swordsman});
+        projectile_definition &bolt = weapon_of(0);
+        bolt.flags |= projectile_is_lightning;
+        bolt.lightning = load_lightning_definition("bolt"_tag);
+        object_definitions.get_for_change(bolt.object_definition)->flags |= object_keeps_height;
+        move_to(1, centre + 3000, centre);
+        move_to(2, centre, centre + 20000);
+        set_target(0, 1);
+        ASSERT_TRUE(try_monster_attack(0));
+        begin_monster_attack(0);
+        order();
+        fire_monster_attack(0, 0, fire_launch);
+        ASSERT_EQ(lightning_bolts.active_count, 1);
+        EXPECT_LT(distance3d(lightning_bolts[0].end, where_is(0)), 6000);
+    }
+}
+
 TEST_F(shots, of_a_sword_are_parried_by_who_is_ready_for_them)
 {
     for (const int16_t busy_for : {9, 10}) {
