@@ -416,7 +416,8 @@ void execute_player_quit_command(command_header &command, int16_t)
                 change_monster_owner(index, heir);
         if (own_team->captain == leaver) {
             own_team->captain = heir;
-            open_unit_trading_dialog();
+            if (heir == get_local_player_index())
+                open_unit_trading_dialog();
         }
         --own_team->player_count;
     } else {
