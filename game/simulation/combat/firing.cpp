@@ -290,7 +290,8 @@ bool launch(int16_t index, shot &it, int16_t mode)
         return false;
 
     pay_for_shot(index, *it.attack, projectile);
-    if (has_location_order(unit) && unit.flags & monster_target_changed) // an order that came meanwhile
+    const bool aimed_elsewhere = unit.flags & monster_target_changed || it.attack->flags & attack_is_reflexive;
+    if (has_location_order(unit) && aimed_elsewhere) // an order that came meanwhile
         return true;
     unit.status_flags &= ~monster_shoots_past_models;
     unit.flags &= ~monster_attacks_location;

@@ -2,6 +2,7 @@
 
 #include "interface/screen_messages.h"
 #include "interface/selected_units.h"
+#include "simulation/combat/attacks.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/movement.h"
@@ -246,6 +247,8 @@ TEST_F(unit_commands, reach_a_unit_in_a_fight)
         {"attack after a retreat", action_turning_to_attack, move, attack, attacks},
         {"another target", action_attacking, nothing, attack, attacks},
         {"a place", action_attacking, nothing, attack_place, attacks_place},
+        {"a place during an attack on all around", action_attacking,
+            [] { get_monster_attack(unit, 0)->flags |= attack_is_reflexive; }, attack_place, attacks_place},
     };
     for (const auto &it : cases) {
         start_battle({{bowman, 0, 20, 60}, {swordsman, 1, 26, 60}, {swordsman, 1, 20, 80}});
