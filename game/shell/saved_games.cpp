@@ -11,8 +11,8 @@
 #include "screens/film_dialogs.h"
 #include "shell/recording.h"
 #include "shell/shell.h"
+#include "shell/vask.h"
 #include "tag_files/local_tags.h"
-#include "tag_files/plugins.h"
 #include "tag_files/tag_groups.h"
 
 #include <algorithm>
@@ -82,9 +82,10 @@ bool build_saved_game(const game_snapshot &snapshot, std::vector<uint8_t> &data)
 bool game_can_be_set_up(const game_setup &setup)
 {
     std::vector<int16_t> plugins;
-    if (!decode_plugin_list(plugins, setup.plugins, sizeof(setup.plugins)))
+    if (!find_plugins_of_game(setup, plugins))
         return false;
-    return !plugins.empty() || find_tag("mesh"_tag, setup.map) != no_tag_identifier;
+    return !plugins.empty() || find_tag("mesh"_tag, setup.map) != no_tag_identifier ||
+        report_error(error_data_missing, __FILE__, __LINE__, "the map '%s' is missing", tag_to_string(setup.map));
 }
 
 bool refuse(const char *reason, tag_identifier saved_game)
@@ -131,7 +132,8 @@ bool load_saved_game_data(tag_identifier saved_game, game_setup &setup, restored
         !saved_commands_are_whole(saved_game, header))
         return refuse("The saved game \"%s\" is damaged and can't be restored.", saved_game);
     if (!game_can_be_set_up(header.setup))
-        return refuse("The saved game \"%s\" needs a map or a plug-in that is not installed.", saved_game);
+        return refuse(
+            "The saved game \"%s\" needs a map or a plug-in that is not installed. vask_log.txt says more.", saved_game);
     if (!open_recording_for_playback(saved_game, setup))
         return refuse("The saved game \"%s\" can't be read.", saved_game);
     copy_text(last_saved_game, get_tag_name(saved_game));

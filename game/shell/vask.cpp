@@ -446,15 +446,20 @@ bool restart_vask_without_world()
     return initialize_vask_for_new_map(nullptr);
 }
 
-bool open_tag_files_for_game(const game_setup &setup)
+bool find_plugins_of_game(const game_setup &setup, std::vector<int16_t> &plugins)
 {
-    std::vector<int16_t> plugins;
     std::string missing;
     if (decode_plugin_list(plugins, setup.plugins, sizeof(setup.plugins), &missing))
-        return open_tag_files(false, plugins);
+        return true;
     std::ranges::replace(missing, '\r', '\n');
     return report_error(error_data_missing, __FILE__, __LINE__, "%s%s",
         missing.empty() ? "the game's list of plug-ins is damaged" : "the game needs these plug-ins:\n", missing.c_str());
+}
+
+bool open_tag_files_for_game(const game_setup &setup)
+{
+    std::vector<int16_t> plugins;
+    return find_plugins_of_game(setup, plugins) && open_tag_files(false, plugins);
 }
 
 } // namespace vask

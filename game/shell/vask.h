@@ -6,6 +6,8 @@
 
 #include "simulation/match/game_data.h"
 
+#include <vector>
+
 namespace vask {
 
 void initialize_vask(); // once a process
@@ -18,7 +20,8 @@ void dispose_vask_map(); // harmless without a map, and twice in a row
 // All modules anew and without a world, from the tags as they are now. False: no dialog can be shown.
 bool restart_vask_without_world();
 
-// The tag store with the plug-ins that a game names. False: the log says which are missing or damaged.
+// The plug-ins that a game names, and the tag store with them. False: the log says which are missing or damaged.
+bool find_plugins_of_game(const game_setup &setup, std::vector<int16_t> &plugins);
 bool open_tag_files_for_game(const game_setup &setup);
 
 } // namespace vask

@@ -431,6 +431,22 @@ TEST_F(recording, a_damaged_save_is_refused_and_the_battle_goes_on)
     leave_battle();
 }
 
+TEST_F(recording, a_save_that_lacks_its_plug_in_is_refused_and_the_log_names_it)
+{
+    start_fight();
+    tag_identifier saved = save("enlarged");
+    recording_header header;
+    ASSERT_TRUE(read_recording_header(saved, header));
+    constexpr char list[] = "\x00\x01\x01\x02\x03\x04nowhere\x00url";
+    std::ranges::copy(list, header.setup.plugins);
+    ASSERT_TRUE(write_recording_header(saved, header));
+    EXPECT_NE(what_the_player_is_told(reload_game).find("enlarged"), std::string::npos);
+    std::string log;
+    platform::read_whole_file("vask_log.txt", log);
+    EXPECT_NE(log.find("nowhere - http://url"), std::string::npos) << log;
+    leave_battle();
+}
+
 TEST_F(recording, a_save_that_is_cut_while_it_is_restored_is_not_played_on)
 {
     start_fight();
