@@ -93,7 +93,7 @@ dialog make_lobby()
             button(16, 554, 416, normal, "Say"), player_button(11, 0, 0, "About..."), player_button(12, 1, 0, "Find..."),
             player_button(10, 0, 1, ""), player_button(13, 1, 1, ""), {"tabc", 14, 420, 7, 212, 20},
             {"tabc", 15, 270, 29, 144, 20}, {"room", 2, 6, 6, sign_width + 4, sign_height + 4},
-            label(first_label, 216, 8, 198, "Hold the sign to go to another room.")}};
+            label(first_label, 216, 8, 198, "Hold the sign to change rooms.")}};
 }
 
 constexpr int32_t info_width = 560, info_height = 420;
