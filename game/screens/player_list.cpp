@@ -109,7 +109,7 @@ void draw_player_row(bitmap &destination, const rectangle &row_area, const recta
 {
     const player_list_row &row = *static_cast<const player_list_row *>(data);
     const int16_t collection = find_collection(player_pictures);
-    const uint16_t transparency = state & row_is_selectable ? 0 : half_transparency,
+    const uint16_t transparency = state & row_is_selectable ? 0 : third_transparency,
                    fill_transparency = state & row_is_selectable ? solid_fill : faint_fill;
     rectangle area = row_area;
     if (state & row_is_selected)
