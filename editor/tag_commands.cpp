@@ -202,7 +202,7 @@ void dump_text(tag group)
 {
     std::string text;
     for (const tag_identifier identifier : list_all_tags_of_group(group))
-        text += get_tag_name(identifier) + std::string("\t") + tag_to_string(get_tag_subgroup(identifier)) + "\r\r\n";
+        text += get_shown_tag_name(identifier) + '\t' + get_shown_text(tag_to_string(get_tag_subgroup(identifier))) + "\r\r\n";
     const std::string name = get_tag_group_name(group);
     if (platform::write_whole_file((name + ".txt").c_str(), text.data(), text.size()) == platform::file_ok)
         show_message("Text successfully dumped!", name);

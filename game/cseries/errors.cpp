@@ -1,6 +1,7 @@
 #include "cseries/errors.h"
 
 #include "cseries/exit_procedures.h"
+#include "cseries/unicode.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/system.h"
@@ -168,7 +169,7 @@ void write_log_line(const char *text, bool with_time_stamp)
             now.minute, now.second);
         line = stamp;
     }
-    line += text;
+    line += get_shown_text(text);
     if (error_globals.log == platform::no_file) {
         std::fputs(line.c_str(), stderr);
         return;

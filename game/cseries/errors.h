@@ -50,7 +50,7 @@ bool handle_error();
 void clear_pending_error();
 error_kind get_pending_error();
 void set_error_manager_map_loaded(bool is_loaded);
-void write_log_line(const char *text, bool with_time_stamp);
+void write_log_line(const char *text, bool with_time_stamp); // the log is in UTF-8, for other programs
 
 void report_assertion(const char *message, const char *source_file, int32_t line, bool halt);
 

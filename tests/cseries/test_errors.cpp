@@ -17,7 +17,7 @@ TEST(errors, the_first_report_stays_pending_and_is_handled_once)
     EXPECT_FALSE(report_error(error_warning, "game/world/mesh.cpp", 12, "100%% of %s", "5%d"));
     report_error(error_file_read, "mesh", 13, "second");
     report_error(error_file_read, "mesh", 14, nullptr);
-    log_message(nullptr, 0, "only %d", 1);
+    log_message(nullptr, 0, "only %d T\x9Fr", 1);
     EXPECT_EQ(get_pending_error(), error_warning);
     EXPECT_TRUE(handle_error());
     EXPECT_FALSE(handle_error());
@@ -29,7 +29,7 @@ TEST(errors, the_first_report_stays_pending_and_is_handled_once)
     EXPECT_EQ(log.substr(log.find('\n') + 1),
         "Error: Warning in mesh, line #12: 100% of 5%d\n"
         "Error: Warning in mesh, line #13: second\n"
-        "only 1\n");
+        "only 1 Tür\n");
 }
 
 TEST(errors, a_fatal_report_cleans_up_in_reverse_and_ends_the_program)

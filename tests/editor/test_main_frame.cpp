@@ -87,10 +87,12 @@ TEST_F(main_frame, shows_the_tags_by_group_and_offers_what_fits_the_selection)
     EXPECT_FALSE(is_enabled(duplicate_command));
     run(open_command);
     EXPECT_TRUE(find("lightning")->isExpanded());
+    tag_identifier arc = find_tag_by_name(group, "arc");
+    set_tag_name(arc, "\x80rc");
     run(dump_text_command);
     std::string dumped;
     platform::read_whole_file("lightning.txt", dumped);
-    EXPECT_EQ(dumped, "Bolt\tbolt\r\r\nZap\tzap_\r\r\narc\tarc_\r\r\n");
+    EXPECT_EQ(dumped, "Bolt\tbolt\r\r\nZap\tzap_\r\r\nÄrc\tarc_\r\r\n");
 
     make_tag("mode"_tag, "mill"_tag, "mill", "");
     for (tag code = 1; code <= 2000; ++code)
