@@ -2,8 +2,8 @@
 # install.sh FOLDER puts the game, the tag editor and the starter game into a folder of their own. The patch installers find
 # it there through the setting installed_program.
 set -eu
-case $#${1:-} in
-1[!-]*) mkdir -p "$1" ;;
+case "$# ${1:-}" in
+"1 "[!-]*) mkdir -p "$1" ;;
 *) echo "usage: $0 FOLDER" >&2; exit 2 ;;
 esac
 folder=$(readlink -f "$1")
