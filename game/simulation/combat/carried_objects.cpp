@@ -64,6 +64,26 @@ uint16_t monster_may_take_object(int16_t index, int16_t object_index, uint16_t o
     return 0;
 }
 
+bool some_unit_takes_projectile(int16_t definition_index)
+{
+    for (int32_t pass = 0; pass < 2; ++pass) {
+        const projectile_definition *definition = get_projectile_definition(definition_index);
+        if (!definition)
+            return false;
+        if (definition->artifact != NONE)
+            return true;
+        for (int16_t index = 0; index < monster_definitions.count; ++index) {
+            const monster_definition *unit = get_monster_definition(index);
+            if (unit &&
+                (unit->ammunition_projectile == definition_index ||
+                    (unit->desired_projectile_volume != NONE && unit->desired_projectile_volume == definition->volume)))
+                return true;
+        }
+        definition_index = definition->promotion_projectile;
+    }
+    return false;
+}
+
 uint16_t monster_pick_up_object(int16_t index, int16_t object_index)
 {
     monster &it = monsters[index];

@@ -14,6 +14,7 @@ enum take_answer : uint16_t {
 
 uint16_t monster_may_take_object(int16_t monster, int16_t object, uint16_t object_identifier);
 uint16_t monster_pick_up_object(int16_t monster, int16_t object);
+bool some_unit_takes_projectile(int16_t definition); // any kind of unit on the map, also what it is promoted to
 bool object_within_reach(int16_t monster, int16_t object);
 
 } // namespace vask

@@ -1,5 +1,6 @@
 #include "simulation/combat/projectiles.h"
 
+#include "simulation/combat/carried_objects.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/local_projectiles.h"
@@ -300,11 +301,12 @@ void re_aim(projectile &it, const projectile_definition &definition)
     body.velocity.j = static_cast<int16_t>(sine_of(facing) * it.guided_speed >> 14);
 }
 
+constexpr uint32_t keeps_animating = // at rest
+    projectile_animates_at_rest | projectile_detonates_when_transfer_loops | projectile_detonates_when_animation_loops;
+
 void animate(projectile &it, const projectile_definition &definition, outcome &result)
 {
-    constexpr uint32_t animates_anyway =
-        projectile_animates_at_rest | projectile_detonates_when_transfer_loops | projectile_detonates_when_animation_loops;
-    if (objects[it.object].flags & object_came_to_rest && !(definition.flags & animates_anyway))
+    if (objects[it.object].flags & object_came_to_rest && !(definition.flags & keeps_animating))
         return;
     animate_object(it.object);
     const uint32_t status = objects[it.object].flags;
@@ -415,6 +417,21 @@ void follow_target_point(projectile &it, outcome &result)
     }
 }
 
+// If all that lies for good kept its record and its object, a long battle would run out of them, and nobody could
+// shoot or strike any more. So once they grow scarce, what just lies there gives its record back, and what a unit
+// has shot and none can use is gone.
+bool wastes_its_record(const projectile &it, const projectile_definition &definition)
+{
+    return projectiles.active_count > projectiles.maximum_count / 2 && it.lifespan_left <= 0 &&
+        !(definition.flags & keeps_animating);
+}
+
+bool wastes_its_object(const projectile &it, const projectile_definition &definition)
+{
+    return objects.active_count > objects.maximum_count - projectiles.maximum_count && it.owner != NONE &&
+        !is_explosive(definition) && !some_unit_takes_projectile(it.definition);
+}
+
 struct projectile_tick {
     outcome result = outcome::none;
     int16_t target_object = NONE;
@@ -450,6 +467,8 @@ void fly(int16_t index, const projectile_definition &definition, projectile_tick
             tick.result = outcome::ends;
         else if (definition.flags & projectile_detonates_at_rest)
             tick.result = outcome::detonates;
+        else if (wastes_its_record(it, definition))
+            tick.result = outcome::ends;
     }
     if (definition.flags & projectile_is_on_fire) {
         if (body.flags & object_is_in_media)
@@ -527,7 +546,7 @@ void finish_tick(int16_t index, const projectile_definition &definition, const p
                 definition.flags & projectile_remains_after_detonation || tick.moved & object_hit_softly);
         break;
     case outcome::is_promoted: promote_projectile(index); break;
-    case outcome::ends: end_projectile(index); break;
+    case outcome::ends: wastes_its_object(it, definition) ? delete_projectile(index) : end_projectile(index); break;
     }
 }
 

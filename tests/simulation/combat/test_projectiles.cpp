@@ -142,6 +142,37 @@ TEST_F(odd_projectiles, many_that_burst_without_end_share_the_launches_of_a_tick
     EXPECT_EQ(projectiles.active_count, 50 + 16);
 }
 
+// There are only so many records and objects, and a battle may last for hours.
+TEST_F(odd_projectiles, however_many_shots_lie_about_there_is_room_for_the_next)
+{
+    const struct {
+        uint32_t flags;
+        bool is_gathered;
+    } kinds[] = {{projectile_becomes_dormant_at_rest, false}, {0, false}, {projectile_becomes_dormant_at_rest, true}};
+    for (const auto &kind : kinds) {
+        start_duel({bowman, swordsman});
+        projectile_definition stick = make_thing(kind.flags);
+        stick.detonation_frequency = 0;
+        stick.volume = NONE;
+        const int16_t definition = add_thing("stik"_tag, stick);
+        if (kind.is_gathered)
+            get_monster_definition(monsters[0].definition)->ammunition_projectile = definition;
+        const auto shoot = [&](int16_t owner) {
+            return new_projectile({.definition = definition, .origin = {centre, centre + 5000, 0}, .owner = owner});
+        };
+        const int16_t remains = shoot(NONE), body = projectiles[remains].object;
+        run_projectiles(20);
+        for (int32_t shot = 0; shot < 3500; ++shot) {
+            ASSERT_NE(shoot(0), NONE) << shot;
+            if (shot % 20 == 0)
+                run_projectiles(20);
+        }
+        run_projectiles(20);
+        EXPECT_EQ(objects.active_count > 3500, kind.is_gathered) << objects.active_count;
+        EXPECT_TRUE(objects.get(body));
+    }
+}
+
 TEST_F(odd_projectiles, what_is_picked_up_before_the_blast_arrives_stays_in_the_hand)
 {
     start_duel();
