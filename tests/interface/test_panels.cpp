@@ -246,11 +246,16 @@ TEST_F(panels, a_captain_trades_swordsmen_for_a_bowman)
     press_button(110); // accept
     EXPECT_TRUE(status_bar_is_visible(nullptr));
 
-    constexpr int16_t enemy_captain = 1;
-    players[new_datum(players)].team = players[enemy_captain].team;
-    alignas(4) uint8_t buffer[4096];
-    execute_command(*build_player_quit_command(buffer, enemy_captain), issued_by_player);
-    EXPECT_FALSE(get_unit_trading_dialog_rectangle(nullptr)) << "the heir of another team's captain trades";
+    auto opens_when_captain_leaves = [](int16_t team) {
+        const int16_t leaver = teams[team].captain = new_datum(players);
+        players[leaver].team = team;
+        alignas(4) uint8_t buffer[4096];
+        execute_command(*build_player_quit_command(buffer, leaver), issued_by_player);
+        return get_unit_trading_dialog_rectangle(nullptr);
+    };
+    EXPECT_FALSE(opens_when_captain_leaves(1)) << "another team's";
+    EXPECT_TRUE(opens_when_captain_leaves(0));
+    close_unit_trading_dialog();
     run_passes(12);
     int32_t bowmen = 0;
     for (int16_t i = 0; i < monsters.high_water_count; ++i)
