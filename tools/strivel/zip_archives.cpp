@@ -45,7 +45,7 @@ bool visit_members(const std::string &path, auto visit)
         const int result = archive_read_next_header(reader.get(), &member);
         if (result == ARCHIVE_EOF)
             return true;
-        if (result < ARCHIVE_WARN || !archive_entry_pathname(member) || !(is_hidden(member) || visit(reader.get(), member)))
+        if (result < ARCHIVE_WARN || !archive_entry_pathname(member) || !visit(reader.get(), member))
             return false;
     }
 }
@@ -58,6 +58,8 @@ std::string get_member_path(const std::string &folder, archive_entry *member)
 bool member_is_harmless(archive *, archive_entry *member)
 {
     const files::path name = archive_entry_pathname(member);
+    if (is_hidden(member)) // it stays in the archive
+        return true;
     return (archive_entry_filetype(member) == AE_IFREG || archive_entry_filetype(member) == AE_IFDIR) && !name.empty() &&
         name.is_relative() && std::ranges::count(name, "..") == 0;
 }
@@ -114,7 +116,8 @@ bool list_zip_archive(
         }
         --budget.members;
         budget.path_bytes -= member_path.size();
-        members.push_back(std::move(member_path));
+        if (!is_hidden(member))
+            members.push_back(std::move(member_path));
         return true;
     });
 }
@@ -123,6 +126,8 @@ bool extract_zip_archive(const std::string &path, const std::string &folder)
 {
     return visit_members(path, member_is_harmless) && visit_members(path, [&](archive *reader, archive_entry *member) {
         const files::path name = archive_entry_pathname(member);
+        if (is_hidden(member))
+            return true;
         if (archive_entry_filetype(member) == AE_IFDIR)
             return make_folders(folder, name);
         return make_folders(folder, name.parent_path()) && extract_file(reader, get_member_path(folder, member));

@@ -136,7 +136,7 @@ TEST_F(strivel_program, passes_over_hidden_members_and_shows_the_terminal_no_con
 
 TEST_F(strivel_program, gives_up_on_archives_without_end)
 {
-    run("touch a b c && zip -q many.zip a b c");
+    run("touch a b .c && zip -q many.zip a b .c");
     std::vector<std::string> members;
     for (const strivel::member_budget &budget : {strivel::member_budget{5, 100}, {100, 17}}) {
         strivel::member_budget left = budget;
