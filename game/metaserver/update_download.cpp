@@ -379,6 +379,7 @@ download_result download_and_install(uint32_t server_address, uint16_t port, pen
 bool load_data_anew()
 {
     rescan_plugins();
+    clear_pending_error(); // what is no sound plug-in is passed over
     const bool all_is_open = open_tag_files() && !handle_error();
     return restart_vask_without_world() && all_is_open;
 }

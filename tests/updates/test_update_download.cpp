@@ -254,6 +254,7 @@ TEST_F(updates, one_offered_at_login_is_fetched_installed_and_started)
 
 TEST_F(updates, plugins_are_loaded_and_need_no_key)
 {
+    write_file(folder + "plugins/long spoilt", std::string(200, 'x'));
     begin(2);
     EXPECT_EQ(finish() + server.requests, "");
 
