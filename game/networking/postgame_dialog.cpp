@@ -54,7 +54,8 @@ dialog *open_postgame_dialog(bool is_synchronized)
         tell(owner, network_message_no_chat);
         tell(owner, network_message_no_new_game);
     }
-    if (game_data->net_game_type == net_game_type_single_player) // the table has no row for the computer
+    // The table has no row for the computer. Whoever leaves a battle doesn't know its outcome.
+    if (game_data->net_game_type == net_game_type_single_player && game_data->end_state != end_state_none)
         tell(owner, game_data->end_state == end_state_success ? network_message_battle_won : network_message_battle_lost);
     enable_postgame_views(owner, views);
     return owner;

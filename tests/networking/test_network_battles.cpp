@@ -454,6 +454,11 @@ TEST_F(network_battles, a_cooperative_game_is_one_team_against_two_computer_side
         return sides;
     }),
         "P1 0, P2 0, Dark 1, Neutral 2, P0 -1, ");
+
+    machines[2].ask([] { open_quit_dialog(); });
+    ASSERT_TRUE(press(machines[2], 1));
+    ASSERT_TRUE(wait_for(machines[2], after_game, 4000));
+    EXPECT_EQ(take_chat(machines[2]).find("The battle is"), std::string::npos) << "the others play on";
 }
 
 TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_survivors)
