@@ -223,8 +223,9 @@ bool run_join_gather_dialog(
         } else if (joins_by_address(owner)) {
             const host_address called = read_address(get_field_text(owner, address_item));
             const owned_config config = make_config(module, "", called.port, called.host);
-            is_in_game = config ? join_network_game(transport, config.get(), player, called.host + ':' + called.port + '\r')
-                                : show_failure(get_network_message(network_message_bad_configuration));
+            is_in_game = called.host.empty() ? show_failure(get_network_message(network_message_no_address))
+                : config ? join_network_game(transport, config.get(), player, called.host + ':' + called.port + '\r')
+                         : show_failure(get_network_message(network_message_bad_configuration));
         } else {
             const auto host = static_cast<uint32_t>(string_list_get_selected_value(owner, games_item));
             is_in_game = ProtocolBindEnumerationToConfig(search.get(), host) == protocol_no_error &&

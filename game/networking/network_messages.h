@@ -42,6 +42,7 @@ enum network_message : int16_t {
     network_message_film_not_saved,
     network_message_battle_won, // against the computer
     network_message_battle_lost,
+    network_message_no_address,
 };
 
 // Good until the map ends; "" when there is no such text.

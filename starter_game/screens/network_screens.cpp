@@ -33,7 +33,7 @@ constexpr struct {
         "The game could not be gathered. %s\nThat is no port: it is a number from 1 to 65535.\n \n \n"
         "The host has another version of the game.\n \nLock Team\nUnlock Team\nYou are the captain of your team.\nNot "
         "Ready\nReady\n"
-        "The film could not be saved.\nThe battle is won.\nThe battle is lost."},
+        "The film could not be saved.\nThe battle is won.\nThe battle is lost.\nType the address of the host first."},
     {"inns"_tag, "transport messages",
         "Asking the host to let you in...\nYou have given up joining.\nThe host does not answer.\n"
         "No game lets you in there: there is none, or it is full, closed or under way. (Error %d)\n"

@@ -312,7 +312,9 @@ TEST_F(gathering, from_the_menu_a_game_is_gathered_found_joined_with_its_passwor
         game_machine &third = open_join_dialog();
         ASSERT_TRUE(press(third, 18));
         type(third, 11, "99999"); // counts only for a game of his own
-        ASSERT_TRUE(press(third, 17) && press(third, 16));
+        ASSERT_TRUE(press(third, 17) && press(third, 16) && press(third, ok_button));
+        EXPECT_EQ(get_text(third, 1), "Type the address of the host first.");
+        ASSERT_TRUE(press(third, 2));
         type(third, 8, " localhost:3453 ");
         ASSERT_TRUE(press(third, ok_button));
         run_for(500);
