@@ -87,7 +87,8 @@ constexpr string_list lists[] = {
     {"insv"_tag, "volume captions", "Volume\nOff\n%d percent"},
     {"moni"_tag, "overhead map captions", "Overhead Map\nFriend and Foe\nPlayer Colors"},
     {"inal"_tag, "alliance messages",
-        "%s offers %s an alliance. It holds once both sides offer it.\n%s ends the alliance with %s.\nyour team"},
+        "%s offers %s an alliance. It holds once both sides offer it.\n%s ends the alliance with %s.\nyour team\n"
+        "%s and %s are allied now."},
     {"inkn"_tag, "key names",
         "Escape\nF1\nF2\nF3\nF4\nF5\nF6\nF7\nF8\nF9\nF10\nF11\nF12\nF13\nF14\nF15\n`\n1\n2\n3\n4\n5\n6\n7\n8\n9\n0\n-\n="
         "\nBackspace\nTab\n"

@@ -15,19 +15,21 @@ namespace {
 
 bool alliances[maximum_teams][maximum_teams]; // [a][b]: a treats b as a friend
 
-enum alliance_text { text_allied, text_no_longer_allied, text_you };
+enum alliance_text { text_allied, text_no_longer_allied, text_you, text_both_allied };
 
 void tell_players(int16_t team, int16_t other_team, bool is_allied)
 {
+    int16_t texts = load_string_list("inal"_tag);
+    const bool both_are = is_allied && teams_are_allied(other_team, team) && get_string_list_count(texts) > text_both_allied;
     if (team == get_local_team_index()) {
         queue_announcement(is_allied ? announcement_allied : announcement_no_longer_allied);
-        if (!game_is_replay()) // who decided it needs no message
+        if (!game_is_replay() && !both_are) // who decided it needs no message
             return;
     }
-    int16_t texts = load_string_list("inal"_tag);
     bool is_local = other_team == get_local_team_index() && !game_is_replay();
     const char *other_name = is_local ? get_string_from_list(texts, text_you) : get_team_name(other_team);
-    const char *format = get_string_from_list(texts, is_allied ? text_allied : text_no_longer_allied);
+    const alliance_text text = both_are ? text_both_allied : is_allied ? text_allied : text_no_longer_allied;
+    const char *format = get_string_from_list(texts, text);
     add_screen_message_text(false, NONE, fill_text(format, {get_team_name(team), other_name}).c_str());
 }
 
@@ -37,13 +39,13 @@ void reset_alliances() { std::memset(alliances, 0, sizeof(alliances)); }
 
 void break_all_alliances()
 {
-    for (int16_t a = 0; a < teams.high_water_count; ++a)
-        for (int16_t b = 0; b < teams.high_water_count; ++b)
-            if (a != b && teams_are_allied(a, b)) {
-                reset_alliances();
-                queue_announcement(announcement_no_longer_allied);
-                return;
-            }
+    const int16_t own_team = get_local_team_index();
+    for (int16_t other_team = 0; other_team < teams.high_water_count; ++other_team)
+        if (other_team != own_team && teams_are_allied(own_team, other_team)) {
+            queue_announcement(announcement_no_longer_allied);
+            break;
+        }
+    reset_alliances();
 }
 
 void set_team_alliance(int16_t team, int16_t other_team, bool is_allied)

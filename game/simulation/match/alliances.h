@@ -8,7 +8,7 @@ namespace vask {
 struct monster;
 
 void reset_alliances();
-void break_all_alliances(); // at a game's end, when only allies are left
+void break_all_alliances(); // once two teams are left
 void set_team_alliance(int16_t team, int16_t other_team, bool is_allied);
 
 bool teams_are_allied(int16_t team, int16_t other_team); // every team with itself

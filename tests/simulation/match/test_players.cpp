@@ -1,5 +1,7 @@
 #include "simulation/match/players.h"
 
+#include "cseries/text.h"
+#include "interface/screen_messages.h"
 #include "simulation/match/alliances.h"
 #include "simulation/units/unit_command_codes.h"
 #include "simulation/units/unit_commands.h"
@@ -180,4 +182,22 @@ TEST_F(PlayerSetUp, AlliancesGoOneWay)
     EXPECT_TRUE(teams_are_allied(1, 1));
     break_all_alliances();
     EXPECT_FALSE(teams_are_allied(0, 1));
+}
+
+TEST_F(PlayerSetUp, BothSidesAreToldOnceTheyAreAllied)
+{
+    player_information one = make_player(1, 1), two = make_player(2, 2);
+    copy_text(one.appearance.player_name, "one");
+    copy_text(two.appearance.player_name, "two");
+    assign(2, {one, two}, 0, option_alliances);
+    constexpr struct {
+        int16_t team, other;
+        bool is_allied;
+        const char *message;
+    } steps[] = {{1, 0, true, "two offers you"}, {0, 1, true, "one and two are allied"}, {1, 0, false, "two leaves you"},
+        {1, 0, true, "two and you are allied"}};
+    for (const auto &it : steps) {
+        set_team_alliance(it.team, it.other, it.is_allied);
+        EXPECT_STREQ(get_message_history().back().text, it.message);
+    }
 }
