@@ -185,8 +185,8 @@ bool run_pregame_dialog(game_setup &setup, bool follows_game, tag next_map)
         ProtocolStopAdvertising(get_network_transport_choice());
         set_network_state(network_is_connected);
     }
-    if (is_network_game_server())
-        save_network_preferences(&get_hosted_game_description(), nullptr, &setup, nullptr);
+    if (is_network_game_server()) // a game's name on the service says nothing elsewhere
+        save_network_preferences(is_service_game() ? nullptr : &get_hosted_game_description(), nullptr, &setup, nullptr);
     return begins;
 }
 

@@ -1,5 +1,6 @@
 // The online service: its relay alone, and whole games through it.
 
+#include "networking/network_preferences.h"
 #include "networking/service_game.h"
 #include "platform/files.h"
 #include "platform/game_service.h"
@@ -206,6 +207,14 @@ TEST_F(service_game, is_played_to_its_end_in_step_and_reported)
     ASSERT_TRUE(wait_for(machines[1], in_battle));
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
     EXPECT_EQ(get_setup(host()).map, "thhi"_tag);
+    EXPECT_STRNE(host()
+                     .ask([] {
+                         game_description remembered;
+                         load_network_preferences(&remembered, nullptr, nullptr, nullptr);
+                         return remembered;
+                     })
+                     .name,
+        "We're playing on TEN");
     expect_in_step({1}, 70000);
     ASSERT_TRUE(wait_for(host(), after_game, 60000));
     ASSERT_TRUE(wait_for(machines[1], after_game));
