@@ -122,7 +122,7 @@ std::vector<dialog> make_dialogs()
                 {"butt", 5, 60, 70, 180, 14, "Save Game"},
                 label(6, 24, 150, 252, "You are the host: if you leave, the battle ends for everybody.", 40),
                 {"butt", 7, 60, 160, 180, 14, "Load Game"},
-                label(8, 24, 150, 252, "The others will play on.", 40),
+                label(8, 24, 150, 252, "You can't come back. The others play on while two sides are left.", 40),
                 {"bitm", 9, 20, 12, 260, 40},
             }},
 
