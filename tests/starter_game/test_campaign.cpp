@@ -230,6 +230,25 @@ TEST_F(campaign, is_won_from_the_first_map_to_the_end_screen_by_the_same_men)
     EXPECT_EQ(game_data->state, game_state_main_menu);
 }
 
+// Films and saved games are the setup and the orders, played again: other numbers mean other battles.
+TEST_F(campaign, a_battle_goes_as_it_went_when_players_kept_their_films_and_saved_games)
+{
+    start("l3"_tag);
+    for (int32_t seconds = 0; seconds < 100; seconds += 10) {
+        const units men = find_units(0), enemies = find_units(1);
+        if (seconds % 20 == 0)
+            send(men, at(40 + seconds / 5, 40));
+        else
+            issue_attack_command(issued_by_player, {}, static_cast<int16_t>(men.size()), men.data(),
+                static_cast<int16_t>(std::min<size_t>(enemies.size(), 1)), enemies.data());
+        get_state_at((seconds + 10) * ticks_per_second);
+    }
+    constexpr uint32_t seed = 123288049, checksum = 3777405197;
+    EXPECT_EQ(std::pair(get_game_random_seed(), checksum_world()), std::pair(seed, checksum))
+        << "The simulation has changed, or the starter game's units, maps or scripts. Every film and saved game that players "
+           "have kept now shows another battle. If the change is worth that, write down the new numbers.";
+}
+
 TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guide_and_their_last_page_says_so)
 {
     const std::pair<tag, tag> losses[] = {
