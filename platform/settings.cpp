@@ -60,9 +60,9 @@ bool set_setting(const char *name, const std::string &value)
     std::string content;
     for (const auto &[key, text] : settings)
         content += key + '=' + text + '\n';
-    const std::filesystem::path path = get_settings_path();
     std::error_code error;
-    std::filesystem::create_directories(path.parent_path(), error);
+    std::filesystem::create_directories(get_settings_path().parent_path(), error);
+    const std::string path = follow_links(get_settings_path());
     unfinished_file file = unfinished_file::create_beside(path);
     const bool is_private = chmod(file.get_path().c_str(), S_IRUSR | S_IWUSR) == 0; // it may hold a key
     return is_private && file.write(content) && file.move_to(path);

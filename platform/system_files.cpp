@@ -28,14 +28,6 @@ bool copy_content(const std::string &source, unfinished_file &copy)
     return file.eof() && !file.bad();
 }
 
-// A link stays a link: what it leads to is written.
-std::string follow_links(const std::string &path)
-{
-    std::error_code error;
-    const std::filesystem::path followed = std::filesystem::weakly_canonical(path, error);
-    return error ? path : followed.string();
-}
-
 // Whoever may read it may run it.
 bool make_executable(const std::string &path)
 {
@@ -44,6 +36,13 @@ bool make_executable(const std::string &path)
 }
 
 } // namespace
+
+std::string follow_links(const std::string &path)
+{
+    std::error_code error;
+    const std::filesystem::path followed = std::filesystem::weakly_canonical(path, error);
+    return error ? path : followed.string();
+}
 
 std::optional<system_file_info> get_system_file_info(const std::string &path)
 {

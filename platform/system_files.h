@@ -41,6 +41,8 @@ private:
 // Nothing is there, or a plain file that its owner hasn't protected: renaming would replace even a device.
 bool may_replace_system_file(const std::string &path);
 
+std::string follow_links(const std::string &path); // where to write, so that a link stays a link
+
 // These leave the target complete or unchanged, and can replace a program while it runs. A copy has its source's time.
 bool write_system_file(const std::string &path, std::string_view content);
 bool copy_system_file(const std::string &source, const std::string &target, bool is_program = false);

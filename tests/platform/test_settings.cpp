@@ -3,6 +3,7 @@
 #include "platform/system.h"
 #include "tests/support/temporary_folder.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 using namespace platform;
@@ -20,6 +21,13 @@ TEST(settings, the_environment_goes_before_the_users_file)
     setenv("VASK_INSTALL_FOLDER", "/elsewhere", 1);
     EXPECT_EQ(get_setting("install_folder"), "/elsewhere");
     unsetenv("VASK_INSTALL_FOLDER");
+
+    const std::filesystem::path file = folder.path + "/vask2/settings"; // some keep theirs elsewhere, and link it
+    std::filesystem::rename(file, folder.path + "/kept");
+    std::filesystem::create_symlink("../kept", file);
+    EXPECT_TRUE(set_setting("install_folder", "/new"));
+    EXPECT_TRUE(std::filesystem::is_symlink(file));
+    EXPECT_EQ(get_setting("install_folder"), "/new");
 }
 
 TEST(system, only_web_addresses_are_opened)

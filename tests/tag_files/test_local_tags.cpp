@@ -1,35 +1,13 @@
 #include "cseries/text.h"
 #include "tag_files/data_file_builds.h"
 #include "tests/support/tag_store.h"
+#include "tests/support/without_roots_rights.h"
 
-#include <algorithm>
 #include <filesystem>
-#include <linux/capability.h>
-#include <sys/syscall.h>
-#include <unistd.h>
 
 using namespace vask;
 
 using local_tags = tag_store_test;
-
-namespace {
-
-// Root writes to protected files too, unless he gives up that right for a while.
-struct without_roots_rights {
-    __user_cap_header_struct process = {_LINUX_CAPABILITY_VERSION_3, 0};
-    __user_cap_data_struct before[_LINUX_CAPABILITY_U32S_3], now[_LINUX_CAPABILITY_U32S_3];
-
-    without_roots_rights()
-    {
-        EXPECT_EQ(syscall(SYS_capget, &process, before), 0);
-        std::ranges::copy(before, now);
-        now[0].effective &= ~(1u << CAP_DAC_OVERRIDE);
-        EXPECT_EQ(syscall(SYS_capset, &process, now), 0);
-    }
-    ~without_roots_rights() { syscall(SYS_capset, &process, before); }
-};
-
-} // namespace
 
 TEST_F(local_tags, are_found_again_and_keep_their_codes)
 {

@@ -7,6 +7,7 @@
 #include "tests/support/starter_data.h"
 #include "tests/support/system_files.h"
 #include "tests/support/tag_store.h"
+#include "tests/support/without_roots_rights.h"
 #include "tools/installers/installer_window.h"
 
 #include <QLabel>
@@ -146,7 +147,7 @@ TEST_F(installation, what_goes_wrong_is_told_and_leaves_a_whole_game)
         {"patcher", "rm plugins/*3", "Could not locate all files required for Vask II 1.3 patch!"},
         {"patcher", "touch ../game/plugins", "Failed to create directory " + game.string() + "/plugins!"},
         {"patcher", "mkdir -p '../game/plugins/Patch 1.3'", failed + "/plugins/Patch 1.3!"},
-        {"patcher", "cd ../config/vask2 && echo 'uninstall_command=a -c' >>settings && mkdir -p settings.new/full",
+        {"patcher", "cd ../config/vask2 && echo 'uninstall_command=a -c' >>settings && chmod a-w .",
             "An error occured while trying to patch the Vask II 1.0 uninstaller fix!"},
         {"tools_patch_installer", "rm *.txt", "Could not locate an essential file needed to run the Tesk and Brelloch patch!"},
         {"tools_patch_installer", "touch brelloch", "Could not locate an essential file"},
@@ -159,6 +160,7 @@ TEST_F(installation, what_goes_wrong_is_told_and_leaves_a_whole_game)
     for (const auto &it : cases) {
         lay_out(it.name);
         ASSERT_EQ(run_in(patch, it.spoil), "");
+        const without_roots_rights rights;
         installer_window window(it.name == "patcher" ? patcher
                 : it.name == "patch_installer"       ? patch_installer
                                                      : tools_patch_installer);
@@ -166,7 +168,8 @@ TEST_F(installation, what_goes_wrong_is_told_and_leaves_a_whole_game)
         EXPECT_TRUE(window.report.status.starts_with(it.status)) << it.spoil << ": " << window.report.status;
         EXPECT_FALSE(window.action->isEnabled());
         EXPECT_EQ(window.cancel->text(), "Cancel");
-        EXPECT_EQ(run_in(home.path, "find . -name '.unfinished*'; find g* -name vask2 -size +0 | wc -l"), "1\n");
+        EXPECT_EQ(
+            run_in(home.path, "chmod -R u+w . && find . -name '.unfinished*'; find g* -name vask2 -size +0 | wc -l"), "1\n");
     }
 }
 
