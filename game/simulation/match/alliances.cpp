@@ -21,9 +21,9 @@ void tell_players(int16_t team, int16_t other_team, bool is_allied)
 {
     int16_t texts = load_string_list("inal"_tag);
     const bool both_are = is_allied && teams_are_allied(other_team, team) && get_string_list_count(texts) > text_both_allied;
-    if (team == get_local_team_index()) {
+    if (team == get_local_team_index() && !both_are) {
         queue_announcement(is_allied ? announcement_allied : announcement_no_longer_allied);
-        if (!game_is_replay() && !both_are) // who decided it needs no message
+        if (!game_is_replay()) // who decided it needs no message
             return;
     }
     bool is_local = other_team == get_local_team_index() && !game_is_replay();
