@@ -1,6 +1,7 @@
 #include "tools/cyrel/collection_writers.h"
 
 #include "cseries/text.h"
+#include "cseries/unicode.h"
 #include "platform/system_files.h"
 #include "tools/cyrel/texture_colors.h"
 #include "tools/shared/collection_assembler.h"
@@ -41,7 +42,8 @@ write_result write_old_tag(const std::string &path, tag code, collection_kind ki
 {
     old_tag_header header = {{}, collection_group, code, kind.version, 0, kind.header_flags, sizeof(header),
         static_cast<int32_t>(data.size()), 0, "vask"_tag};
-    copy_text(header.name, path.substr(path.rfind('/') + 1).c_str());
+    const std::string file_name = path.substr(path.rfind('/') + 1);
+    copy_text(header.name, read_shown_text(file_name).value_or(file_name).c_str());
     byte_swap_data("old tag header", &header, sizeof(header), 1, old_tag_header_codes);
     return write_tag_file(path, &header, data) ? collection_written : file_not_written;
 }

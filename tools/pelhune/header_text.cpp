@@ -7,6 +7,11 @@ namespace {
 constexpr std::string_view characters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_ ";
 constexpr std::string_view hex_digits = "0123456789ABCDEF";
 
+bool is_in_table(char character)
+{
+    return static_cast<unsigned char>(character) >= 128 || characters.find(character) != characters.npos;
+}
+
 struct field {
     size_t first_byte, size;
     std::string read(const std::string &digits) const { return digits.substr(2 * first_byte, 2 * size); }
@@ -40,7 +45,7 @@ char HexToNumber(std::string_view pair) { return static_cast<char>(16 * HexDigit
 std::string HexPairToChar(std::string_view pair)
 {
     const char character = HexToNumber(pair);
-    return characters.find(character) == characters.npos ? "" : std::string(1, character);
+    return is_in_table(character) ? std::string(1, character) : "";
 }
 
 std::string get_bytes(std::string_view digits)
@@ -68,10 +73,7 @@ std::string convert(const header_text &header, HeaderLayout target)
 
 } // namespace
 
-std::string CharToHexPair(char character)
-{
-    return characters.find(character) == characters.npos ? "" : make_hex_pair(character);
-}
+std::string CharToHexPair(char character) { return is_in_table(character) ? make_hex_pair(character) : ""; }
 
 std::string TextToHex(std::string_view text)
 {

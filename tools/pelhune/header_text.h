@@ -1,6 +1,6 @@
 // A tag file's header as 128 hexadecimal digits, in the game's layout or in the older one that Cyrel writes.
 //
-// Names and codes go through a table of 64 characters: letters, digits, the underscore and the space.
+// Names and codes go through a table of characters: letters, accented ones too, digits, the underscore and the space.
 #pragma once
 
 #include <string>

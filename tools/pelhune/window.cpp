@@ -76,8 +76,8 @@ void frmmain::mnuopen_Click()
         return tell("Invalid File");
     header = found;
     OpenedFile = path;
-    txttitle->setText(QString::fromStdString(get_name(header)));
-    txttagid->setText(QString::fromStdString(get_tag_id(header)));
+    txttitle->setText(show_game_text(get_name(header)));
+    txttagid->setText(show_game_text(get_tag_id(header)));
     (header.layout == older_layout ? optfirst : optsecond)->setChecked(true);
     centralWidget()->setEnabled(true);
 }

@@ -26,7 +26,7 @@ namespace {
 
 // Somebody chooses the file in every file dialog, and reads every message and every other dialog.
 struct tool_window : tag_store_test {
-    const std::string collections = folder.path + "/local/collections", made = collections + "/made";
+    const std::string collections = folder.path + "/local/collections", made = collections + "/prärie";
     std::string chosen = made; // "": he cancels
     std::string offered_folder, offered, told;
     QTimer user;
@@ -85,6 +85,7 @@ TEST_F(tool_window, cyrel_makes_a_texture_and_pelhune_makes_it_the_games)
     pelhune::frmmain headers;
     EXPECT_EQ(run(headers, "Save"), "Open a file!");
     EXPECT_EQ(run(headers, "Open"), "");
+    EXPECT_EQ(headers.findChild<QLineEdit *>("Title:")->text().toStdString(), "prärie");
     EXPECT_EQ(offered_folder, collections);
     put_content(folder.path + "/short", std::string(40, 'a'));
     for (const auto &[file, message] : {std::pair("/gone", "File$ Does not lead to file"),
