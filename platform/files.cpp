@@ -1,5 +1,7 @@
 #include "platform/files.h"
 
+#include "platform/system_files.h"
+
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
@@ -251,10 +253,9 @@ bool is_link(const std::string &path)
 }
 
 // The player's own link stays a link: what it leads to is written, as it is read.
-std::string follow_links(const std::string &path)
+std::string find_written_path(const std::string &path)
 {
-    std::error_code error;
-    return is_link(path) ? std::filesystem::weakly_canonical(get_game_folder() + '/' + path, error).string() : path;
+    return is_link(path) ? follow_links(get_game_folder() + '/' + path) : path;
 }
 
 // Writes a new file and lets it take the place of the old one only when all of it is on the disk.
@@ -263,7 +264,7 @@ template <typename writer> file_error write_and_replace(const char *name, writer
     const location found = locate(name);
     if (found.error)
         return found.error;
-    const std::string target = follow_links(found.path);
+    const std::string target = find_written_path(found.path);
     const std::string unfinished = target.substr(0, target.rfind('/') + 1) + unfinished_prefix + std::to_string(getpid());
     const int file = open_path(unfinished, O_RDWR | O_CREAT | O_TRUNC);
     if (file == -1)
