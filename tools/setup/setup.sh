@@ -1,8 +1,8 @@
 # What `play`, `tool` and `test` share: install what is missing, configure and build, and bring the starter game to the
 # player. `build` runs in the project's folder.
 
-game_packages=(g++ cmake ninja-build ccache libsdl2-dev libopenal-dev libgl-dev libfreetype-dev zlib1g-dev libssl-dev
-  pkg-config libavformat-dev libavcodec-dev libavutil-dev libswscale-dev libswresample-dev
+game_packages=(g++ cmake ninja-build ccache libsdl2-dev libx11-dev libopenal-dev libgl-dev libfreetype-dev zlib1g-dev
+  libssl-dev pkg-config libavformat-dev libavcodec-dev libavutil-dev libswscale-dev libswresample-dev
   libdecor-0-plugin-1-cairo) # title bars under Wayland
 tool_packages=(libarchive-dev qt6-base-dev qt6-qpa-plugins qt6-wayland fonts-dejavu-core)
 test_packages=(zip openssl macutils lld libgtest-dev libbenchmark-dev)
