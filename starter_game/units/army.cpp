@@ -33,12 +33,10 @@ struct unit_kind {
 constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
     {"Swordsman\nSwordsmen",
         "Arlot\nBenno\nColbert\nDunstan\nEdwin\nFulk\nGerbold\nHob\nIvo\nJessop\nKester\nLambert\nMungo\nOdo\nRolf\nWystan\n"
-        "Aldous\nBertram\nCedd\nDrogo\nEgbert\nFolkard\nGodwin\nHamon\nIngram\nJordan\nKetil\nLeofric\nMerek\nNorbert\nOsbern\n"
-        "Piers\n"
-        "Quentin\nRadulf\nSewal\nTancred\nUlf\nViel\nWarin\nYvain\nAmis\nBrand\nCrispin\nDenzil\nEudo\nFaramond\nGervase\nHewal"
-        "d\n"
-        "Isembard\nJoscelin\nKenelm\nLudo\nManfred\nNigel\nOrderic\nPayne\nRandal\nSigurd\nThurstan\nUnwin\nWaldef\nWulfric\nZe"
-        "no\nHardwin",
+        "Aldous\nBertram\nCedd\nDrogo\nEgbert\nFolkard\nGodwin\nHamon\nIngram\nJordan\nKetil\nLeofric\n"
+        "Merek\nNorbert\nOsbern\nPiers\nQuentin\nRadulf\nSewal\nTancred\nUlf\nViel\nWarin\nYvain\n"
+        "Amis\nBrand\nCrispin\nDenzil\nEudo\nFaramond\nGervase\nHewald\nIsembard\nJoscelin\nKenelm\nLudo\n"
+        "Manfred\nNigel\nOrderic\nPayne\nRandal\nSigurd\nThurstan\nUnwin\nWaldef\nWulfric\nZeno\nHardwin",
         "He left the plough for the sword, and means to go back to it.", class_melee, 620, 2, sword_blow, attack_is_primary, 0,
         640, 0, 24, 6144},
     {"Bowman\nBowmen",
