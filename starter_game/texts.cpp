@@ -1,8 +1,18 @@
 #include "starter_game/texts.h"
 
+#include "cseries/errors.h"
+#include "images/fonts.h"
+#include "input/action_queue.h"
+#include "input/key_codes.h"
+#include "screens/post_game_graph.h"
+#include "simulation/presentation.h"
+#include "simulation/units/formations.h"
+#include "simulation/world/mesh_file.h"
 #include "starter_game/art/art.h"
 
+#include <algorithm>
 #include <cstring>
+#include <string>
 
 namespace starter_game {
 
@@ -10,166 +20,524 @@ using namespace vask;
 
 namespace {
 
-// One text a line; its number is what the game asks for. A line with one blank is never shown.
-struct string_list {
-    tag code;
-    const char *name, *lines;
-};
-constexpr string_list lists[] = {
-    {"in#1"_tag, "language", "0\n...\n .,;:-\n -/\n \n \n0"},
-    {"inrf"_tag, "file names", "last battle\nSaved Game\nFilm"},
+const text_list lists[] = {
+    {"in#1"_tag, "language",
+        {
+            {character_layout_number, "0"},
+            {ellipsis_text, "..."},
+            {characters_before_ellipsis, " .,;:-"},
+            {break_characters, " -/"},
+            {no_break_characters, ""},
+            {no_line_start_characters, ""},
+            {language_code_number, "0"},
+        }},
+    {"inrf"_tag, "file names",
+        {
+            {0, "last battle"},
+            {1, "Saved Game"},
+            {2, "Film"},
+        }},
+
+    // In a battle.
     {"ings"_tag, "announcements",
-        "Five minutes left.\nOne minute left.\nThirty seconds left.\nOne capture is missing.\n \nSudden death!\nThe battle is "
-        "over.\n"
-        "You have lost a unit.\nYou are losing units.\nA player has been defeated.\nA team has been defeated.\nA flag has been "
-        "taken.\n"
-        "A flag is contested.\nYour flag has been lost.\nA ball has been taken.\nA ball is contested.\nYour ball has been "
-        "lost.\n \n \n"
-        "Part of your army has another leader now.\nYou have reinforcements.\n \n \nYou have scored.\nAnother team has "
-        "scored.\nThe battle "
-        "begins!\nYou offer an alliance. It holds once both sides offer it.\n"
-        "Your alliance has ended.\nYou have been defeated."},
+        {
+            {announcement_five_minutes_left, "Five minutes left."},
+            {announcement_one_minute_left, "One minute left."},
+            {announcement_30_seconds_left, "Thirty seconds left."},
+            {announcement_one_capture_short, "One capture is missing."},
+            {4, ""},
+            {announcement_sudden_death, "Sudden death!"},
+            {announcement_game_over, "The battle is over."},
+            {announcement_casualty, "You have lost a unit."},
+            {announcement_casualties, "You are losing units."},
+            {announcement_single_player_out, "A player has been defeated."},
+            {announcement_team_out, "A team has been defeated."},
+            {announcement_flag_taken, "A flag has been taken."},
+            {announcement_flag_contested, "A flag is contested."},
+            {announcement_flag_lost, "Your flag has been lost."},
+            {announcement_ball_taken, "A ball has been taken."},
+            {announcement_ball_contested, "A ball is contested."},
+            {announcement_ball_lost, "Your ball has been lost."},
+            {17, ""},
+            {18, ""},
+            {announcement_unit_left, "Part of your army has another leader now."},
+            {announcement_unit_joined, "You have reinforcements."},
+            {announcement_message, ""},
+            {announcement_message_to_team, ""},
+            {announcement_own_team_scored, "You have scored."},
+            {announcement_other_team_scored, "Another team has scored."},
+            {announcement_battle_begins, "The battle begins!"},
+            {announcement_allied, "You offer an alliance. It holds once both sides offer it."},
+            {announcement_no_longer_allied, "Your alliance has ended."},
+            {announcement_own_team_out, "You have been defeated."},
+        }},
     {"ince"_tag, "connection errors",
-        "Out of step: the game data differ, most likely. Press Escape.\nThe connection is lost. Press Escape "
-        "to leave."},
+        {
+            {halt_out_of_sync, "Out of step: the game data differ, most likely. Press Escape."},
+            {halt_network_start_failed, "The connection is lost. Press Escape to leave."},
+        }},
     {"infn"_tag, "formations",
-        "Short Line\nLong Line\nLoose Line\nStaggered Line\nBox\nMob\nShallow Encirclement\nDeep "
-        "Encirclement\nVanguard\nCircle"},
+        {
+            {formation_short_line, "Short Line"},
+            {formation_long_line, "Long Line"},
+            {formation_loose_line, "Loose Line"},
+            {formation_staggered_line, "Staggered Line"},
+            {formation_box, "Box"},
+            {formation_mob, "Mob"},
+            {formation_shallow_encirclement, "Shallow Encirclement"},
+            {formation_deep_encirclement, "Deep Encirclement"},
+            {formation_vanguard, "Vanguard"},
+            {formation_circle, "Circle"},
+        }},
     {"innn"_tag, "game types",
-        "Body Count\nSteal the Bacon\nLast Man on the Hill\nScavenger Hunt\nFlag Rally\nCapture the Flag\nBalls on "
-        "Parade\nTerritories\n"
-        "Captures\nKing of the Hill\nStampede\nAssassination\nHunting\nBattle"},
+        {
+            {scoring_body_count, "Body Count"},
+            {scoring_steal_the_bacon, "Steal the Bacon"},
+            {scoring_last_man_on_the_hill, "Last Man on the Hill"},
+            {scoring_scavenger_hunt, "Scavenger Hunt"},
+            {scoring_flag_rally, "Flag Rally"},
+            {scoring_capture_the_flag, "Capture the Flag"},
+            {scoring_balls_on_parade, "Balls on Parade"},
+            {scoring_territories, "Territories"},
+            {scoring_captures, "Captures"},
+            {scoring_king_of_the_hill, "King of the Hill"},
+            {scoring_stampede, "Stampede"},
+            {scoring_assassination, "Assassination"},
+            {scoring_hunting, "Hunting"},
+            {scoring_custom, "Battle"},
+        }},
     {"innr"_tag, "game rules",
-        "Deal the most damage. Hold F7 for the score.\n"
-        "Hold the ball when time runs out. Click on it to push it along.\n"
-        "Hold the flag in the middle when time runs out.\n"
-        "Be the first to have been at every ball. Hold F7 to see which you have.\n"
-        "Be the first to have been at every flag. Hold F7 to see which you have.\n"
-        "Take the flags of the others and keep your own: a team without a flag is out.\n"
-        "Take the balls of the others and keep your own: a team without a ball is out.\n"
-        "Hold all flags, or the most when time runs out.\n"
-        "Hold all balls, or the most when time runs out.\n"
-        "Hold the flag in the middle for the longest time.\n"
-        "Bring your herd across the map, or the ball past another camp.\n"
-        "Slay the captain of each other team.\n"
-        "Slay the most wild sheep.\n"
-        "Defeat the enemy."},
-    {"inne"_tag, "game phases", " \n \nSudden Death\nGame Over\nPlanning Time"},
+        {
+            {scoring_body_count, "Deal the most damage. Hold F7 for the score."},
+            {scoring_steal_the_bacon, "Hold the ball when time runs out. Click on it to push it along."},
+            {scoring_last_man_on_the_hill, "Hold the flag in the middle when time runs out."},
+            {scoring_scavenger_hunt, "Be the first to have been at every ball. Hold F7 to see which you have."},
+            {scoring_flag_rally, "Be the first to have been at every flag. Hold F7 to see which you have."},
+            {scoring_capture_the_flag, "Take the flags of the others and keep your own: a team without a flag is out."},
+            {scoring_balls_on_parade, "Take the balls of the others and keep your own: a team without a ball is out."},
+            {scoring_territories, "Hold all flags, or the most when time runs out."},
+            {scoring_captures, "Hold all balls, or the most when time runs out."},
+            {scoring_king_of_the_hill, "Hold the flag in the middle for the longest time."},
+            {scoring_stampede, "Bring your herd across the map, or the ball past another camp."},
+            {scoring_assassination, "Slay the captain of each other team."},
+            {scoring_hunting, "Slay the most wild sheep."},
+            {scoring_custom, "Defeat the enemy."},
+        }},
+    {"inne"_tag, "game phases",
+        {
+            {0, ""},
+            {1, ""},
+            {2, "Sudden Death"},
+            {3, "Game Over"},
+            {4, "Planning Time"},
+        }},
     {"insm"_tag, "command modes",
-        "Group\nTap a number to select it, hold it to store it.\n"
-        "Formation\nPress a number to choose one.\n"
-        "Attack Ground\nClick on a place.\n"
-        "Special Ability\nClick on a unit or a place.\n"
-        "Rename: \nType a new name.\n"
-        "Chat: \nTo your team\n"
-        "Chat: \nTo everybody\n"
-        "Give Units\nPress the number of a player.\n"
-        "Alliance\nPress the number of a team. Both sides must offer it."},
-    {"insp"_tag, "stored groups", "Group Stored"},
+        {
+            {0, "Group"},
+            {1, "Tap a number to select it, hold it to store it."},
+            {2, "Formation"},
+            {3, "Press a number to choose one."},
+            {4, "Attack Ground"},
+            {5, "Click on a place."},
+            {6, "Special Ability"},
+            {7, "Click on a unit or a place."},
+            {8, "Rename: "},
+            {9, "Type a new name."},
+            {10, "Chat: "},
+            {11, "To your team"},
+            {12, "Chat: "},
+            {13, "To everybody"},
+            {14, "Give Units"},
+            {15, "Press the number of a player."},
+            {16, "Alliance"},
+            {17, "Press the number of a team. Both sides must offer it."},
+        }},
+    {"insp"_tag, "stored groups",
+        {
+            {0, "Group Stored"},
+        }},
     {"ingt"_tag, "tips",
-        "Tips\nHints\n"
-        "Click on a unit to select it, or drag a box around several. Click twice to select all of its kind.\n"
-        "Click on the ground to send the selected units there. Click on an enemy to attack it.\n"
-        "Hold F8 to see the keys that move, turn and circle the view, and those for orders.\n"
-        "Hold Up to read the last messages again.\n"
-        "A click on the overhead map takes you there; a right click sends the selected units.\n"
-        "F1 and F2 slow down and speed up a film, or a battle that you play alone. F3 and F4 are softer and louder.\n"
-        "Bowmen shoot farther from a hill. Keep swordsmen between them and the enemy.\n"
-        "A bomb does not ask whose side you are on. Throw it before the lines meet.\n"
-        "Healers mend the wounds of others: press T and click on a wounded unit.\n"
-        "Hold Alt and a number for a second to keep the selected units as a group; Alt and a tap on it selects them.\n"
-        "Everyone is slow in deep water. Catch your enemy in the ford, not yourself."},
-    {"incb"_tag, "chat button", "Team\nChat"},
-    {"inrs"_tag, "speeds", "Speed\nHalted\n1/16\n1/8\n1/4\n1/2\nNormal\n2 x\n4 x\n8 x\n16 x"},
-    {"inrp"_tag, "resolution captions", "High Resolution\nOn\nOff"},
-    {"ingp"_tag, "detail captions", " \nView Detail\nHigh\nLow"},
-    {"inct"_tag, "camera captions", "Automatic Camera\nOn\nOff"},
-    {"insv"_tag, "volume captions", "Volume\nOff\n%d percent"},
-    {"moni"_tag, "overhead map captions", "Overhead Map\nFriend and Foe\nPlayer Colors"},
+        {
+            {0, "Tips"},
+            {1, "Hints"},
+            {2, "Click on a unit to select it, or drag a box around several. Click twice to select all of its kind."},
+            {3, "Click on the ground to send the selected units there. Click on an enemy to attack it."},
+            {4, "Hold F8 to see the keys that move, turn and circle the view, and those for orders."},
+            {5, "Hold Up to read the last messages again."},
+            {6, "A click on the overhead map takes you there; a right click sends the selected units."},
+            {7, "F1 and F2 slow down and speed up a film, or a battle that you play alone. F3 and F4 are softer and louder."},
+            {8, "Bowmen shoot farther from a hill. Keep swordsmen between them and the enemy."},
+            {9, "A bomb does not ask whose side you are on. Throw it before the lines meet."},
+            {10, "Healers mend the wounds of others: press T and click on a wounded unit."},
+            {11, "Hold Alt and a number for a second to keep the selected units as a group; Alt and a tap on it selects them."},
+            {12, "Everyone is slow in deep water. Catch your enemy in the ford, not yourself."},
+        }},
+    {"incb"_tag, "chat button",
+        {
+            {0, "Team"},
+            {1, "Chat"},
+        }},
+
+    // What a key has changed: its title, then what it is now.
+    {"inrs"_tag, "speeds",
+        {
+            {0, "Speed"},
+            {1, "Halted"},
+            {2, "1/16"},
+            {3, "1/8"},
+            {4, "1/4"},
+            {5, "1/2"},
+            {6, "Normal"},
+            {7, "2 x"},
+            {8, "4 x"},
+            {9, "8 x"},
+            {10, "16 x"},
+        }},
+    {"inrp"_tag, "resolution captions",
+        {
+            {0, "High Resolution"},
+            {1, "On"},
+            {2, "Off"},
+        }},
+    {"ingp"_tag, "detail captions",
+        {
+            {0, ""},
+            {1, "View Detail"},
+            {2, "High"},
+            {3, "Low"},
+        }},
+    {"inct"_tag, "camera captions",
+        {
+            {0, "Automatic Camera"},
+            {1, "On"},
+            {2, "Off"},
+        }},
+    {"insv"_tag, "volume captions",
+        {
+            {0, "Volume"},
+            {1, "Off"},
+            {2, "%d percent"},
+        }},
+    {"moni"_tag, "overhead map captions",
+        {
+            {0, "Overhead Map"},
+            {1, "Friend and Foe"},
+            {2, "Player Colors"},
+        }},
     {"inal"_tag, "alliance messages",
-        "%s offers %s an alliance. It holds once both sides offer it.\n%s ends the alliance with %s.\nyour team\n"
-        "%s and %s are allied now."},
+        {
+            {0, "%s offers %s an alliance. It holds once both sides offer it."},
+            {1, "%s ends the alliance with %s."},
+            {2, "your team"},
+            {3, "%s and %s are allied now."},
+        }},
+
+    // Keys.
     {"inkn"_tag, "key names",
-        "Escape\nF1\nF2\nF3\nF4\nF5\nF6\nF7\nF8\nF9\nF10\nF11\nF12\nF13\nF14\nF15\n`\n1\n2\n3\n4\n5\n6\n7\n8\n9\n0\n-\n="
-        "\nBackspace\nTab\n"
-        "Q\nW\nE\nR\nT\nY\nU\nI\nO\nP\n[\n]\n\\\nCaps "
-        "Lock\nA\nS\nD\nF\nG\nH\nJ\nK\nL\n;\n'\nEnter\nShift\nZ\nX\nC\nV\nB\nN\nM\n,\n.\n/\n"
-        "Control\nWindows\nAlt\nSpace\nUp\nDown\nLeft\nRight\nInsert\nHome\nPage Up\nDelete\nEnd\nPage Down\nNum Lock\nKeypad "
-        "=\n"
-        "Keypad /\nKeypad *\nKeypad 0\nKeypad 1\nKeypad 2\nKeypad 3\nKeypad 4\nKeypad 5\nKeypad 6\nKeypad 7\nKeypad 8\nKeypad "
-        "9\n"
-        "Keypad -\nKeypad +\nKeypad Enter\nKeypad ."},
+        {
+            {key_escape, "Escape"},
+            {key_f1, "F1"},
+            {key_f2, "F2"},
+            {key_f3, "F3"},
+            {key_f4, "F4"},
+            {key_f5, "F5"},
+            {key_f6, "F6"},
+            {key_f7, "F7"},
+            {key_f8, "F8"},
+            {key_f9, "F9"},
+            {key_f10, "F10"},
+            {key_f11, "F11"},
+            {key_f12, "F12"},
+            {key_f13, "F13"},
+            {key_f14, "F14"},
+            {key_f15, "F15"},
+            {key_grave_accent, "`"},
+            {key_1, "1"},
+            {key_2, "2"},
+            {key_3, "3"},
+            {key_4, "4"},
+            {key_5, "5"},
+            {key_6, "6"},
+            {key_7, "7"},
+            {key_8, "8"},
+            {key_9, "9"},
+            {key_0, "0"},
+            {key_minus, "-"},
+            {key_equals, "="},
+            {key_backspace, "Backspace"},
+            {key_tab, "Tab"},
+            {key_q, "Q"},
+            {key_w, "W"},
+            {key_e, "E"},
+            {key_r, "R"},
+            {vask::key_t, "T"},
+            {key_y, "Y"},
+            {key_u, "U"},
+            {key_i, "I"},
+            {key_o, "O"},
+            {key_p, "P"},
+            {key_left_bracket, "["},
+            {key_right_bracket, "]"},
+            {key_backslash, "\\"},
+            {key_caps_lock, "Caps Lock"},
+            {key_a, "A"},
+            {key_s, "S"},
+            {key_d, "D"},
+            {key_f, "F"},
+            {key_g, "G"},
+            {key_h, "H"},
+            {key_j, "J"},
+            {key_k, "K"},
+            {key_l, "L"},
+            {key_semicolon, ";"},
+            {key_apostrophe, "'"},
+            {key_enter, "Enter"},
+            {key_shift, "Shift"},
+            {key_z, "Z"},
+            {key_x, "X"},
+            {key_c, "C"},
+            {key_v, "V"},
+            {key_b, "B"},
+            {key_n, "N"},
+            {key_m, "M"},
+            {key_comma, ","},
+            {key_period, "."},
+            {key_slash, "/"},
+            {key_control, "Control"},
+            {key_windows, "Windows"},
+            {key_alt, "Alt"},
+            {key_space, "Space"},
+            {key_up, "Up"},
+            {key_down, "Down"},
+            {key_left, "Left"},
+            {key_right, "Right"},
+            {key_insert, "Insert"},
+            {key_home, "Home"},
+            {key_page_up, "Page Up"},
+            {key_delete, "Delete"},
+            {key_end, "End"},
+            {key_page_down, "Page Down"},
+            {key_num_lock, "Num Lock"},
+            {keypad_equals, "Keypad ="},
+            {keypad_slash, "Keypad /"},
+            {keypad_asterisk, "Keypad *"},
+            {keypad_0, "Keypad 0"},
+            {keypad_1, "Keypad 1"},
+            {keypad_2, "Keypad 2"},
+            {keypad_3, "Keypad 3"},
+            {keypad_4, "Keypad 4"},
+            {keypad_5, "Keypad 5"},
+            {keypad_6, "Keypad 6"},
+            {keypad_7, "Keypad 7"},
+            {keypad_8, "Keypad 8"},
+            {keypad_9, "Keypad 9"},
+            {keypad_minus, "Keypad -"},
+            {keypad_plus, "Keypad +"},
+            {keypad_enter, "Keypad Enter"},
+            {keypad_period, "Keypad ."},
+        }},
     {"inan"_tag, "action names",
-        "Orbit Left\nOrbit Right\nMove Forward\nMove Backward\nTurn Left\nTurn Right\nSlide Left\nSlide Right\nZoom In\nZoom "
-        "Out\n"
-        "Deselect All\nNext Group\nStop\nSelect All Visible\nClear Group\nGroup\nShow Selection\nScatter\nRetreat\nAttack "
-        "Ground\n"
-        "Special Ability\nRename Unit\nChat\nGive Units\nStand Ground\nNumber\n \n \n \n \nOverhead "
-        "Map\nQuit\nAlliance\nMinus\n"
-        "Left Button\nLeft Press\nLeft Double Click\nRight Button\nRight Press\nRight Double "
-        "Click\nAlt\nOption\nControl\nShift\n"
-        "Number Press\nGroup Press\nAttack Press\nFirst Sample\nOther Camera\nMiddle Button\nTaunt\nTurn Selection Right\nTurn "
-        "Selection Left"},
-    {"inps"_tag, "key conflicts", "%s is used for both %s and %s."},
-    {"indl"_tag, "difficulties", "Recruit\nSergeant\nCaptain\nColonel\nMarshal"},
+        {
+            {action_orbit_left, "Orbit Left"},
+            {action_orbit_right, "Orbit Right"},
+            {action_move_forward, "Move Forward"},
+            {action_move_backward, "Move Backward"},
+            {action_turn_left, "Turn Left"},
+            {action_turn_right, "Turn Right"},
+            {action_slide_left, "Slide Left"},
+            {action_slide_right, "Slide Right"},
+            {action_zoom_in, "Zoom In"},
+            {action_zoom_out, "Zoom Out"},
+            {action_deselect_all, "Deselect All"},
+            {action_next_group, "Next Group"},
+            {action_order_stop, "Stop"},
+            {action_select_all_visible, "Select All Visible"},
+            {action_clear_group, "Clear Group"},
+            {action_group_mode, "Group"},
+            {action_center_on_selection, "Show Selection"},
+            {action_order_scatter, "Scatter"},
+            {action_order_retreat, "Retreat"},
+            {action_attack_mode, "Attack Ground"},
+            {action_special_ability_mode, "Special Ability"},
+            {action_rename_mode, "Rename Unit"},
+            {action_chat, "Chat"},
+            {action_give_units_mode, "Give Units"},
+            {action_order_stand_ground, "Stand Ground"},
+            {action_number_key, "Number"},
+            {26, ""},
+            {27, ""},
+            {28, ""},
+            {29, ""},
+            {action_overhead_map_key, "Overhead Map"},
+            {action_cancel_key, "Quit"},
+            {action_alliance_mode, "Alliance"},
+            {action_minus_key, "Minus"},
+            {action_left_button, "Left Button"},
+            {action_left_button_pressed, "Left Press"},
+            {action_left_double_click, "Left Double Click"},
+            {action_right_button, "Right Button"},
+            {action_right_button_pressed, "Right Press"},
+            {action_right_double_click, "Right Double Click"},
+            {action_command_key, "Alt"},
+            {action_option_key, "Option"},
+            {action_control_key, "Control"},
+            {action_shift_key, "Shift"},
+            {action_number_key_pressed, "Number Press"},
+            {action_group_mode_pressed, "Group Press"},
+            {action_attack_mode_pressed, "Attack Press"},
+            {action_first_sample_of_pass, "First Sample"},
+            {action_camera_alternate, "Other Camera"},
+            {action_middle_button, "Middle Button"},
+            {action_order_taunt, "Taunt"},
+            {action_rotate_selection_right, "Turn Selection Right"},
+            {action_rotate_selection_left, "Turn Selection Left"},
+        }},
+    {"inps"_tag, "key conflicts",
+        {
+            {0, "%s is used for both %s and %s."},
+        }},
+
+    // Before a battle.
+    {"indl"_tag, "difficulties",
+        {
+            {0, "Recruit"},
+            {1, "Sergeant"},
+            {2, "Captain"},
+            {3, "Colonel"},
+            {4, "Marshal"},
+        }},
     {"in04"_tag, "difficulty descriptions",
-        "A quiet walk. The enemy is weak and slow to act.\nFor those who have not led an army before.\nA fair fight.\n"
-        "For those who know their men by name.\nFew have won. Fewer talk about it."},
-    {"innb"_tag, "gore lock", "Hide Gore...\nShow Gore..."},
-    {"in05"_tag, "progress", "Preparing %s...\nRestoring %s...\nCopying..."},
-    {"inut"_tag, "unit trading", "Points left: %d"},
+        {
+            {0, "A quiet walk. The enemy is weak and slow to act."},
+            {1, "For those who have not led an army before."},
+            {2, "A fair fight."},
+            {3, "For those who know their men by name."},
+            {4, "Few have won. Fewer talk about it."},
+        }},
+    {"innb"_tag, "gore lock",
+        {
+            {0, "Hide Gore..."},
+            {1, "Show Gore..."},
+        }},
+    {"in05"_tag, "progress",
+        {
+            {0, "Preparing %s..."},
+            {1, "Restoring %s..."},
+            {2, "Copying..."},
+        }},
+    {"inut"_tag, "unit trading",
+        {
+            {0, "Points left: %d"},
+        }},
+
+    // After a battle.
     {"in03"_tag, "battle report",
-        "One of yours has survived\n%d of yours have survived\n \nDamage\nKills\nLost\nThe enemy has lost "
-        "%d\nUnit\nLost\nVeterans\nName\nBattles\n"
-        "Skill\nBlows for each one taken: %.1f\nKills for each loss: %.1f\n \n%s, %s\n%.0f%%\n%s\n%d\n%d of %d\n"
-        "None of your soldiers was hurt.\nNone of your soldiers has fallen."},
-    {"in01"_tag, "team statistics", "Player\nPoints\nKills\nDamage\nLost\nFirst\nSecond\nThird"},
+        {
+            {0, "One of yours has survived"},
+            {1, "%d of yours have survived"},
+            {2, ""},
+            {3, "Damage"},
+            {4, "Kills"},
+            {5, "Lost"},
+            {6, "The enemy has lost %d"},
+            {7, "Unit"},
+            {8, "Lost"},
+            {9, "Veterans"},
+            {10, "Name"},
+            {11, "Battles"},
+            {12, "Skill"},
+            {13, "Blows for each one taken: %.1f"},
+            {14, "Kills for each loss: %.1f"},
+            {15, ""},
+            {16, "%s, %s"},
+            {17, "%.0f%%"},
+            {18, "%s"},
+            {19, "%d"},
+            {20, "%d of %d"},
+            {21, "None of your soldiers was hurt."},
+            {22, "None of your soldiers has fallen."},
+        }},
+    {"in01"_tag, "team statistics",
+        {
+            {0, "Player"},
+            {1, "Points"},
+            {2, "Kills"},
+            {3, "Damage"},
+            {4, "Lost"},
+            {5, "First"},
+            {6, "Second"},
+            {7, "Third"},
+        }},
     // No type of game fills the two columns after the name, so they have no heading.
-    {"in02"_tag, "player statistics", "Player\n \n \nAlive\nKills\nDamage\nLost\n%d:%02d\nTime\nFlags\nBalls\n\xC3"},
-    {"ingn"_tag, "graphs", "Score\nKills\nDamage\n \nSlain by Your Team"},
+    {"in02"_tag, "player statistics",
+        {
+            {0, "Player"},
+            {1, ""},
+            {2, ""},
+            {3, "Alive"},
+            {4, "Kills"},
+            {5, "Damage"},
+            {6, "Lost"},
+            {7, "%d:%02d"},
+            {8, "Time"},
+            {9, "Flags"},
+            {10, "Balls"},
+            {11, "\xC3"},
+        }},
+    {"ingn"_tag, "graphs",
+        {
+            {graph_of_score, "Score"},
+            {graph_of_kills, "Kills"},
+            {graph_of_damage, "Damage"},
+            {3, ""},
+            {graph_of_victims, "Slain by Your Team"},
+        }},
 };
 
+// In a story a paragraph ends with \r\r.
 constexpr struct {
     tag code;
     const char *name, *text;
-} texts[] = {
+} stories[] = {
     {crossing_story, "the crossing",
-        "For eleven years the river was enough.\r\rThey kept to their bank and we to ours, and the only thing that crossed the "
-        "bridge was cheese.\r\r"
+        "For eleven years the river was enough.\r\r"
+        "They kept to their bank and we to ours, and the only thing that crossed the bridge was cheese.\r\r"
         "Then the winter took their herds, and in spring we saw their fires between the trees: first three, then thirty.\r\r"
-        "This morning the miller's boy came running. They stand on the far bank in good order, and they have not come for "
-        "cheese.\r\r"
-        "The bridge is narrow and the ford is shallow. Whoever is first across with his line unbroken will sleep in his own "
-        "bed tonight.\r\r"
-        "You have fourteen swords, nine bows, two men who laugh when things explode, and three who will try to mend what is "
-        "left.\r\r"
+        "This morning the miller's boy came running. "
+        "They stand on the far bank in good order, and they have not come for cheese.\r\r"
+        "The bridge is narrow and the ford is shallow. "
+        "Whoever is first across with his line unbroken will sleep in his own bed tonight.\r\r"
+        "You have fourteen swords, nine bows, two men who laugh when things explode, "
+        "and three who will try to mend what is left.\r\r"
         "I have seen battles won with less. I have also seen them lost with more."},
     {salt_road_story, "the salt road",
         "We had the river back, and the hens, most of them. It was the dairywoman who spoiled the feast.\r\r"
-        "No salt had come up the road for three weeks, she said, and without salt there would be no cheese. Men who had "
-        "faced the bridge without a word went pale.\r\r"
-        "The salt works lie a day to the south, behind the woods. Old Tobben says that he knows the way, and that it has "
-        "got worse. He is to be brought there alive, because nobody else could bring us home.\r\r"
-        "Half of the army stays with the village. You have the better half: those who lived through the crossing, and "
-        "learnt something by it.\r\r"
+        "No salt had come up the road for three weeks, she said, and without salt there would be no cheese. "
+        "Men who had faced the bridge without a word went pale.\r\r"
+        "The salt works lie a day to the south, behind the woods. "
+        "Old Tobben says that he knows the way, and that it has got worse. "
+        "He is to be brought there alive, because nobody else could bring us home.\r\r"
+        "Half of the army stays with the village. You have the better half: "
+        "those who lived through the crossing, and learnt something by it.\r\r"
         "There is an inn on the road, and a mere, and at the end a gorge.\r\r"
         "I have never heard a story with a gorge in it that went well."},
     {quarry_story, "the quarry",
         "The salt was there. The salters were not.\r\r"
-        "They have been taken to the old quarry, to cut stone for a man called Harrek, who lost four hundred head of cattle "
-        "in one winter and has been unreasonable ever since.\r\r"
-        "He sits on the terrace behind a palisade, with a ramp before it and his best men on the ramp. The rest live in the "
-        "galleries, with the blasting powder.\r\r"
-        "One of the salters got word out. They can lift the bar from the gate, but only once, and they want to be sure of "
-        "us first: three beacons, all burning together.\r\r"
+        "They have been taken to the old quarry, to cut stone for a man called Harrek, "
+        "who lost four hundred head of cattle in one winter and has been unreasonable ever since.\r\r"
+        "He sits on the terrace behind a palisade, with a ramp before it and his best men on the ramp. "
+        "The rest live in the galleries, with the blasting powder.\r\r"
+        "One of the salters got word out. They can lift the bar from the gate, but only once, "
+        "and they want to be sure of us first: three beacons, all burning together.\r\r"
         "So we are to walk into a hole, let them come at us from both sides, and then light fires. It looks like rain.\r\r"
         "Keep your line, and let them do the running. Whoever charges in a quarry ends up as part of it."},
     {"epil"_tag, "end of the campaign",
         "Harrek's people went home without him. We gave them a dozen cows, to be sure that they stayed there.\r\r"
-        "The river runs as it ran before, and the salt comes up the road.\r\rThe bridge has new planks, and on market days "
-        "there is cheese again.\r\r"
-        "Those who fell on either bank lie side by side behind the village, where it is quiet.\r\rThe others went "
-        "home.\r\r\rVask II"},
+        "The river runs as it ran before, and the salt comes up the road.\r\r"
+        "The bridge has new planks, and on market days there is cheese again.\r\r"
+        "Those who fell on either bank lie side by side behind the village, where it is quiet.\r\r"
+        "The others went home.\r\r\r"
+        "Vask II"},
 };
 
 } // namespace
@@ -179,15 +547,25 @@ bool write_string_list(tag code, const char *name, const char *lines)
     return write_tag("stli"_tag, code, name, 1, {lines, lines + std::strlen(lines)});
 }
 
+bool write_text_list(const text_list &list)
+{
+    std::string lines;
+    int32_t count = 0;
+    for (const auto &[number, text] : list.texts) {
+        if (number != count)
+            return report_error(error_data_corrupted, __FILE__, __LINE__,
+                "in the list \"%s\" the text with the number %d stands where %d belongs", list.name, number, count);
+        lines += count++ ? "\n" : "";
+        lines += *text ? text : " "; // empty lines would not count
+    }
+    return write_string_list(list.code, list.name, lines.c_str());
+}
+
 bool write_texts()
 {
-    for (const string_list &list : lists)
-        if (!write_string_list(list.code, list.name, list.lines))
-            return false;
-    for (const auto &text : texts)
-        if (!write_tag("text"_tag, text.code, text.name, 1, {text.text, text.text + std::strlen(text.text)}))
-            return false;
-    return true;
+    return std::ranges::all_of(lists, write_text_list) && std::ranges::all_of(stories, [](const auto &story) {
+        return write_tag("text"_tag, story.code, story.name, 1, {story.text, story.text + std::strlen(story.text)});
+    });
 }
 
 } // namespace starter_game

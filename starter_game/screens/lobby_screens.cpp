@@ -1,11 +1,12 @@
 #include "starter_game/screens/lobby_screens.h"
 
+#include "metaserver/lobby_texts.h"
 #include "starter_game/art/art.h"
 #include "starter_game/screens/dialogs.h"
 #include "starter_game/screens/posters.h"
 #include "starter_game/texts.h"
 
-#include <cstring>
+#include <algorithm>
 #include <string>
 
 namespace starter_game {
@@ -16,7 +17,7 @@ namespace {
 
 // Texts.
 
-constexpr int32_t first_room_text = 39, room_count = 86, rooms_with_signs = 24, text_count = 164;
+constexpr int32_t rooms_with_signs = 24;
 
 std::string get_room_name(int32_t room)
 {
@@ -27,52 +28,98 @@ std::string get_room_name(int32_t room)
     return firsts[room % count] + std::string(" ") + seconds[(room + room / count) % 4];
 }
 
-constexpr struct {
-    int32_t first;
-    const char *lines;
-} lobby_texts[] = {
-    {0,
-        "Calling the lobby...\nThe lobby knows no such name and password.\nThe lobby wants another version of the game.\n"
-        "The lobby allows no games just now. Try again later.\n"
-        "The lobby does not answer. The setting lobby_server says where to look for it.\n"
-        "None of the lobby's rooms lets you in: they are full or closed.\nThe connection to the lobby is lost.\n"
-        "Somebody is logged in under this name already.\nOK\nMute\nUnmute\n127.0.0.1"},
-    {19, "Players\nBuddy\nNo Buddy\nOrder\nGames\nFound"},
-    {27,
-        "With or without alliances\nWithout alliances\nWith alliances\nWith or without veterans\nWithout veterans\nWith "
-        "veterans\n"
-        "With or without teams\nWithout teams\nWith teams\nEnemies on the map or not\nEnemies not on the map\nEnemies on the "
-        "map"},
-    {125, "Games played: %d\nA full bar is the best. The line marks the average."},
-    {134, "Rank %d of %d\nPoints: %d\nWins: %d\nDamage done: %d\nDamage taken: %d\nLogin name: %s\n|b%s\nOrder: %s"},
-    {142, "Updating the game...\nAsking what is new...\nThe new version is coming"},
-    {148, "Plug-in %d is coming\nfetched files.txt\nnew version\nupdater"},
-    {157, "Patch %d\nplugins"},
-    {159,
-        "Its host has other game data than you. Compare your patches, and the tags of your own in the folder \"local\".\nIt "
-        "has already begun."},
-    {161, "(%d bytes in all)."},
-    {162, "This account is locked.\nThis lobby has been shut down."},
+// Between them the rooms have their names.
+constexpr numbered_text lobby_texts[] = {
+    {lobby_text_connecting, "Calling the lobby..."},
+    {lobby_text_bad_user_or_password, "The lobby knows no such name and password."},
+    {lobby_text_wrong_version, "The lobby wants another version of the game."},
+    {lobby_text_games_not_allowed, "The lobby allows no games just now. Try again later."},
+    {lobby_text_unreachable, "The lobby does not answer. The setting lobby_server says where to look for it."},
+    {lobby_text_no_room, "None of the lobby's rooms lets you in: they are full or closed."},
+    {lobby_text_connection_lost, "The connection to the lobby is lost."},
+    {lobby_text_already_logged_in, "Somebody is logged in under this name already."},
+    {lobby_text_ok, "OK"},
+    {lobby_text_mute, "Mute"},
+    {lobby_text_unmute, "Unmute"},
+    {lobby_text_default_host, "127.0.0.1"},
+    {lobby_text_players, "Players"},
+    {lobby_text_buddy, "Buddy"},
+    {lobby_text_remove_buddy, "No Buddy"},
+    {lobby_text_order, "Order"},
+    {lobby_text_games, "Games"},
+    {lobby_text_search_results, "Found"},
+    {lobby_text_first_wish, "With or without alliances"},
+    {lobby_text_first_wish + 1, "Without alliances"},
+    {lobby_text_first_wish + 2, "With alliances"},
+    {lobby_text_first_wish + 3, "With or without veterans"},
+    {lobby_text_first_wish + 4, "Without veterans"},
+    {lobby_text_first_wish + 5, "With veterans"},
+    {lobby_text_first_wish + 6, "With or without teams"},
+    {lobby_text_first_wish + 7, "Without teams"},
+    {lobby_text_first_wish + 8, "With teams"},
+    {lobby_text_first_wish + 9, "Enemies on the map or not"},
+    {lobby_text_first_wish + 10, "Enemies not on the map"},
+    {lobby_text_first_wish + 11, "Enemies on the map"},
+    {lobby_text_games_played, "Games played: %d"},
+    {lobby_text_legend, "A full bar is the best. The line marks the average."},
+    {lobby_text_rank, "Rank %d of %d"},
+    {lobby_text_points, "Points: %d"},
+    {lobby_text_wins, "Wins: %d"},
+    {lobby_text_damage_done, "Damage done: %d"},
+    {lobby_text_damage_taken, "Damage taken: %d"},
+    {lobby_text_login_name, "Login name: %s"},
+    {lobby_text_player_name, "|b%s"},
+    {lobby_text_order_name, "Order: %s"},
+    {lobby_text_updating, "Updating the game..."},
+    {lobby_text_asking_for_versions, "Asking what is new..."},
+    {lobby_text_downloading, "The new version is coming"},
+    {lobby_text_downloading_plugin, "Plug-in %d is coming"},
+    {lobby_text_update_list_name, "fetched files.txt"},
+    {lobby_text_update_installer_name, "new version"},
+    {lobby_text_update_program_name, "updater"},
+    {lobby_text_update_plugin_name, "Patch %d"},
+    {lobby_text_update_plugin_folder, "plugins"},
+    {lobby_text_other_data,
+        "Its host has other game data than you. Compare your patches, and the tags of your own in the folder \"local\"."},
+    {lobby_text_game_has_begun, "It has already begun."},
+    {lobby_text_update_size, "(%d bytes in all)."},
+    {lobby_text_account_is_locked, "This account is locked."},
+    {lobby_text_service_is_shut_down, "This lobby has been shut down."},
 };
+
+const text_list statistics = {"inas"_tag, "lobby statistics",
+    {
+        {0, "All Games"},
+        {1, "Steal the Bacon"},
+        {2, "Last Man on the Hill"},
+        {3, "Flag Rally"},
+        {4, "Capture the Flag"},
+        {5, "Body Count"},
+        {6, "Territories"},
+        {7, "Captures"},
+        {8, "King of the Hill"},
+        {9, "Stampede"},
+        {10, "Assassination"},
+        {11, "Hunting"},
+        {12, "Balls on Parade"},
+        {13, "Scavenger Hunt"},
+    }};
 
 bool write_lobby_texts()
 {
-    std::vector<std::string> texts(text_count, " ");
-    for (auto [number, line] : lobby_texts)
-        for (const char *end = line; *end; line = end + 1) {
-            end = line + std::strcspn(line, "\n");
-            texts[static_cast<size_t>(number++)].assign(line, end);
-        }
-    for (int32_t room = 0; room < room_count; ++room)
-        texts[static_cast<size_t>(first_room_text + room)] = get_room_name(room);
+    std::vector<std::string> texts;
+    const auto add = [&texts](int32_t number, const std::string &text) {
+        texts.resize(std::max(texts.size(), static_cast<size_t>(number) + 1), " "); // empty lines would not count
+        texts[static_cast<size_t>(number)] = text;
+    };
+    for (const auto &[number, text] : lobby_texts)
+        add(number, text);
+    for (int32_t room = 0; room < named_room_count; ++room)
+        add(lobby_text_first_room + room, get_room_name(room));
     std::string lines;
     for (const std::string &text : texts)
         lines += text + '\n';
-    return write_string_list("inms"_tag, "lobby", lines.c_str()) &&
-        write_string_list("inas"_tag, "lobby statistics",
-            "All Games\nSteal the Bacon\nLast Man on the Hill\nFlag Rally\nCapture the Flag\nBody "
-            "Count\nTerritories\nCaptures\n"
-            "King of the Hill\nStampede\nAssassination\nHunting\nBalls on Parade\nScavenger Hunt");
+    return write_string_list("inms"_tag, "lobby", lines.c_str()) && write_text_list(statistics);
 }
 
 // Layouts.

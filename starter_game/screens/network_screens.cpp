@@ -1,10 +1,14 @@
 #include "starter_game/screens/network_screens.h"
 
+#include "networking/network_messages.h"
+#include "networking/transport/transport.h"
 #include "starter_game/art/art.h"
 #include "starter_game/screens/dialogs.h"
 #include "starter_game/screens/interface_art.h"
 #include "starter_game/screens/posters.h"
 #include "starter_game/texts.h"
+
+#include <algorithm>
 
 namespace starter_game {
 
@@ -14,40 +18,115 @@ namespace {
 
 // Texts.
 
-constexpr struct {
-    tag code;
-    const char *name, *lines;
-} lists[] = {
+const text_list lists[] = {
     {"inmn"_tag, "network messages",
-        "Join Team\nDisband Team\nLeave Team\nYou could not join the game. %s\nWaiting for %s...\n"
-        "Waiting for the others to finish...\nWaiting for the others to take the field...\n%s has left the game.\nGame %s\n"
-        "This machine has no way to reach others.\n"
-        "Gather a game, or join one on your own network or at an address that you know. Up to %d can play.\n"
-        "Choose a protocol.\nLog In\nLog In\nOK\nClose Game\nOpen Game\n"
-        "For those with an account on a lobby server. None comes with the game: the setting lobby_server names one. "
-        "Without it, choose Direct.\nPlay through the online service.\n"
-        "The game could not be opened. %s\nThe connection to the host is lost.\nThere is not enough memory.\n"
-        "You are no longer connected to the others: nobody hears you here.\n"
-        "To play with them again, leave and gather or join a new game.\nA Friendly Battle\n%s's Company\n"
-        "The game could not be gathered. %s\nThat is no port: it is a number from 1 to 65535.\n \n \n"
-        "The host has another version of the game.\n \nLock Team\nUnlock Team\nYou are the captain of your team.\nNot "
-        "Ready\nReady\n"
-        "The film could not be saved.\nThe battle is won.\nThe battle is lost.\nType the address of the host first."},
+        {
+            {network_message_join_team, "Join Team"},
+            {network_message_disband_team, "Disband Team"},
+            {network_message_leave_team, "Leave Team"},
+            {network_message_cannot_join, "You could not join the game. %s"},
+            {network_message_waiting_for, "Waiting for %s..."},
+            {network_message_ending, "Waiting for the others to finish..."},
+            {network_message_starting, "Waiting for the others to take the field..."},
+            {network_message_player_left, "%s has left the game."},
+            {network_message_film_name, "Game %s"},
+            {network_message_no_protocol, "This machine has no way to reach others."},
+            {network_message_player_limit,
+                "Gather a game, or join one on your own network or at an address that you know. Up to %d can play."},
+            {network_message_unknown_protocol, "Choose a protocol."},
+            {network_message_cannot_log_in, "Log In"},
+            {network_message_log_in, "Log In"},
+            {network_message_ok, "OK"},
+            {network_message_close_game, "Close Game"},
+            {network_message_open_game, "Open Game"},
+            {network_message_about_lobby,
+                "For those with an account on a lobby server. None comes with the game: the setting lobby_server names one. "
+                "Without it, choose Direct."},
+            {network_message_about_service, "Play through the online service."},
+            {network_message_cannot_host, "The game could not be opened. %s"},
+            {network_message_connection_lost, "The connection to the host is lost."},
+            {21, "There is not enough memory."},
+            {network_message_no_chat, "You are no longer connected to the others: nobody hears you here."},
+            {network_message_no_new_game, "To play with them again, leave and gather or join a new game."},
+            {network_message_game_name, "A Friendly Battle"},
+            {network_message_team_name, "%s's Company"},
+            {network_message_cannot_gather, "The game could not be gathered. %s"},
+            {network_message_bad_configuration, "That is no port: it is a number from 1 to 65535."},
+            {28, ""},
+            {29, ""},
+            {network_message_other_version, "The host has another version of the game."},
+            {31, ""},
+            {network_message_lock_team, "Lock Team"},
+            {network_message_unlock_team, "Unlock Team"},
+            {network_message_captain, "You are the captain of your team."},
+            {network_message_when_ready, "Not Ready"},
+            {network_message_when_not_ready, "Ready"},
+            {network_message_film_not_saved, "The film could not be saved."},
+            {network_message_battle_won, "The battle is won."},
+            {network_message_battle_lost, "The battle is lost."},
+            {network_message_no_address, "Type the address of the host first."},
+        }},
     {"inns"_tag, "transport messages",
-        "Asking the host to let you in...\nYou have given up joining.\nThe host does not answer.\n"
-        "No game lets you in there: there is none, or it is full, closed or under way. (Error %d)\n"
-        "Its port can't be opened; another game may be using it. (Error %d)\nThere is not enough memory for the players.\n"
-        "There is not enough memory to host.\nThe connection could not be closed.\nThe game could not be closed.\n"
-        "This game needs a password.\nThat is not the game's password."},
-    {"inni"_tag, "join button", "Gather\nJoin"},
-    {"innu"_tag, "no network", "This machine has no network, so you can only play alone."},
+        {
+            {transport_text_joining, "Asking the host to let you in..."},
+            {transport_text_cancelled, "You have given up joining."},
+            {transport_text_no_answer, "The host does not answer."},
+            {transport_text_cannot_connect,
+                "No game lets you in there: there is none, or it is full, closed or under way. (Error %d)"},
+            {transport_text_cannot_listen, "Its port can't be opened; another game may be using it. (Error %d)"},
+            {transport_text_no_memory_for_queues, "There is not enough memory for the players."},
+            {transport_text_no_memory_for_server, "There is not enough memory to host."},
+            {transport_text_cannot_leave, "The connection could not be closed."},
+            {transport_text_cannot_close, "The game could not be closed."},
+            {transport_text_password_needed, "This game needs a password."},
+            {transport_text_wrong_password, "That is not the game's password."},
+        }},
+    {"inni"_tag, "join button",
+        {
+            {0, "Gather"},
+            {1, "Join"},
+        }},
+    {"innu"_tag, "no network",
+        {
+            {0, "This machine has no network, so you can only play alone."},
+        }},
     {"ingo"_tag, "game descriptions",
-        "%d ms\n%.1f s\n%s\n%s\n on \n \nunder way\n%d minute\n%d minutes\nteams\n \n, \nPassword, \n%d of %d players\n%d "
-        "players\n"
-        "%d player\n%d minutes left\n%d minute left\n \nUnits can be traded\nVeterans serve again\nPlayers can form teams\n"
-        "No alliances\nThe host only watches\nEnemies are not on the overhead map\nPlayers can form up to %d teams\n"
-        "Time limit: %d min\nPlanning time: %d min\nPlanning time: %d s\nDifficulty: %s\nThe map has room for %d teams.\n"
-        "More players are needed.\nRanked\nOpen"},
+        {
+            {0, "%d ms"},
+            {1, "%.1f s"},
+            {2, "%s"},
+            {3, "%s"},
+            {4, " on "},
+            {5, ""},
+            {6, "under way"},
+            {7, "%d minute"},
+            {8, "%d minutes"},
+            {9, "teams"},
+            {10, ""},
+            {11, ", "},
+            {12, "Password, "},
+            {13, "%d of %d players"},
+            {14, "%d players"},
+            {15, "%d player"},
+            {16, "%d minutes left"},
+            {17, "%d minute left"},
+            {18, ""},
+            {19, "Units can be traded"},
+            {20, "Veterans serve again"},
+            {21, "Players can form teams"},
+            {22, "No alliances"},
+            {23, "The host only watches"},
+            {24, "Enemies are not on the overhead map"},
+            {25, "Players can form up to %d teams"},
+            {26, "Time limit: %d min"},
+            {27, "Planning time: %d min"},
+            {28, "Planning time: %d s"},
+            {29, "Difficulty: %s"},
+            {30, "The map has room for %d teams."},
+            {31, "More players are needed."},
+            {32, "Ranked"},
+            {33, "Open"},
+        }},
 };
 
 // Layouts. What lies on the picture of the valley needs a dark field under it.
@@ -257,11 +336,9 @@ bool write_small_pictures(const poster &evening, const poster &night)
 
 bool write_network_screens(const panoramas &valley)
 {
-    for (const auto &list : lists)
-        if (!write_string_list(list.code, list.name, list.lines))
-            return false;
     const poster evening = {valley.pixels[evening_before]}, night = {valley.pixels[night_of_defeat]};
-    return write_dialogs(make_dialogs()) && write_settings_board() && write_small_pictures(evening, night) &&
+    return std::ranges::all_of(lists, write_text_list) && write_dialogs(make_dialogs()) && write_settings_board() &&
+        write_small_pictures(evening, night) &&
         write_screen("inmg"_tag, "network set-up", draw_screen(evening, "Network Game", {left_half, right_half}), add_ways) &&
         write_screen("intc"_tag, "join or gather", draw_screen(evening, "Join or Gather", {left_half, right_half})) &&
         write_screen(

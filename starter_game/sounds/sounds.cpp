@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/movie_writer.h"
+#include "simulation/match/announcement_numbers.h"
 #include "simulation/units/monster_definitions.h"
 #include "sound/sound_definitions.h"
 #include "starter_game/art/art.h"
@@ -74,12 +75,36 @@ const recipe signals[] = {
     {"note"_tag, "message", [](dice &) { return make_bell(get_pitch(12), 0.08); }, 0.22},
 };
 
-// By the number of the announcement.
-constexpr tag announcement_sounds[] = {
-    "bell"_tag, "bell"_tag, "bell"_tag, "alar"_tag, no_tag, "alar"_tag, "over"_tag, "loss"_tag, "losm"_tag, "gone"_tag,
-    "gone"_tag, "gain"_tag, "gone"_tag, "alar"_tag, "gain"_tag, "gone"_tag, "alar"_tag, no_tag, no_tag, "gone"_tag,
-    "gain"_tag, "note"_tag, "note"_tag, "gain"_tag, "gone"_tag, horn_sound, "gain"_tag, "gone"_tag,
-    "gone"_tag,
+constexpr struct {
+    announcement occasion;
+    tag sound;
+} announcement_sounds[] = {
+    {announcement_five_minutes_left, "bell"_tag},
+    {announcement_one_minute_left, "bell"_tag},
+    {announcement_30_seconds_left, "bell"_tag},
+    {announcement_one_capture_short, "alar"_tag},
+    {announcement_sudden_death, "alar"_tag},
+    {announcement_game_over, "over"_tag},
+    {announcement_casualty, "loss"_tag},
+    {announcement_casualties, "losm"_tag},
+    {announcement_single_player_out, "gone"_tag},
+    {announcement_team_out, "gone"_tag},
+    {announcement_flag_taken, "gain"_tag},
+    {announcement_flag_contested, "gone"_tag},
+    {announcement_flag_lost, "alar"_tag},
+    {announcement_ball_taken, "gain"_tag},
+    {announcement_ball_contested, "gone"_tag},
+    {announcement_ball_lost, "alar"_tag},
+    {announcement_unit_left, "gone"_tag},
+    {announcement_unit_joined, "gain"_tag},
+    {announcement_message, "note"_tag},
+    {announcement_message_to_team, "note"_tag},
+    {announcement_own_team_scored, "gain"_tag},
+    {announcement_other_team_scored, "gone"_tag},
+    {announcement_battle_begins, horn_sound},
+    {announcement_allied, "gain"_tag},
+    {announcement_no_longer_allied, "gone"_tag},
+    {announcement_own_team_out, "gone"_tag},
 };
 
 struct ambience {
@@ -228,8 +253,11 @@ bool write_ambience(const ambience &it)
 bool write_announcements()
 {
     sound_list_definition list = default_sound_list_definition;
-    for (const tag sound : announcement_sounds)
-        list.entries[list.count++].sound_tag = sound;
+    for (const auto &[number, sound] : announcement_sounds) {
+        while (list.count <= number)
+            list.entries[list.count++].sound_tag = no_tag;
+        list.entries[number].sound_tag = sound;
+    }
     return write_tag("soli"_tag, "inns"_tag, "announcements", 1, encode_definition(sound_list_definitions, list));
 }
 
