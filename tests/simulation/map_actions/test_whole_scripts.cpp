@@ -53,9 +53,10 @@ TEST_F(whole_scripts, end_alike_live_from_the_film_and_from_a_saved_game_with_an
     std::set<tag> types;
     for (int16_t index = 0; index < map_actions.high_water_count; ++index)
         types.insert(map_actions[index].type);
+    for (tag type : types)
+        EXPECT_EQ(find_map_action_proc(type) == nullptr, type == no_tag) << tag_to_string(type);
     for (const map_action_type &it : get_map_action_types())
         EXPECT_TRUE(types.contains(it.type)) << tag_to_string(it.type);
-    EXPECT_EQ(get_map_action_types().size(), 55u);
 
     fight_until(900);
     ASSERT_NE(write_saved_game("scripted", make_snapshot(160, 120)), no_tag_identifier);

@@ -91,7 +91,7 @@ TEST_F(unit_commands, damaged_and_hostile_ones_change_nothing)
     } cases[] = {
         {"no such type",
             [] {
-                raw_command(17).send();
+                raw_command(number_of_command_types).send();
                 raw_command(200).units(1).send();
             }},
         {"31 units",
