@@ -1,4 +1,5 @@
-// The types of map actions, and the procedure that carries out each.
+// The types of map actions, and the procedure that carries out each. The table in action_types.cpp says what each type does,
+// and which parameters it reads.
 //
 // A procedure is given its action and answers with bits of map_action_result. One that needs many
 // checks answers 0 and keeps its progress in parameters of its own, whose names begin with "#".

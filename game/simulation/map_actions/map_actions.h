@@ -6,7 +6,7 @@
 //     parameters.h     finding, reading and changing an action's parameters
 //     scheduler.h      when actions run, and what their outcomes set off
 //     effort.h         how much they may do in one tick
-//     action_types.h   the types and their procedures
+//     action_types.h   the types and their procedures; their table, in the source, describes all parameters
 //     script_format.h  a script as the map's tag holds it
 //     script_writer.h  writing a script in C++
 //     editing.h        actions and parameters as an editor shows them

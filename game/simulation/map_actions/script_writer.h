@@ -10,6 +10,8 @@
 //
 // Actions are checked in the order in which they were added. A new one is inactive, has no delay, and
 // stops after its first check. The writer touches nothing of the running game.
+//
+// The table in action_types.cpp says what each type of action does, and which parameters it reads.
 #pragma once
 
 #include "simulation/map_actions/map_actions.h"

@@ -1,5 +1,8 @@
 // What actions say about their work, for whoever debugs a script. It goes to the log, and only while
 // debugging is switched on: a script's mistakes never keep its map from starting.
+//
+// A line begins with the action's index and name: "#12 wait: test action successful". What its type does stands in
+// action_types.cpp.
 #pragma once
 
 #include <cstdint>
