@@ -180,11 +180,11 @@ bool write_crossing(const land &valley)
         start.when_gone(raiders).turn_page().play(reminder_sound).when_gone(guards).turn_page().play(reminder_sound);
     tower_is_taken.reinforce(militia).march(militia, {70, 48}, facing_south, formation_box);
     const cue broken = tower_is_taken.when("the camp is broken");
-    broken->actions("prer"_tag, {flight});
+    broken->actions(only_after, {flight});
     broken.turn_page().charge(patrol);
     const cue clear = broken.when("the bank is clear"), nearly_clear = broken.wait(45).when("nobody need search the woods");
-    clear->integer("team"_tag, enemy_team).integer("___="_tag, 0);
-    nearly_clear->integer("team"_tag, enemy_team).integer("___<"_tag, 3);
+    clear->integer("team"_tag, enemy_team).integer(exactly, 0);
+    nearly_clear->integer("team"_tag, enemy_team).integer(fewer_than, 3);
     const cue victory = clear.or_else(nearly_clear);
     victory.win();
     start.when_gone(army).lose(victory);

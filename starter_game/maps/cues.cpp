@@ -15,7 +15,7 @@ cue cue::spare(tag type, const char *name) const { return {*script, script->add(
 cue cue::then(tag type, const char *name) const
 {
     const cue next = spare(type, name);
-    action->actions("acos"_tag, {next});
+    action->actions(on_success, {next});
     return next;
 }
 
@@ -30,7 +30,7 @@ cue cue::or_else(const cue &other) const
 {
     const cue either = then("tuni"_tag, "either");
     either->only_once();
-    other->actions("acos"_tag, {either});
+    other->actions(on_success, {either});
     return either;
 }
 
@@ -60,14 +60,14 @@ cue cue::when_gone(const marker_list &units) const { return when_fewer(units, 1)
 cue cue::when_fewer(const marker_list &units, int32_t count) const
 {
     const cue test = when("few are left");
-    test->units("subj"_tag, units).integer("___<"_tag, count);
+    test->units("subj"_tag, units).integer(fewer_than, count);
     return test;
 }
 
 cue cue::when_near(const marker_list &units, const place &at, double radius, int32_t count) const
 {
     const cue test = when("they have come");
-    test->units("subj"_tag, units).point("radi"_tag, at).distance("crad"_tag, cells(radius)).integer("___>"_tag, count - 1);
+    test->units("subj"_tag, units).point("radi"_tag, at).distance("crad"_tag, cells(radius)).integer(more_than, count - 1);
     return test;
 }
 
@@ -170,7 +170,7 @@ void cue::lose(const cue &victory) const
     constexpr size_t most_pages = 20; // the last one stays when it is turned
     const cue lost = then("tuni"_tag, "lost"), page = spare("miss"_tag, "next page");
     page->flag("adva"_tag);
-    lost->actions("inhi"_tag, {victory}).actions("trsi"_tag, std::vector<action_label>(most_pages, page));
+    lost->actions(unless, {victory}).actions(triggers_first, std::vector<action_label>(most_pages, page));
     lost.play(reminder_sound).then("endg"_tag, "defeat");
 }
 

@@ -34,7 +34,7 @@ bool write_skirmish(map_maker &map, std::span<const army_row> rows, const place 
     const cue start = cue::at_start(map.script);
     const auto when_beaten = [&](int16_t team) {
         const cue beaten = start.when("nobody is left");
-        beaten->integer("team"_tag, team).integer("___="_tag, 0);
+        beaten->integer("team"_tag, team).integer(exactly, 0);
         return beaten;
     };
     map.add_army(own_team, rows, west, facing_east);

@@ -59,13 +59,13 @@ uint16_t add_flag(map_maker &map, scoring_type type, int16_t holder, const place
 // An action of the script that starts others once, in games of one type.
 void in_games_of(map_maker &map, scoring_type type, const std::vector<action_label> &started)
 {
-    map.script.add("ngty"_tag, "the type of game").starts_active().integer("type"_tag, type).actions("acos"_tag, started);
+    map.script.add("ngty"_tag, "the type of game").starts_active().integer("type"_tag, type).actions(on_success, started);
 }
 
 // One that waits for a phase: 'plan' is over, or 'deth' has come.
 script_action &wait_for_phase(map_maker &map, tag phase, const std::vector<action_label> &started)
 {
-    return map.script.add("plan"_tag, "the phase").stops(deactivates_on_success).flag(phase).actions("acos"_tag, started);
+    return map.script.add("plan"_tag, "the phase").stops(deactivates_on_success).flag(phase).actions(on_success, started);
 }
 
 // What every arena has, for all types of game but Stampede.
@@ -174,7 +174,7 @@ void add_goals(map_maker &map, const arena &in)
         camps.push_back(map.script.add("geom"_tag, "the camp is manned")
                             .integer("team"_tag, camp)
                             .field_name("insi"_tag, "live"_tag)
-                            .actions("acos"_tag, {goal}));
+                            .actions(on_success, {goal}));
     }
     in_games_of(map, scoring_stampede, camps);
 }

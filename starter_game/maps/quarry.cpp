@@ -152,7 +152,7 @@ public:
         for (const wave &it : waves) {
             const cue gone = send_through_gallery(before, it);
             beaten = beaten.when("this wave too");
-            beaten->actions("prer"_tag, {gone});
+            beaten->actions(only_after, {gone});
         }
         return beaten.or_else(before.wait(90));
     }
@@ -207,11 +207,11 @@ cue tend_beacons(map_maker &map, const cue &now, const marker_list &army)
             flames->local_projectile_groups("grou"_tag, fire)
                 .flag("__on"_tag)
                 .real("opac"_tag, is_lit)
-                .actions("trsi"_tag, {look});
+                .actions(triggers_first, {look});
             return flames;
         };
         const cue key = now.spare("tuni"_tag, "a man is there");
-        key->units("subj"_tag, army).point("radi"_tag, at).distance("crad"_tag, cells(4)).integer("___>"_tag, 0);
+        key->units("subj"_tag, army).point("radi"_tag, at).distance("crad"_tag, cells(4)).integer(more_than, 0);
         keys.push_back(key);
         kindlings.push_back(set_look(true));
         quenchings.push_back(set_look(false));
@@ -266,7 +266,11 @@ void strike_tower(map_maker &map, const cue &now, uint16_t tower_model)
 void free_salters(map_maker &map, const cue &now)
 {
     const marker_list salters = map.add_row(own_team, porter_unit, 3, {52.5, 18.5}, facing_south, comes_later);
-    now.bring_in(salters).then("ctrl"_tag, "left alone")->units("subj"_tag, salters).flag("igno"_tag).flag("cnba"_tag);
+    now.bring_in(salters)
+        .then("ctrl"_tag, "left alone")
+        ->units("subj"_tag, salters)
+        .flag(cannot_be_commanded)
+        .flag(is_no_target);
 }
 
 // The cue is the captain's fall.
@@ -333,7 +337,7 @@ bool write_quarry(const land &quarry)
     const cue last_wave_is_over = waves.send(now.wait(8), {{1, 4, 0, 0}});
     const cue too_few = now.wait(25).when_fewer(army, std::size(beacons)); // they could never open the gate
     now = tend_beacons(map, now, army).or_else(too_few).when("the camera leaves no fight behind");
-    now->actions("prer"_tag, {last_wave_is_over});
+    now->actions(only_after, {last_wave_is_over});
     now = now.turn_page().play_music().show({48, 27}, facing_north).wait(2);
     now.then("anim"_tag, "the gate opens")->model_animations("subj"_tag, {palisade}).flag("stfo"_tag);
     free_salters(map, now);

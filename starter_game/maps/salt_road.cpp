@@ -182,7 +182,7 @@ void lead_the_way(map_maker &map, const cue &start, const marker_list &guide, co
 void let_sheep_stray(map_maker &map, const cue &start)
 {
     const marker_list sheep = map.add_row(own_team, game_unit, 5, {58, 40}, facing_east, nobodys);
-    start.then("ctrl"_tag, "nobody hunts them")->units("subj"_tag, sheep).flag("cnba"_tag);
+    start.then("ctrl"_tag, "nobody hunts them")->units("subj"_tag, sheep).flag(is_no_target);
     start.keep("mean"_tag, "strays")
         ->units("subj"_tag, sheep)
         .points("wayp"_tag, {place{58, 40}, clearing, place{72, 36}})
@@ -264,7 +264,7 @@ cue hunt_runner(map_maker &map, const cue &near)
     constexpr place reeds_at = {57, 73};
     const marker_list runner = map.add_row(own_team, runner_unit, 1, reeds_at, facing_north, takes_no_orders),
                       hunters = join({add_enemies(map, swordsman, 4, {60, 68}), add_enemies(map, bowman, 1, {56, 67})});
-    cue::at_start(map.script).then("ctrl"_tag, "he hides")->units("subj"_tag, runner).flag("majk"_tag).flag("cnba"_tag);
+    cue::at_start(map.script).then("ctrl"_tag, "he hides")->units("subj"_tag, runner).flag(is_invisible).flag(is_no_target);
     const cue there = near.bring_in(hunters), search = there.keep("invi"_tag, "search");
     search->units("invi"_tag, runner)
         .units("subj"_tag, hunters)
@@ -274,9 +274,9 @@ cue hunt_runner(map_maker &map, const cue &near)
     seen.stop({search}).charge(hunters);
 
     const cue lives = there.when_gone(hunters).then("tuni"_tag, "he lives");
-    lives->units("subj"_tag, runner).integer("___>"_tag, 0);
+    lives->units("subj"_tag, runner).integer(more_than, 0);
     const cue out = lives.then("ctrl"_tag, "he comes out");
-    out->units("subj"_tag, runner).flag("majk"_tag, false);
+    out->units("subj"_tag, runner).flag(is_invisible, false);
     out.march(runner, {88, 56}, facing_north);
     return out.wait(16).take_out(runner);
 }
@@ -308,7 +308,7 @@ cue ambush_in_gorge(map_maker &map, const cue &start, const marker_list &soldier
     entered->field_name("insi"_tag, "obje"_tag)
         .actions("resu"_tag, {shoot})
         .integer("_max"_tag, 30)
-        .actions("acos"_tag, {shoot});
+        .actions(on_success, {shoot});
     shoot->units("subj"_tag, heights).flag("near"_tag);
 
     const cue sprung = entered.then("ctrl"_tag, "ambush");

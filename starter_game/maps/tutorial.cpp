@@ -79,7 +79,7 @@ cue watch(const cue &before, watch_code code)
     watcher->integer("case"_tag, code)
         .integer("inde"_tag, ticks_per_second)
         .integers("time"_tag, {3 * ticks_per_second, 0})
-        .actions("acer"_tag, {reminder});
+        .actions(on_error, {reminder});
     if (code >= watch_stop)
         watcher->flag("nclr"_tag); // or other orders would get through until the next lesson
     return watcher;
@@ -88,7 +88,9 @@ cue watch(const cue &before, watch_code code)
 cue set_commandable(const cue &before, const marker_list &units, bool is_commandable)
 {
     const cue next = before.then("ctrl"_tag, "commandable");
-    next->units("subj"_tag, units).flag("igno"_tag, !is_commandable).flag("user"_tag, false); // the script may move them again
+    next->units("subj"_tag, units)
+        .flag(cannot_be_commanded, !is_commandable)
+        .flag("user"_tag, false); // the script may move them again
     return next;
 }
 
@@ -101,7 +103,7 @@ cue teach_camera(cue now)
     const cue map_is_open = watch(now, watch_overhead_map_key).wait(1).then("snif"_tag, "the map is open"),
               map_is_away = now.spare("tuni"_tag, "the map is put away");
     map_is_open->integer("case"_tag, watch_overhead_map_is_shown).stops(deactivates_on_failure);
-    map_is_open->actions("acof"_tag, {map_is_away});
+    map_is_open->actions(on_failure, {map_is_away});
     return map_is_away.turn_page();
 }
 
@@ -138,7 +140,7 @@ cue teach_fetching(cue now, const cast &it)
     now = now.show({47, 65}, facing_east).turn_page();
     const cue charges = now.keep("geom"_tag, "charges are left"), no_charges = now.spare("tuni"_tag, "no charge is left");
     charges->stops(deactivates_on_failure).field_name("type"_tag, carried_bomb).flag("_map"_tag);
-    charges->field_name("insi"_tag, "left"_tag).actions("acof"_tag, {no_charges});
+    charges->field_name("insi"_tag, "left"_tag).actions(on_failure, {no_charges});
     return watch(now, watch_pick_up)
         .wait(5)
         .or_else(no_charges)
@@ -179,7 +181,7 @@ bool write_tutorial(const land &valley)
     const cast it = add_cast(map);
 
     const cue start = cue::at_start(map.script);
-    start.then("ctrl"_tag, "only when told")->units("subj"_tag, it.straw).flag("cnba"_tag);
+    start.then("ctrl"_tag, "only when told")->units("subj"_tag, it.straw).flag(is_no_target);
     cue now = teach_camera(set_commandable(start, it.swordsmen, false));
     for (const auto lesson : {teach_marching, teach_shooting, teach_fetching, teach_healing})
         now = lesson(now, it);
