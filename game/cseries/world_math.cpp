@@ -64,7 +64,9 @@ void build_tangent_search()
     }
 }
 
-// Sines and cosines of a matrix, cut toward zero; quarter turns are exact.
+// Sines and cosines of a matrix, cut toward zero; quarter turns are exact. C libraries differ in the last
+// digits of a sine, but that of no angle, here or in the tables, lies so near to where it would be cut
+// otherwise: the nearest is 0.000008 away.
 std::pair<int32_t, int32_t> get_sine_and_cosine(double radians)
 {
     const double quarter = 2 * std::atan(1.0);

@@ -1,9 +1,9 @@
 // The integer arithmetic of the simulation.
 //
-// Every machine of a game, and every replay, must get the same bits from the same input: so no
-// floating point here but in the tables built at start-up, sums and products that wrap at 32 bits,
-// and two random streams. What changes the world draws game_random, one draw a statement; what is
-// only for eye and ear draws local_random.
+// Every machine of a game, and every replay, must get the same bits from the same input: so sums and
+// products wrap at 32 bits, and floating point serves only where all machines round alike. What all of
+// them do draws game_random, one draw a statement; what one does for its player's eye and ear draws
+// local_random.
 //
 // 512 world units are the width of one mesh cell. 65536 is a full turn: 0 is +x, 16384 +y.
 // Directions and matrices count 16384 as 1.0.

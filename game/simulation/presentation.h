@@ -1,6 +1,6 @@
 // All that the simulation tells the eye and the ear. The floors above define these.
 //
-// Nothing that comes back may change what the simulation computes.
+// Nothing that comes back may change what the simulation computes, but for the tutorial's watch at the end.
 #pragma once
 
 #include "cseries/codes.h"

@@ -1,8 +1,8 @@
 // Commands: every change that a player makes to the world.
 //
-// A command is a small record executed at one game time on every machine. Builders write commands
-// into the outgoing queue; each tick's gathering stamps them and hands them to the recorder, the
-// network and the incoming queue, from which they are executed.
+// A command is a small record executed at one game time on every machine. Builders write commands into
+// the outgoing queue. Stamped with that time (alone by shell/world_update, together by the server, see
+// networking/lock_step), they enter the film and the incoming queue, from which they are executed.
 //
 // The payload is big-endian, packed without gaps, at any address: its blocks are copied out, not
 // pointed at. A command is read once, and record_command comes before the reading.
