@@ -128,89 +128,112 @@ constexpr int32_t sign_width = 200, sign_height = 34, game_row_width = 386, game
 constexpr area games_field = {8, 52, 414, 286}, players_field = {420, 30, 632, 232}, chat_field = {8, 292, 632, 410},
                line_field = {8, 416, 546, 438};
 
-dialog make_lobby()
-{
-    const auto player_button = [](int32_t number, int32_t column, int32_t row, const char *text) {
-        return item{"butt", number, 422 + 108 * column, 240 + 24 * row, 100, 20, text};
-    };
-    return {"medi"_tag, "lobby", 0, 0, screen_width, screen_height,
-        {fill("plli", 3, players_field), fill("gaml", 4, games_field), fill("chat", 5, chat_field),
-            button(6, 8, 449, wide, "Leave"), button(17, 256, 449, wide, "Search Games..."),
-            button(7, 384, 449, wide, "Host a Game..."), button(8, 512, 449, wide, "Join"), field("edit", 9, 12, 418, 496),
-            button(16, 554, 416, normal, "Say"), player_button(11, 0, 0, "About..."), player_button(12, 1, 0, "Find..."),
-            player_button(10, 0, 1, ""), player_button(13, 1, 1, ""), {"tabc", 14, 420, 7, 212, 20},
-            {"tabc", 15, 270, 29, 144, 20}, {"room", 2, 6, 6, sign_width + 4, sign_height + 4},
-            label(first_label, 216, 8, 198, "Hold the sign to change rooms.")}};
-}
-
 constexpr int32_t info_width = 560, info_height = 420;
 constexpr area kinds_field = {18, 208, 188, 374};
 constexpr area get_gauge(int32_t line) { return {350, 256 + 25 * line, 542, 270 + 25 * line}; }
 
-dialog make_player_info()
-{
-    dialog made = {"stat"_tag, "about a player", 40, 30, info_width, info_height,
-        {button(1, 462, 386, normal, "OK"), button(2, 372, 386, normal, "Cancel"), {"bitm", 25, 18, 16, 28, 22},
-            label(3, 52, 19, 240, ""), label(4, 300, 19, 242, ""), label(5, 300, 37, 242, ""), label(6, 14, 64, 70, "Home"),
-            field("edit", 7, 90, 62, 452), label(8, 14, 88, 70, "Letters to"), field("edit", 9, 90, 86, 452),
-            label(10, 14, 112, 70, "Motto"), field("edit", 11, 90, 110, 452), label(12, 14, 136, 70, "Story"),
-            {"edit", 13, 90, 134, 452, 60}, fill("slst", 15, kinds_field), label(16, 202, 208, 170, ""),
-            label(27, 202, 228, 170, ""), check(14, 380, 208, "The Whole Order", 160), label(28, 202, 358, 346, "")}};
-    for (int32_t line = 0; line < 4; ++line)
-        made.items.insert(made.items.end(),
-            {label(17 + 2 * line, 202, get_gauge(line).top - 1, 146, ""), fill("sacc", 18 + 2 * line, get_gauge(line))});
-    return made;
-}
-
-dialog make_game_search()
-{
-    dialog made = {"gase"_tag, "game search", 70, 60, 500, 350,
-        {button(16, 402, 314, normal, "Search"), button(15, 312, 314, normal, "Cancel"),
-            label(first_label, 18, 16, 460, "|bSearch All Rooms for Games"), label(first_label + 1, 18, 46, 100, "Game's name"),
-            field("edit", 2, 122, 44, 240), check(3, 16, 76, "On This Map"), {"lstm", 4, 18, 98, 226, 140},
-            check(5, 254, 76, "Of This Kind"), {"slst", 6, 256, 98, 226, 140},
-            label(first_label + 2, 18, 310, 280, "Give a name, a map or a kind. The games appear under Found.", 32)}};
-    for (int32_t place = 0; place < 4; ++place) {
-        const int32_t left = 18 + 238 * (place % 2), top = 250 + 26 * (place / 2);
-        made.items.insert(
-            made.items.end(), {{"butt", 7 + 2 * place, left, top, 30, 20}, label(8 + 2 * place, left + 36, top + 2, 190, "")});
-    }
-    return made;
-}
-
-dialog make_player_search()
-{
-    return {"fipl"_tag, "player search", 130, 90, 380, 290,
-        {button(1, 242, 254, wide, "Go to His Room"), button(2, 152, 254, normal, "Cancel"),
-            label(first_label, 18, 16, 340, "|bFind a Player"), label(first_label + 1, 18, 46, 46, "Name"),
-            field("edit", 5, 66, 44, 206), button(6, 282, 42, normal, "Find"), {"slst", 3, 18, 76, 344, 166}}};
-}
-
-// As large as the progress dialog and the alert that follow in its place.
-dialog make_update_question()
-{
-    return {"woyl"_tag, "update", 140, 180, 360, 110,
-        {button(1, 264, 76, normal, "Update"), button(2, 174, 76, normal, "Not Now"),
-            label(first_label, 20, 16, 320,
-                "The lobby has an update, and wants you to have it before you play there. If it holds a new version, the "
-                "game will quit to install it.",
-                56)}};
-}
-
-dialog make_page_question()
-{
-    return {"meud"_tag, "web page", 120, 150, 400, 170,
-        {label(1, 20, 16, 360, "", 80), button(3, 304, 136, normal, "Yes"), button(2, 214, 136, normal, "No"),
-            label(first_label, 20, 106, 360, "Shall the lobby's web page open when the game quits?")}};
-}
-
-dialog make_room_choice()
-{
-    return {"room"_tag, "room choice", 180, 90, 280, 300,
-        {button(1, 182, 264, normal, "OK"), button(2, 92, 264, normal, "Cancel"),
-            label(first_label, 18, 16, 244, "|bChoose a Room"),
-            label(first_label + 1, 18, 38, 244, "Each with its players and its games."), {"rlst", 3, 18, 60, 244, 186}}};
-}
+// clang-format off
+const dialog dialogs[] = {
+    {"medi"_tag, "lobby", {0, 0, screen_width, screen_height}, {
+        {"plli", 3,        within(players_field)},                   // lobby_players_item
+        {"gaml", 4,        within(games_field)},                     // lobby_games_item
+        {"chat", 5,        within(chat_field)},                      // lobby_chat_item
+        button(6,          {8, 449, wide},      "Leave"),            // lobby_leave_item
+        button(17,         {256, 449, wide},    "Search Games..."),  // lobby_search_item
+        button(7,          {384, 449, wide},    "Host a Game..."),   // lobby_host_item
+        button(8,          {512, 449, wide},    "Join"),             // lobby_join_item
+        {"edit", 9,        {12, 418, 496, 18}},                      // lobby_chat_line_item
+        button(16,         {554, 416},          "Say"),              // lobby_send_item
+        button(11,         {422, 240, 100, 20}, "About..."),         // lobby_info_item
+        button(12,         {530, 240, 100, 20}, "Find..."),          // lobby_find_item
+        button(10,         {422, 264, 100, 20}),                     // lobby_mute_item
+        button(13,         {530, 264, 100, 20}),                     // lobby_buddy_item
+        {"tabc", 14,       {420, 7, 212, 20}},                       // lobby_player_tabs_item
+        {"tabc", 15,       {270, 29, 144, 20}},                      // lobby_game_tabs_item
+        {"room", 2,        {6, 6, sign_width + 4, sign_height + 4}}, // lobby_room_item
+        label(first_label, {216, 8, 198},       "Hold the sign to change rooms."),
+    }},
+    {"stat"_tag, "about a player", {40, 30, info_width, info_height}, {
+        button(1,    {462, 386},      "OK"),              // accept_info_item
+        button(2,    {372, 386},      "Cancel"),          // close_info_item
+        {"bitm", 25, {18, 16, 28, 22}},                   // icon_item
+        label(3,     {52, 19, 240}),                      // player_name_item
+        label(4,     {300, 19, 242}),                     // login_name_item
+        label(5,     {300, 37, 242}),                     // order_name_item
+        label(6,     {14, 64, 70},    "Home"),
+        {"edit", 7,  {90, 62, 452, 18}},                  // info_text_items
+        label(8,     {14, 88, 70},    "Letters to"),
+        {"edit", 9,  {90, 86, 452, 18}},                  // info_text_items
+        label(10,    {14, 112, 70},   "Motto"),
+        {"edit", 11, {90, 110, 452, 18}},                 // info_text_items
+        label(12,    {14, 136, 70},   "Story"),
+        {"edit", 13, {90, 134, 452, 60}},                 // info_text_items
+        {"slst", 15, within(kinds_field)},                // game_types_item
+        label(16,    {202, 208, 170}),                    // rank_item
+        label(27,    {202, 228, 170}),                    // games_played_item
+        check(14,    {380, 208, 160}, "The Whole Order"), // shows_order_item
+        label(28,    {202, 358, 346}),                    // legend_item
+        label(17,    {202, get_gauge(0).top - 1, 146}),   // lobby_text_points, then its gauge
+        {"sacc", 18, within(get_gauge(0))},
+        label(19,    {202, get_gauge(1).top - 1, 146}),   // lobby_text_wins, then its gauge
+        {"sacc", 20, within(get_gauge(1))},
+        label(21,    {202, get_gauge(2).top - 1, 146}),   // lobby_text_damage_done, then its gauge
+        {"sacc", 22, within(get_gauge(2))},
+        label(23,    {202, get_gauge(3).top - 1, 146}),   // lobby_text_damage_taken, then its gauge
+        {"sacc", 24, within(get_gauge(3))},
+    }},
+    {"gase"_tag, "game search", {70, 60, 500, 350}, {
+        button(16,             {402, 314},         "Search"),       // accept_search_item
+        button(15,             {312, 314},         "Cancel"),       // cancel_search_item
+        label(first_label,     {18, 16, 460},      "|bSearch All Rooms for Games"),
+        label(first_label + 1, {18, 46, 100},      "Game's name"),
+        {"edit", 2,            {122, 44, 240, 18}},                 // game_name_item
+        check(3,               {16, 76},           "On This Map"),  // by_map_item
+        {"lstm", 4,            {18, 98, 226, 140}},                 // maps_item
+        check(5,               {254, 76},          "Of This Kind"), // by_type_item
+        {"slst", 6,            {256, 98, 226, 140}},                // types_item
+        label(first_label + 2, {18, 310, 280, 32}, "Give a name, a map or a kind. The games appear under Found."),
+        button(7,              {18, 250, 30, 20}),                  // wish_buttons: alliances
+        label(8,               {54, 252, 190}),
+        button(9,              {256, 250, 30, 20}),                 // wish_buttons: veterans
+        label(10,              {292, 252, 190}),
+        button(11,             {18, 276, 30, 20}),                  // wish_buttons: enemies on the map
+        label(12,              {54, 278, 190}),
+        button(13,             {256, 276, 30, 20}),                 // wish_buttons: teams
+        label(14,              {292, 278, 190}),
+    }},
+    {"fipl"_tag, "player search", {130, 90, 380, 290}, {
+        button(1,              {242, 254, wide}, "Go to His Room"), // go_item
+        button(2,              {152, 254},       "Cancel"),         // stop_search_item
+        label(first_label,     {18, 16, 340},    "|bFind a Player"),
+        label(first_label + 1, {18, 46, 46},     "Name"),
+        {"edit", 5,            {66, 44, 206, 18}},                  // wanted_name_item
+        button(6,              {282, 42},        "Find"),           // look_item
+        {"slst", 3,            {18, 76, 344, 166}},                 // results_item
+    }},
+    // As large as the progress dialog and the alert that follow in its place.
+    {"woyl"_tag, "update", {140, 180, 360, 110}, {
+        button(1,          {264, 76},         "Update"),  // yes_item
+        button(2,          {174, 76},         "Not Now"), // refusal_item
+        label(first_label, {20, 16, 320, 56},
+            "The lobby has an update, and wants you to have it before you play there. "
+            "If it holds a new version, the game will quit to install it."),
+    }},
+    {"meud"_tag, "web page", {120, 150, 400, 170}, {
+        label(1,           {20, 16, 360, 80}),     // text_item
+        button(3,          {304, 136},     "Yes"), // accept_item
+        button(2,          {214, 136},     "No"),  // refusal_item
+        label(first_label, {20, 106, 360}, "Shall the lobby's web page open when the game quits?"),
+    }},
+    {"room"_tag, "room choice", {180, 90, 280, 300}, {
+        button(1,              {182, 264},    "OK"),     // accept_item
+        button(2,              {92, 264},     "Cancel"), // cancel_item
+        label(first_label,     {18, 16, 244}, "|bChoose a Room"),
+        label(first_label + 1, {18, 38, 244}, "Each with its players and its games."),
+        {"rlst", 3,            {18, 60, 244, 186}},      // rooms_item
+    }},
+};
+// clang-format on
 
 // Pictures.
 
@@ -243,19 +266,33 @@ canvas draw_plaque(int32_t size, const canvas &sign)
 std::vector<canvas> draw_emblems()
 {
     return {
+        // scoring_body_count
         draw_sketch({"  nnnnnn  ", " nnnnnnnk ", " n##nn##k ", " n##nn##k ", " nnn##nkk ", "  nnnnnk  ", "  n#nn#k  ", "  nnnnkk  "}, linen),
+        // scoring_steal_the_bacon
         draw_sketch({"   mmmm   ", " mmpnmmkk ", " mpnmmmkk ", "mmnmmmmkki", "mmmmmmkkii", " mmmmkkii ", " kkkkkiii ", "   iiii   "}, tiles),
+        // scoring_last_man_on_the_hill
         draw_sketch({"    ppp   ", "    ppppp ", "    p     ", "    p     ", "   lkki   ", "  llkkii  ", " lllkkiig ", "llllkkiigg"}, leaves),
+        // scoring_scavenger_hunt
         draw_sketch({"  nnnn    ", " n    l   ", " n p  l   ", " n    l   ", "  llllk   ", "      kk  ", "       kk ", "        kk"}, steel),
+        // scoring_flag_rally
         draw_sketch({"      nnn ", "   mmmnnnn", "   mmmmk  ", "lllk  k   ", "llllk k   ", "k  k      ", "k         ", "k         "}, gold),
+        // scoring_capture_the_flag
         draw_sketch({" pnnnn    ", " pnnnnmmm ", " pnnnnmmmk", " pnnnnmmmk", " p   mmmk ", " p        ", " p        ", "ppp       "}, tiles),
+        // scoring_balls_on_parade
         draw_sketch({"    nm    ", "   npmk   ", "   nmkk   ", "    kk    ", " nm    nm ", "npmk  npmk", "nmkk  nmkk", " kk    kk "}, steel),
+        // scoring_territories
         draw_sketch({"nnnn iiii ", "nnnn iiii ", "nnnn iiii ", "          ", "iiii nnnn ", "iiii nnnn ", "iiii nnnn "}, leaves),
+        // scoring_captures
         draw_sketch({"  nnnnnn  ", " n      k ", "n  mmmm  k", "n mmppmm k", "n mmppmm k", "n  mmmm  k", " n      k ", "  kkkkkk  "}, tiles),
+        // scoring_king_of_the_hill
         draw_sketch({"p   pp   p", "nn  nn  nn", "nnn nn nnk", "nnnnnnnnkk", "nmpmmmmpkk", "nmmmmmmkkk", "iiiiiiiiii"}, gold),
+        // scoring_stampede
         draw_sketch({"  nnnnn   ", " npppnnngg", "nppnnnnggg", "nnnnnnnkgg", " nnnnnkk  ", "  g  g    ", "  g  g    "}, linen),
+        // scoring_assassination
         draw_sketch({"        pn", "       pnk", "      pnk ", "  h  pnk  ", "   hpnk   ", "    hk    ", "  gg h    ", " gg   h   "}, steel),
+        // scoring_hunting
         draw_sketch({"   mm     ", "   k mm   ", "   k   m  ", "p  k   m p", " pppppppppp", "p  k   m p", "   k   m  ", "   k mm   ", "   mm     "}, wood),
+        // scoring_custom
         draw_sketch({"pn      np", " pn    np ", "  pn  np  ", "   pnnp   ", "    np    ", " h np n h ", "  hh  hh  ", " g  hh  g "}, steel),
     };
 }
@@ -358,11 +395,8 @@ bool write_lobby_picture(const panoramas &valley)
 
 bool write_lobby_screens(const panoramas &valley)
 {
-    return write_lobby_texts() &&
-        write_dialogs({make_lobby(), make_player_info(), make_game_search(), make_player_search(), make_update_question(),
-            make_page_question(), make_room_choice()}) &&
-        write_game_art() && write_room_art() && write_lobby_picture(valley) &&
-        write_background("inst"_tag, "about a player", {draw_info_board()}) &&
+    return write_lobby_texts() && write_dialogs(dialogs) && write_game_art() && write_room_art() &&
+        write_lobby_picture(valley) && write_background("inst"_tag, "about a player", {draw_info_board()}) &&
         write_background("ings"_tag, "game search", make_box(4)) && write_background("infp"_tag, "player search", make_box(4));
 }
 

@@ -131,125 +131,170 @@ const text_list lists[] = {
 
 // Layouts. What lies on the picture of the valley needs a dark field under it.
 
+constexpr bounds whole_screen = {0, 0, screen_width, screen_height};
 constexpr area left_half = {24, 64, 312, 420}, right_half = {328, 64, 616, 420};
 constexpr int32_t bottom_row = 440, way_width = 124, way_height = 62;
-
-item number(int32_t item_number, int32_t left, int32_t top) { return {"numb", item_number, left, top, 70, 20}; }
-
-dialog make_screen(tag code, const char *name, std::vector<item> items)
-{
-    return {code, name, 0, 0, screen_width, screen_height, std::move(items)};
-}
-
-dialog make_setup()
-{
-    return make_screen("psen"_tag, "network set-up",
-        {button(1, 496, bottom_row, wide, "OK"), button(2, 406, bottom_row, normal, "Cancel"),
-            label(first_label, 38, 76, 260, "|bHow the Others See You"), label(23, 30, 106, 46, "Name"),
-            field("edit", 3, 80, 104, 218), label(24, 30, 134, 46, "Team"), field("edit", 4, 80, 132, 218),
-            label(25, 30, 166, 46, "Arms"), {"ipop", 5, 80, 160, 44, 25},
-            label(first_label + 1, 132, 166, 170, "Hold the button to choose."), label(20, 40, 222, 119, "First Color"),
-            {"colr", 6, 40, 244, 119, 119}, label(21, 177, 222, 119, "Second Color"), {"colr", 7, 177, 244, 119, 119},
-            label(first_label + 2, 38, 378, 260, "Your army wears these colors.", 32),
-            label(first_label + 3, 342, 76, 260, "|bWhere You Meet Them"), {"butt", 9, 343, 104, way_width, way_height},
-            {"butt", 8, 477, 104, way_width, way_height}, {"butt", 10, 343, 340, way_width, way_height},
-            label(15, 342, 180, 260, "", 64), label(17, 342, 256, 260, "Protocol"), {"slst", 12, 343, 276, 258, 56},
-            label(18, 334, 258, 84, "Login Name"), field("edit", 13, 422, 256, 180), label(19, 334, 286, 84, "Password"),
-            field("pass", 14, 422, 284, 180), check(11, 418, 314, "Remember the Password", 190),
-            check(16, 418, 336, "Send My New Looks", 190)});
-}
-
-dialog make_join()
-{
-    return make_screen("Inet"_tag, "join or gather",
-        {button(1, 496, bottom_row, wide, "Join"), button(2, 406, bottom_row, normal, "Cancel"),
-            {"radi", 17, 36, 76, 260, 16, "|bJoin a Game"}, label(9, 38, 106, 260, "Games on your network"),
-            {"slst", 4, 39, 126, 258, 220}, check(16, 36, 358, "At this address (or address:port)", 260),
-            field("edit", 8, 39, 384, 258), {"radi", 18, 340, 76, 260, 16, "|bGather a Game"},
-            label(
-                first_label, 342, 106, 260, "You are the host: you choose the map and the rules, and the others join you.", 48),
-            label(5, 342, 168, 76, "Name"), field("edit", 3, 422, 166, 180), label(6, 342, 196, 76, "Password"),
-            field("edit", 7, 422, 194, 180), label(12, 342, 224, 76, "Port"), field("edit", 11, 422, 222, 60),
-            label(13, 342, 256, 260,
-                "The others must be able to reach this port, by TCP and UDP. A game on another port than 3453 is joined by its "
-                "address.",
-                80)});
-}
 
 // Before and after a game.
 constexpr area game_field = {8, 8, 414, 278}, players_field = {420, 8, 632, 278}, chat_field = {8, 284, 632, 408},
                line_field = {8, 414, 520, 436};
 constexpr int32_t gathering_row = 448;
 
-dialog make_gathering(tag code, const char *name, const char *start, std::vector<item> items)
-{
-    items.insert(items.end(),
-        {button(4, 8, gathering_row, wide, "Leave"), button(5, 512, gathering_row, wide, start), fill("plli", 6, players_field),
-            fill("chat", 8, chat_field), field("edit", 9, 12, 416, 496), button(10, 552, 414, normal, "Say")});
-    return make_screen(code, name, std::move(items));
-}
-
-dialog make_pregame()
-{
-    constexpr int32_t team_button = 100;
-    return make_gathering("ne#1"_tag, "before a network game", "Start",
-        {{"game", 2, 22, 18, 377, 190}, {"butt", 11, 32, 219, team_button, 20}, {"butt", 15, 161, 219, team_button, 20},
-            {"butt", 14, 289, 219, team_button, 20, "Send from Team"}, button(3, 22, 247, wide, "Settings..."),
-            button(13, 151, 247, wide, ""), button(12, 279, 247, wide, "Send from Game"),
-            {"butt", 16, 402, gathering_row + 1, team_button, 20}});
-}
-
-dialog make_postgame()
-{
-    const auto view = [](int32_t number, int32_t place, const char *text) {
-        return item{"butt", number, 16 + 66 * place, 253, small, 20, text};
-    };
-    return make_gathering("endi"_tag, "after a network game", "New Game",
-        {button(3, 382, gathering_row, wide, "Save Film"), fill("ched", 11, {8, 8, 414, 28}),
-            fill("cstt", 12, {8, 28, 414, 248}), fill("cgrf", 13, {12, 30, 410, 248}), view(14, 0, "Game"),
-            view(15, 1, "Series"), view(16, 2, "Score"), view(17, 3, "Kills"), view(18, 4, "Damage"), view(20, 5, "Victims")});
-}
-
 constexpr area maps_field = {413, 38, 624, 140}, kinds_field = {413, 174, 624, 332}, difficulties_field = {413, 358, 624, 438};
 
-dialog make_settings()
+// clang-format off
+dialog make_gathering(tag code, const char *name, const char *start, std::vector<item> items)
 {
-    return make_screen("nepd"_tag, "game settings",
-        {button(1, 504, 446, wide, "OK"), button(2, 414, 446, normal, "Cancel"), button(34, 18, 446, wide, "Plug-ins..."),
-            {"game", 3, 18, 18, 377, 190}, label(4, 14, 222, 42, "Name"), field("edit", 5, 60, 220, 160),
-            label(6, 222, 222, 66, "Password"), field("edit", 7, 292, 220, 103), label(29, 18, 256, 110, "Players at most"),
-            number(30, 136, 254), label(9, 18, 282, 110, "Time Limit"), number(11, 136, 280),
-            check(27, 14, 308, "Planning Time", 120), number(28, 136, 306), check(20, 34, 332, "Unit Trading"),
-            check(8, 14, 360, "Teams"), check(24, 34, 386, "At most", 96), number(25, 136, 384),
-            label(10, 210, 386, 50, "teams"), check(22, 226, 256, "Against the Computer"), check(21, 226, 282, "Veterans"),
-            check(31, 226, 308, "Alliances"), check(32, 226, 334, "Enemies on the Map"),
-            check(33, 226, 360, "Host Only Watches"), label(first_label, 412, 18, 200, "|bMap"), fill("lstm", 14, maps_field),
-            label(15, 412, 155, 200, "|bKind of Game"), fill("slst", 16, kinds_field),
-            label(first_label + 1, 412, 339, 200, "|bDifficulty"), fill("slst", 18, difficulties_field)});
+    items.insert(items.end(), {
+        button(4,   {8, gathering_row, wide},   "Leave"), // gathering_leave_item
+        button(5,   {512, gathering_row, wide}, start),   // gathering_start_item
+        {"plli", 6, within(players_field)},               // gathering_players_item
+        {"chat", 8, within(chat_field)},                  // gathering_chat_item
+        {"edit", 9, {12, 416, 496, 18}},                  // gathering_chat_line_item
+        button(10,  {552, 414},                 "Say"),   // gathering_send_item
+    });
+    return {code, name, whole_screen, std::move(items)};
 }
 
-std::vector<dialog> make_dialogs()
-{
-    return {make_setup(), make_join(), make_pregame(), make_postgame(), make_settings(),
-        {"chpl"_tag, "plug-ins", 70, 50, 500, 380,
-            {button(1, 404, 344, normal, "OK"), button(2, 314, 344, normal, "Cancel"),
-                label(first_label, 16, 16, 200, "Plug-ins on This Machine"), {"lstp", 4, 16, 36, 210, 140},
-                label(first_label + 1, 274, 16, 200, "In This Game"), {"lstp", 5, 274, 36, 210, 140},
-                {"butt", 8, 235, 76, 30, 22}, {"butt", 9, 235, 108, 30, 22}, {"bitm", 7, 16, 186, 468, 150},
-                label(first_label + 2, 16, 348, 290, "Every player needs the game's plug-ins.")}},
-        {"jogf"_tag, "refusal", 70, 130, 500, 210,
-            {button(1, 404, 174, normal, "OK"), label(first_label, 20, 18, 460, "|bYou can't join this game."),
-                label(2, 20, 46, 460, "", 80), label(3, 20, 66, 460, ""), label(4, 20, 86, 460, ""), label(5, 20, 106, 460, ""),
-                label(6, 20, 126, 460, ""),
-                label(7, 20, 152, 370,
-                    "You lack these plug-ins. Put their files into the folder \"plugins\" of your game folder, and start the "
-                    "game anew.",
-                    48)}},
-        {"gapd"_tag, "game password", 160, 170, 320, 120,
-            {button(1, 224, 84, normal, "OK"), button(2, 134, 84, normal, "Cancel"),
-                label(first_label, 20, 16, 280, "This game needs a password."), label(first_label + 1, 20, 49, 100, "Password"),
-                field("pass", 4, 130, 48, 170)}}};
-}
+const dialog dialogs[] = {
+    {"psen"_tag, "network set-up", whole_screen, {
+        button(1,              {496, bottom_row, wide}, "OK"),                    // accept_item
+        button(2,              {406, bottom_row},       "Cancel"),                // cancel_item
+        label(first_label,     {38, 76, 260},           "|bHow the Others See You"),
+        label(23,              {30, 106, 46},           "Name"),
+        {"edit", 3,            {80, 104, 218, 18}},                               // name_item
+        label(24,              {30, 134, 46},           "Team"),
+        {"edit", 4,            {80, 132, 218, 18}},                               // team_name_item
+        label(25,              {30, 166, 46},           "Arms"),
+        {"ipop", 5,            {80, 160, 44, 25}},                                // icon_item
+        label(first_label + 1, {132, 166, 170},         "Hold the button to choose."),
+        label(20,              {40, 222, 119},          "First Color"),
+        {"colr", 6,            {40, 244, 119, 119}},                              // primary_color_item
+        label(21,              {177, 222, 119},         "Second Color"),
+        {"colr", 7,            {177, 244, 119, 119}},                             // secondary_color_item
+        label(first_label + 2, {38, 378, 260, 32},      "Your army wears these colors."),
+        label(first_label + 3, {342, 76, 260},          "|bWhere You Meet Them"),
+        button(9,              {343, 104, way_width, way_height}),                // module_item
+        button(8,              {477, 104, way_width, way_height}),                // lobby_item
+        button(10,             {343, 340, way_width, way_height}),                // service_item
+        label(15,              {342, 180, 260, 64}),                              // about_item
+        label(17,              {342, 256, 260},         "Protocol"),              // modules_label
+        {"slst", 12,           {343, 276, 258, 56}},                              // modules_item
+        label(18,              {334, 258, 84},          "Login Name"),            // login_label
+        {"edit", 13,           {422, 256, 180, 18}},                              // login_item
+        label(19,              {334, 286, 84},          "Password"),              // password_label
+        {"pass", 14,           {422, 284, 180, 18}},                              // password_item
+        check(11,              {418, 314, 190},         "Remember the Password"), // remember_item
+        check(16,              {418, 336, 190},         "Send My New Looks"),     // appearance_changed_item
+    }},
+    {"Inet"_tag, "join or gather", whole_screen, {
+        button(1,          {496, bottom_row, wide}, "Join"),                              // accept_item
+        button(2,          {406, bottom_row},       "Cancel"),                            // cancel_item
+        {"radi", 17,       {36, 76, 260, 16},       "|bJoin a Game"},                     // join_mode_item
+        label(9,           {38, 106, 260},          "Games on your network"),             // games_label
+        {"slst", 4,        {39, 126, 258, 220}},                                          // games_item
+        check(16,          {36, 358, 260},          "At this address (or address:port)"), // by_address_item
+        {"edit", 8,        {39, 384, 258, 18}},                                           // address_item
+        {"radi", 18,       {340, 76, 260, 16},      "|bGather a Game"},                   // gather_mode_item
+        label(first_label, {342, 106, 260, 48},
+            "You are the host: you choose the map and the rules, and the others join you."),
+        label(5,           {342, 168, 76},          "Name"),                              // name_label
+        {"edit", 3,        {422, 166, 180, 18}},                                          // name_item
+        label(6,           {342, 196, 76},          "Password"),                          // password_label
+        {"edit", 7,        {422, 194, 180, 18}},                                          // password_item
+        label(12,          {342, 224, 76},          "Port"),                              // port_label
+        {"edit", 11,       {422, 222, 60, 18}},                                           // port_item
+        label(13,          {342, 256, 260, 80},                                           // port_note
+            "The others must be able to reach this port, by TCP and UDP. "
+            "A game on another port than 3453 is joined by its address."),
+    }},
+    make_gathering("ne#1"_tag, "before a network game", "Start", {
+        {"game", 2, {22, 18, 377, 190}},                    // game_item
+        button(11,  {32, 219, 100, 20}),                    // team_item
+        button(15,  {161, 219, 100, 20}),                   // lock_item
+        button(14,  {289, 219, 100, 20}, "Send from Team"), // release_item
+        button(3,   {22, 247, wide},     "Settings..."),    // settings_item
+        button(13,  {151, 247, wide}),                      // admission_item
+        button(12,  {279, 247, wide},    "Send from Game"), // kick_item
+        button(16,  {402, gathering_row + 1, 100, 20}),     // ready_item
+    }),
+    make_gathering("endi"_tag, "after a network game", "New Game", {
+        button(3,    {382, gathering_row, wide}, "Save Film"), // save_film_item
+        {"ched", 11, {8, 8, 406, 20}},                         // header_item
+        {"cstt", 12, {8, 28, 406, 220}},                       // table_item
+        {"cgrf", 13, {12, 30, 398, 218}},                      // graph_item
+        button(14,   {16, 253, small, 20},       "Game"),      // first_button, then the other views
+        button(15,   {82, 253, small, 20},       "Series"),
+        button(16,   {148, 253, small, 20},      "Score"),
+        button(17,   {214, 253, small, 20},      "Kills"),
+        button(18,   {280, 253, small, 20},      "Damage"),
+        button(20,   {346, 253, small, 20},      "Victims"),
+    }),
+    {"nepd"_tag, "game settings", whole_screen, {
+        button(1,              {504, 446, wide}, "OK"),                   // accept_item
+        button(2,              {414, 446},       "Cancel"),               // cancel_item
+        button(34,             {18, 446, wide},  "Plug-ins..."),          // plugins_item
+        {"game", 3,            {18, 18, 377, 190}},                       // game_item
+        label(4,               {14, 222, 42},    "Name"),                 // name_label
+        {"edit", 5,            {60, 220, 160, 18}},                       // name_item
+        label(6,               {222, 222, 66},   "Password"),             // password_label
+        {"edit", 7,            {292, 220, 103, 18}},                      // password_item
+        label(29,              {18, 256, 110},   "Players at most"),      // player_limit_label
+        {"numb", 30,           {136, 254, 70, 20}},                       // player_limit_item
+        label(9,               {18, 282, 110},   "Time Limit"),           // time_limit_label
+        {"numb", 11,           {136, 280, 70, 20}},                       // time_limit_item
+        check(27,              {14, 308, 120},   "Planning Time"),        // has_planning_item
+        {"numb", 28,           {136, 306, 70, 20}},                       // planning_time_item
+        check(20,              {34, 332},        "Unit Trading"),         // trading_item
+        check(8,               {14, 360},        "Teams"),                // teams_item
+        check(24,              {34, 386, 96},    "At most"),              // has_team_limit_item
+        {"numb", 25,           {136, 384, 70, 20}},                       // team_limit_item
+        label(10,              {210, 386, 50},   "teams"),                // team_limit_label
+        check(22,              {226, 256},       "Against the Computer"), // cooperative_item
+        check(21,              {226, 282},       "Veterans"),             // veterans_item
+        check(31,              {226, 308},       "Alliances"),            // alliances_item
+        check(32,              {226, 334},       "Enemies on the Map"),   // enemies_on_map_item
+        check(33,              {226, 360},       "Host Only Watches"),    // host_watches_item
+        label(first_label,     {412, 18, 200},   "|bMap"),
+        {"lstm", 14,           within(maps_field)},                       // maps_item
+        label(15,              {412, 155, 200},  "|bKind of Game"),       // kinds_label
+        {"slst", 16,           within(kinds_field)},                      // kinds_item
+        label(first_label + 1, {412, 339, 200},  "|bDifficulty"),
+        {"slst", 18,           within(difficulties_field)},               // difficulties_item
+    }},
+    {"chpl"_tag, "plug-ins", {70, 50, 500, 380}, {
+        button(1,              {404, 344},     "OK"),     // accept_item
+        button(2,              {314, 344},     "Cancel"), // cancel_item
+        label(first_label,     {16, 16, 200},  "Plug-ins on This Machine"),
+        {"lstp", 4,            {16, 36, 210, 140}},       // inactive_item
+        label(first_label + 1, {274, 16, 200}, "In This Game"),
+        {"lstp", 5,            {274, 36, 210, 140}},      // active_item
+        button(8,              {235, 76, 30}),            // activate_item
+        button(9,              {235, 108, 30}),           // deactivate_item
+        {"bitm", 7,            {16, 186, 468, 150}},      // preview_item
+        label(first_label + 2, {16, 348, 290}, "Every player needs the game's plug-ins."),
+    }},
+    {"jogf"_tag, "refusal", {70, 130, 500, 210}, {
+        button(1,          {404, 174},         "OK"), // accept_item
+        label(first_label, {20, 18, 460},      "|bYou can't join this game."),
+        label(2,           {20, 46, 460, 80}),        // first_line_item
+        label(3,           {20, 66, 460}),
+        label(4,           {20, 86, 460}),
+        label(5,           {20, 106, 460}),
+        label(6,           {20, 126, 460}),           // last_line_item
+        label(7,           {20, 152, 370, 48},        // plugins_note_item
+            "You lack these plug-ins. Put their files into the folder \"plugins\" of your game folder, "
+            "and start the game anew."),
+    }},
+    {"gapd"_tag, "game password", {160, 170, 320, 120}, {
+        button(1,              {224, 84},     "OK"),     // accept_item
+        button(2,              {134, 84},     "Cancel"), // cancel_item
+        label(first_label,     {20, 16, 280}, "This game needs a password."),
+        label(first_label + 1, {20, 49, 100}, "Password"),
+        {"pass", 4,            {130, 48, 170, 18}},      // password_item
+    }},
+};
+// clang-format on
 
 // Pictures.
 
@@ -337,7 +382,7 @@ bool write_small_pictures(const poster &evening, const poster &night)
 bool write_network_screens(const panoramas &valley)
 {
     const poster evening = {valley.pixels[evening_before]}, night = {valley.pixels[night_of_defeat]};
-    return std::ranges::all_of(lists, write_text_list) && write_dialogs(make_dialogs()) && write_settings_board() &&
+    return std::ranges::all_of(lists, write_text_list) && write_dialogs(dialogs) && write_settings_board() &&
         write_small_pictures(evening, night) &&
         write_screen("inmg"_tag, "network set-up", draw_screen(evening, "Network Game", {left_half, right_half}), add_ways) &&
         write_screen("intc"_tag, "join or gather", draw_screen(evening, "Join or Gather", {left_half, right_half})) &&
