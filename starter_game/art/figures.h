@@ -39,7 +39,19 @@ enum figure_sequence : int16_t {
 };
 
 // World units a tick, which their steps fit.
-constexpr int16_t walking_speeds[number_of_figure_kinds] = {21, 24, 17, 22, 19, 19, 30, 14, 16, 26, 21};
+constexpr int16_t walking_speeds[number_of_figure_kinds] = {
+    21, // swordsman
+    24, // bowman
+    17, // bomb_thrower
+    22, // healer
+    19, // guide_figure
+    19, // porter_figure
+    30, // runner_figure
+    14, // villager_figure
+    16, // powder_carrier_figure
+    26, // looter_figure
+    21, // captain_figure
+};
 
 constexpr int16_t figure_views = 8;
 

@@ -1,5 +1,7 @@
 #include "starter_game/screens/interface_art.h"
 
+#include "images/interface_definition.h"
+#include "simulation/units/formations.h"
 #include "starter_game/art/art.h"
 #include "starter_game/screens/canvas.h"
 #include "starter_game/screens/letters.h"
@@ -114,17 +116,19 @@ std::vector<canvas_view> make_toggle(int32_t width, int32_t height, const canvas
 
 std::vector<rgb_color> make_view_colors()
 {
-    std::vector<rgb_color> colors(57, white);
-    colors[0] = get_rgb({16, 8, 0});
-    colors[1] = get_rgb({255, 224, 112});
-    colors[2] = get_rgb({120, 224, 96});
-    colors[3] = get_rgb({236, 64, 48});
-    colors[4] = get_rgb({96, 168, 255});
-    colors[5] = get_rgb({200, 192, 176});
+    std::vector<rgb_color> colors(message_color + 1, white);
+    colors[backdrop_color] = get_rgb({16, 8, 0});
+    colors[selection_color] = get_rgb({255, 224, 112});
+    colors[own_unit_color] = get_rgb({120, 224, 96});
+    colors[enemy_color] = get_rgb({236, 64, 48});
+    colors[ally_color] = get_rgb({96, 168, 255});
+    colors[other_object_color] = get_rgb({200, 192, 176});
     for (int32_t step = 0; step < 22; ++step) { // from red over yellow to green
         const int32_t red = step < 11 ? 230 : 230 - (step - 11) * 16, green = step < 11 ? 40 + step * 16 : 210;
-        colors[static_cast<size_t>(12 + step)] = get_rgb({static_cast<uint8_t>(red), static_cast<uint8_t>(green), 40});
-        colors[static_cast<size_t>(34 + step)] = get_rgb({static_cast<uint8_t>(red / 4), static_cast<uint8_t>(green / 4), 16});
+        colors[static_cast<size_t>(first_health_color + step)] =
+            get_rgb({static_cast<uint8_t>(red), static_cast<uint8_t>(green), 40});
+        colors[static_cast<size_t>(first_missing_health_color + step)] =
+            get_rgb({static_cast<uint8_t>(red / 4), static_cast<uint8_t>(green / 4), 16});
     }
     for (size_t i = 6; i < 12; ++i)
         colors[i] = get_rgb({static_cast<uint8_t>(40 * i - 200), 60, 80});
@@ -230,7 +234,15 @@ canvas_view make_icon_box()
 bool write_dialog_art()
 {
     constexpr rgb_color colors[] = {
-        parchment, white, parchment, parchment, dim_letters, rust_letters, dark_leather, gold_letters};
+        parchment,    // static_text_color
+        white,        // field_text_color
+        parchment,    // label_color
+        parchment,    // selectable_row_color
+        dim_letters,  // other_row_color
+        rust_letters, // marked_row_color
+        dark_leather, // selected_row_fill_color
+        gold_letters, // selected_row_text_color
+    };
     collection_contents contents = make_interface_collection(colors);
     const canvas up = make_arrow(-1), down = make_arrow(1);
     std::vector<canvas_view> bar;
@@ -351,21 +363,29 @@ canvas draw_formation(std::initializer_list<std::pair<int32_t, int32_t>> places)
 std::vector<canvas> draw_formations()
 {
     return {
-        draw_formation({{4, 5}, {8, 5}, {12, 5}, {16, 5}, {4, 9}, {8, 9}, {12, 9}, {16, 9}}),
-        draw_formation({{0, 7}, {3, 7}, {6, 7}, {9, 7}, {12, 7}, {15, 7}, {18, 7}}),
-        draw_formation({{0, 4}, {6, 4}, {12, 4}, {18, 4}, {0, 10}, {6, 10}, {12, 10}, {18, 10}}),
-        draw_formation({{2, 4}, {8, 4}, {14, 4}, {5, 8}, {11, 8}, {17, 8}, {2, 12}, {8, 12}, {14, 12}}),
-        draw_formation({{5, 3}, {10, 3}, {15, 3}, {5, 7}, {10, 7}, {15, 7}, {5, 11}, {10, 11}, {15, 11}}),
-        draw_formation({{4, 4}, {9, 2}, {15, 5}, {7, 8}, {12, 9}, {17, 11}, {4, 12}, {10, 13}}),
-        draw_formation({{2, 5}, {4, 9}, {8, 11}, {12, 11}, {16, 9}, {18, 5}}),
-        draw_formation({{5, 1}, {2, 5}, {3, 10}, {8, 13}, {12, 13}, {17, 10}, {18, 5}, {15, 1}}),
-        draw_formation({{10, 2}, {7, 5}, {13, 5}, {4, 8}, {16, 8}, {1, 11}, {19, 11}}),
-        draw_formation({{10, 1}, {15, 3}, {17, 7}, {15, 11}, {10, 13}, {5, 11}, {3, 7}, {5, 3}}),
+        draw_formation({{4, 5}, {8, 5}, {12, 5}, {16, 5}, {4, 9}, {8, 9}, {12, 9}, {16, 9}}),     // formation_short_line
+        draw_formation({{0, 7}, {3, 7}, {6, 7}, {9, 7}, {12, 7}, {15, 7}, {18, 7}}),              // formation_long_line
+        draw_formation({{0, 4}, {6, 4}, {12, 4}, {18, 4}, {0, 10}, {6, 10}, {12, 10}, {18, 10}}), // formation_loose_line
+        draw_formation(
+            {{2, 4}, {8, 4}, {14, 4}, {5, 8}, {11, 8}, {17, 8}, {2, 12}, {8, 12}, {14, 12}}), // formation_staggered_line
+        draw_formation({{5, 3}, {10, 3}, {15, 3}, {5, 7}, {10, 7}, {15, 7}, {5, 11}, {10, 11}, {15, 11}}), // formation_box
+        draw_formation({{4, 4}, {9, 2}, {15, 5}, {7, 8}, {12, 9}, {17, 11}, {4, 12}, {10, 13}}),           // formation_mob
+        draw_formation({{2, 5}, {4, 9}, {8, 11}, {12, 11}, {16, 9}, {18, 5}}), // formation_shallow_encirclement
+        draw_formation({{5, 1}, {2, 5}, {3, 10}, {8, 13}, {12, 13}, {17, 10}, {18, 5}, {15, 1}}), // formation_deep_encirclement
+        draw_formation({{10, 2}, {7, 5}, {13, 5}, {4, 8}, {16, 8}, {1, 11}, {19, 11}}),           // formation_vanguard
+        draw_formation({{10, 1}, {15, 3}, {17, 7}, {15, 11}, {10, 13}, {5, 11}, {3, 7}, {5, 3}}), // formation_circle
     };
 }
 
+// The narrow panel has no room for them all.
+constexpr formation_type some_formations[] = {formation_short_line, formation_long_line, formation_staggered_line,
+    formation_box, formation_deep_encirclement, formation_vanguard, formation_circle};
+constexpr formation_type all_formations[] = {formation_short_line, formation_long_line, formation_loose_line,
+    formation_staggered_line, formation_box, formation_mob, formation_shallow_encirclement, formation_deep_encirclement,
+    formation_vanguard, formation_circle};
+
 bool write_control_panel(
-    tag code, const char *name, int32_t width, std::initializer_list<size_t> formations, int32_t button_width)
+    tag code, const char *name, int32_t width, std::span<const formation_type> formations, int32_t button_width)
 {
     collection_contents contents = make_interface_collection();
     canvas panel = make_wood(width, 32, 3);
@@ -375,8 +395,8 @@ bool write_control_panel(
     add_canvas_sequence(contents, "background", {{panel}});
     add_canvas_sequence(contents, "button", {make_button(button_width, 24)});
     const std::vector<canvas> drawings = draw_formations();
-    for (size_t formation : formations)
-        add_canvas_sequence(contents, "formation", {make_button(34, 24, &drawings[formation])});
+    for (const formation_type formation : formations)
+        add_canvas_sequence(contents, "formation", {make_button(34, 24, &drawings[static_cast<size_t>(formation)])});
     return write_collection(code, name, contents);
 }
 
@@ -393,10 +413,9 @@ bool write_interface_art()
 {
     return write_view_art() && write_dialog_art() && write_status_bar("isb6"_tag, "status bar 640", 640) &&
         write_status_bar("isb8"_tag, "status bar 800", 800) && write_status_bar("isb1"_tag, "status bar 1024", 1024) &&
-        write_control_panel("icb6"_tag, "control panel 640", 640, {0, 1, 3, 4, 7, 8, 9}, 60) &&
-        write_control_panel("icb8"_tag, "control panel 800", 800, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9}, 60) &&
-        write_control_panel("icb1"_tag, "control panel 1024", 1024, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9}, 76) &&
-        write_background("ingh"_tag, "tips");
+        write_control_panel("icb6"_tag, "control panel 640", 640, some_formations, 60) &&
+        write_control_panel("icb8"_tag, "control panel 800", 800, all_formations, 60) &&
+        write_control_panel("icb1"_tag, "control panel 1024", 1024, all_formations, 76) && write_background("ingh"_tag, "tips");
 }
 
 } // namespace starter_game

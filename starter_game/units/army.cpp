@@ -1,13 +1,13 @@
 #include "starter_game/units/army.h"
 
 #include "simulation/units/monster_definitions.h"
+#include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
 #include "starter_game/sounds/sounds.h"
 #include "starter_game/texts.h"
 #include "starter_game/units/weapons.h"
 
-#include <algorithm>
 #include <string>
 
 namespace starter_game {
@@ -75,10 +75,29 @@ constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
         class_melee, 1900, 8, axe_blow, attack_is_primary, 0, 760, 0, 30, 6144},
 };
 
-// By terrain type: water of four depths; slopes, steep ground;
-// grass, desert, rocks, marsh, snow; three that are not used; what none can walk on.
-constexpr uint8_t terrain_speeds[16] = {190, 110, 0, 0, 215, 130, 255, 255, 225, 170, 210, 255, 255, 255, 0, 0};
-constexpr int8_t terrain_costs[16] = {0, 0, -1, -1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, -1, -1};
+// Water of four depths comes first.
+constexpr struct {
+    terrain_type type;
+    uint8_t speed; // 255 is full speed
+    int8_t cost;   // -1: nobody walks there
+} terrains[number_of_terrain_types] = {
+    {terrain_dwarf_depth_media, 190, 0},
+    {terrain_human_depth_media, 110, 0},
+    {terrain_giant_depth_media, 0, -1},
+    {terrain_really_deep_media, 0, -1},
+    {terrain_sloped, 215, 0},
+    {terrain_steep, 130, 0},
+    {terrain_grass, 255, 0},
+    {terrain_desert, 255, 0},
+    {terrain_rocky, 225, 0},
+    {terrain_marsh, 170, 0},
+    {terrain_snow, 210, 0},
+    {terrain_unused_0, 255, 0},
+    {terrain_unused_1, 255, 0},
+    {terrain_unused_2, 255, 0},
+    {terrain_walking_impassable, 0, -1},
+    {terrain_flying_impassable, 0, -1},
+};
 
 // Whoever comes too close to a healer learns what else his staff can do.
 void add_lightning(monster_definition &monster)
@@ -260,8 +279,10 @@ monster_definition make_walker(tag code, tag collection)
     monster.desired_projectile_volume = NONE;
     monster.spelling_tag = code;
     monster.melee_impact_tag = wound_group;
-    std::copy(std::begin(terrain_speeds), std::end(terrain_speeds), monster.terrain_speeds);
-    std::copy(std::begin(terrain_costs), std::end(terrain_costs), monster.terrain_costs);
+    for (const auto &[type, speed, cost] : terrains) {
+        monster.terrain_speeds[type] = speed;
+        monster.terrain_costs[type] = cost;
+    }
     return monster;
 }
 
