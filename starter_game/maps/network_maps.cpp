@@ -231,12 +231,14 @@ struct arena_map {
 
 const arena_map arena_maps[] = {
     {"85gi"_tag, "mill pond", "The Mill Pond",
-        "Four villages, and one island that each has always owned.\nA bridge takes two men abreast, a ford takes all of them "
-        "slowly.\nBowmen on a knoll watch the way to the ford.",
+        "Four villages, and one island that each has always owned.\n"
+        "A bridge takes two men abreast, a ford takes all of them slowly.\n"
+        "Bowmen on a knoll watch the way to the ford.",
         pond_of_four, play_pond, evening_sun},
     {"thhi"_tag, "beacon hill", "Beacon Hill",
-        "Whoever is first on the hill shoots farthest, and is seen by everybody.\nThere are no herds here. In a Stampede, "
-        "click on the ball to kick it, and bring it past the standing stones behind another camp.",
+        "Whoever is first on the hill shoots farthest, and is seen by everybody.\n"
+        "There are no herds here. "
+        "In a Stampede, click on the ball to kick it, and bring it past the standing stones behind another camp.",
         beacon_hill, play_hill, last_light},
     {"thre"_tag, "three shires", "Three Shires", "Whichever two fight first, the third is grateful.", pond_of_three, play_pond,
         evening_sun},
