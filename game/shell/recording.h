@@ -1,6 +1,6 @@
-// The recorder: it films every game, plays films back, and restores saved games by playing them.
+// The recorder: it films every battle but the tutorial, plays films back, and restores saved games by playing them.
 //
-// The running game is always filmed into one tag, the last recording. While a film or a saved game is
+// The running game is filmed into one tag, the last recording. While a film or a saved game is
 // played, its blocks are the source of the commands; a saved game then goes on as a recording.
 #pragma once
 
