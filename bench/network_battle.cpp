@@ -7,7 +7,7 @@
 // ticks from an order to its execution on the machine that gave it; and what one client receives and sends in a
 // second of the game.
 
-#include "shell/recording.h"
+#include "simulation/match/recording.h"
 #include "simulation/match/recording_format.h"
 #include "tests/support/network_players.h"
 

@@ -6,7 +6,7 @@
 
 #include "hardware/bars.h"
 #include "images/bitmaps.h"
-#include "render/render_list.h"
+#include "render/frame_on_hardware.h"
 
 namespace vask {
 
@@ -27,7 +27,6 @@ cache *get_hardware_format_cache(uint16_t kind);    // null unless that back end
 
 // A frame.
 void begin_hardware_scene();
-void draw_frame_on_hardware(const view_data &view, const render_list &list);
 void end_hardware_scene();
 void present_hardware_frame(); // into the frame in main memory, as bright as the player wants it
 

@@ -5,17 +5,11 @@
 #pragma once
 
 #include "images/colors.h"
+#include "render/view.h"
 
 #include <cstdint>
 
 namespace vask {
-
-enum graphics_device_type : uint16_t {
-    software_device = 0,
-    rendition_device = 1,
-    direct3d_device = 2,
-    glide_device = 4,
-};
 
 constexpr bool is_hardware_device(uint16_t kind) { return kind >= rendition_device && kind <= glide_device; }
 

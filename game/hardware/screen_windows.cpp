@@ -12,6 +12,8 @@
 #include "platform/message_box.h"
 #include "platform/window.h"
 
+#include <cstring>
+
 namespace vask {
 
 namespace {
@@ -112,6 +114,32 @@ bitmap *lock_frame_buffer(const rectangle &r)
 }
 
 void unlock_frame_buffer(bitmap *) { unlock_hardware_frame_buffer(); }
+
+namespace {
+
+void clear_screen_frame_buffer()
+{
+    rectangle bounds;
+    get_screen_rectangle(bounds);
+    begin_hardware_scene();
+    if (bitmap *frame = lock_frame_buffer(bounds)) {
+        if (frame->pixels)
+            for (int32_t y = 0; y < frame->height; ++y)
+                std::memset(get_bitmap_row(*frame, y), 0, static_cast<size_t>(frame->width) * 2);
+        unlock_frame_buffer(frame);
+    }
+    end_hardware_scene();
+}
+
+} // namespace
+
+bool start_renderer_for_map()
+{
+    if (!start_hardware_renderer())
+        return false;
+    clear_screen_frame_buffer();
+    return true;
+}
 
 bitmap *get_frame_bitmap(const rectangle &r)
 {

@@ -11,6 +11,7 @@
 namespace vask {
 
 void initialize_screen_windows();
+bool start_renderer_for_map(); // the back end, and a black frame. False: reported
 
 // Surfaces of the current mode; the screen module's part.
 bool create_screen_surfaces(int16_t device, int16_t mode);

@@ -3,7 +3,6 @@
 #include "cseries/codes.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/system_services.h"
-#include "hardware/screen_windows.h"
 #include "input/application.h"
 #include "input/input_devices.h"
 #include "input/key_codes.h"
@@ -11,7 +10,6 @@
 #include "input/window_services.h"
 #include "platform/clock.h"
 #include "platform/input.h"
-#include "render/observer.h"
 #include "simulation/match/game_data.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "interface/announcements.h"
 
 #include "definitions/string_definitions.h"
-#include "shell/shell.h"
+#include "interface/game_flow.h"
 #include "simulation/presentation.h"
 #include "sound/sound_definitions.h"
 #include "sound/sound_manager.h"

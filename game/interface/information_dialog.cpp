@@ -8,7 +8,6 @@
 #include "interface/map_description.h"
 #include "interface/quit_dialog.h"
 #include "interface/status_bar.h"
-#include "shell/recording.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/game_type_texts.h"

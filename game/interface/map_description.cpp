@@ -1,7 +1,6 @@
 #include "interface/map_description.h"
 
 #include "definitions/string_definitions.h"
-#include "shell/recording.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_type_texts.h"
 #include "simulation/presentation.h"

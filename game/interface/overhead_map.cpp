@@ -8,7 +8,6 @@
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/scene.h"
-#include "shell/recording.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
 #include "simulation/presentation.h"

@@ -2,11 +2,11 @@
 
 #include "cseries/system_services.h"
 #include "cseries/text.h"
-#include "networking/gathering.h"
+#include "networking/network_game_hooks.h"
 #include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "networking/synchronization.h"
-#include "shell/recording.h"
+#include "simulation/match/recording.h"
 #include "simulation/presentation.h"
 #include "simulation/units/unit_commands.h"
 

@@ -1,7 +1,8 @@
-// What the network game tells the player: its texts, and the small dialogs that show one or ask for one.
+// What the network game tells the player.
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace vask {
 
@@ -49,11 +50,6 @@ enum network_message : int16_t {
 const char *get_network_message(int16_t index);
 const char *get_network_status_string(int16_t index); // the transport's
 
-// Each waits for the player's answer, and the network waits with it.
-void show_network_alert(const char *text, const char *button_label);
-void show_network_alert(const char *text);                  // with "OK"
-void show_missing_plugins(const char *lines);               // the first five
-void show_join_refusal(const char *reason, void (*idle)()); // called after each pass of the main loop
-bool ask_game_password(char (&password)[32]);               // false: cancelled
+bool get_network_status_text(std::string &text); // true: network play is available; else the text says why not
 
 } // namespace vask

@@ -4,11 +4,11 @@
 #include "cseries/byte_swapping.h"
 #include "cseries/errors.h"
 #include "cseries/system_services.h"
+#include "input/application.h"
 #include "networking/service_game.h"
 #include "networking/transport/service_link.h"
 #include "networking/transport/transport_state.h"
 #include "platform/game_service.h"
-#include "shell/shell.h"
 
 #include <cstring>
 

@@ -5,7 +5,7 @@
 #include "definitions/loading_progress.h"
 #include "definitions/progress_dialog.h"
 #include "networking/lock_step.h"
-#include "networking/network_game.h"
+#include "networking/network_game_hooks.h"
 #include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "platform/clock.h"

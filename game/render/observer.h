@@ -68,8 +68,6 @@ void set_observer_confined(bool is_confined);
 // Shows a place in the middle of the view, from the side asked for if the camera can stand there.
 void place_observer_within_bounds(const observer_location &location);
 
-// How far each control is pressed, -1 to 1. The camera stands still until they are set.
-void set_observer_analog_controls(float turn, float move, float slide, float orbit, float zoom);
 void get_observer_analog_controls(float &turn, float &move, float &slide, float &orbit, float &zoom);
 void handle_camera_keys(const input_sample &sample); // once a sample
 bool observer_is_steady();                           // the last sample hardly moved or turned it

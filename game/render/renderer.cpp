@@ -1,8 +1,5 @@
 #include "render/renderer.h"
 
-#include "hardware/hardware_renderer.h"
-#include "hardware/screen.h"
-#include "hardware/screen_windows.h"
 #include "images/bitmaps.h"
 #include "render/object_rendering.h"
 #include "render/scene.h"
@@ -66,14 +63,6 @@ void set_up_view(view_data &view)
         view.flags |= view_is_on_hardware;
 }
 
-bool start_renderer_for_map()
-{
-    if (!start_hardware_renderer())
-        return false;
-    clear_screen_frame_buffer();
-    return true;
-}
-
 } // namespace
 
 void initialize_renderer()
@@ -82,32 +71,13 @@ void initialize_renderer()
     reset_command_markers();
 }
 
-bool initialize_renderer_for_new_map()
+void initialize_renderer_for_new_map()
 {
     reset_command_markers();
     renderer.has_view = renderer.has_list = false;
-    return start_renderer_for_map();
 }
 
-void dispose_renderer_for_map()
-{
-    stop_hardware_renderer();
-    renderer.has_view = renderer.has_list = false;
-}
-
-void clear_screen_frame_buffer()
-{
-    rectangle bounds;
-    get_screen_rectangle(bounds);
-    begin_hardware_scene();
-    if (bitmap *frame = lock_frame_buffer(bounds)) {
-        if (frame->pixels)
-            for (int32_t y = 0; y < frame->height; ++y)
-                std::memset(get_bitmap_row(*frame, y), 0, static_cast<size_t>(frame->width) * 2);
-        unlock_frame_buffer(frame);
-    }
-    end_hardware_scene();
-}
+void dispose_renderer_for_map() { renderer.has_view = renderer.has_list = false; }
 
 void render_view(view_data &view)
 {

@@ -7,7 +7,7 @@
 namespace vask {
 
 void initialize_renderer();
-bool initialize_renderer_for_new_map();
+void initialize_renderer_for_new_map();
 void dispose_renderer_for_map();
 
 void render_view(view_data &view);
@@ -16,7 +16,5 @@ void render_view(view_data &view);
 // isn't kept: its bitmap is gone.
 const view_data *get_current_view();
 const render_list *get_current_render_list();
-
-void clear_screen_frame_buffer();
 
 } // namespace vask

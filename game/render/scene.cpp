@@ -1,10 +1,10 @@
 #include "render/scene.h"
 
-#include "hardware/hardware_renderer.h"
 #include "images/bitmaps.h"
 #include "render/connector_rendering.h"
 #include "render/effects/effect_rendering.h"
 #include "render/effects/particles.h"
+#include "render/frame_on_hardware.h"
 #include "render/landscape.h"
 #include "render/model_rendering.h"
 #include "render/object_rendering.h"

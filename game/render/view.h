@@ -26,10 +26,17 @@ enum view_flags : uint32_t {
     view_has_low_resolution = 0x400,
 };
 
+enum graphics_device_type : uint16_t {
+    software_device = 0,
+    rendition_device = 1,
+    direct3d_device = 2,
+    glide_device = 4,
+};
+
 struct view_data {
     bitmap *destination = nullptr;
     uint32_t flags = 0;
-    uint16_t device = 0;                            // 0: drawn in software
+    uint16_t device = software_device;
     float field_of_view = 50;                       // degrees
     float vertical_scale = 1, horizontal_scale = 1; // the focal length is divided by them
     float vertical_offset = -1.0f / 7;              // of the centre, in heights

@@ -11,6 +11,8 @@ namespace vask {
 
 struct rgb_color;
 
+constexpr const char *prologue_movie = "prologue.smk";
+
 bool cutscene_exists(const char *file_name);
 
 // True when it was played. If it exists, the running map is gone afterwards, with its fonts and texts.

@@ -9,8 +9,7 @@
 #include "screens/dialog_backgrounds.h"
 #include "screens/player_list.h"
 #include "screens/snapshots.h"
-#include "shell/recording.h"
-#include "shell/saved_games.h"
+#include "simulation/match/recording.h"
 #include "tag_files/local_tags.h"
 
 namespace vask {

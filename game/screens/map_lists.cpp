@@ -4,7 +4,7 @@
 #include "cseries/text.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
-#include "shell/shell.h"
+#include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/world/mesh_file.h"
 #include "tag_files/entry_points.h"

@@ -30,7 +30,7 @@
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/renderer.h"
-#include "screens/game_control_types.h"
+#include "shell/game_control_types.h"
 #include "shell/shell.h"
 #include "shell/vask.h"
 #include "shell/world_update.h"

@@ -9,9 +9,9 @@
 #include "render/renderer.h"
 #include "render/view.h"
 #include "screens/film_dialogs.h"
-#include "shell/recording.h"
 #include "shell/shell.h"
 #include "shell/vask.h"
+#include "simulation/match/recording.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 
@@ -188,14 +188,6 @@ game_snapshot make_snapshot(int16_t width, int16_t height)
         std::memcpy(&snapshot.pixels[static_cast<size_t>(row) * width], picture.pixels + row * picture.bytes_per_row,
             static_cast<size_t>(width) * 2);
     return snapshot;
-}
-
-bool copy_last_recording_to_replay(const char *name)
-{
-    const tag_identifier recording = find_last_recording();
-    std::vector<uint8_t> data;
-    return read_tag_data(recording, 0, get_tag_size(recording), data) &&
-        write_whole_local_tag(film_group, name, recording_version, data) != no_tag_identifier;
 }
 
 } // namespace vask

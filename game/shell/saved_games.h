@@ -3,6 +3,7 @@
 // Restoring one plays its commands at full speed; the recorder then goes on from there.
 #pragma once
 
+#include "interface/game_flow.h"
 #include "interface/screen_messages.h"
 #include "render/observer.h"
 #include "simulation/match/recording_format.h"
@@ -18,21 +19,14 @@ struct restored_game {
     uint16_t message_count;
 };
 
-bool can_save_game();
-bool save_game(); // asks for a name; true also when the player cancels
-
 // One that can't be restored is refused with a word to the player, and the battle under way goes on.
 bool load_saved_game(game_setup &setup, restored_game &restored);        // lets the player choose
 bool reload_last_saved_game(game_setup &setup, restored_game &restored); // without one, the first map starts
 bool load_saved_game_data(tag_identifier saved_game, game_setup &setup, restored_game &restored);
-bool has_last_saved_game();
 void forget_last_saved_game();
 
 // The running game under a name. An earlier one of that name is replaced only when all is written.
 tag_identifier write_saved_game(const char *name, const game_snapshot &snapshot);
 game_snapshot make_snapshot(int16_t width, int16_t height); // of the current view
-
-// The last recording as a film of its own.
-bool copy_last_recording_to_replay(const char *name);
 
 } // namespace vask

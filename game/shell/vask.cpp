@@ -13,6 +13,7 @@
 #include "definitions/string_definitions.h"
 #include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
+#include "hardware/screen_windows.h"
 #include "images/collections.h"
 #include "images/fades.h"
 #include "images/fonts.h"
@@ -39,7 +40,6 @@
 #include "render/observer.h"
 #include "render/renderer.h"
 #include "screens/main_menu.h"
-#include "shell/recording.h"
 #include "shell/shell.h"
 #include "shell/world_update.h"
 #include "simulation/combat/damage.h"
@@ -56,6 +56,7 @@
 #include "simulation/match/flags.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/game_result.h"
+#include "simulation/match/recording.h"
 #include "simulation/match/statistics.h"
 #include "simulation/presentation.h"
 #include "simulation/units/formations.h"
@@ -293,6 +294,7 @@ bool remember_reached_level(game_setup *setup)
 
 constexpr map_start_step world_steps[] = {
     initialize_renderer_for_new_map,
+    start_renderer_for_map,
     open_progress_dialog,
     copy_from_disc,
     step_loading_progress,
@@ -404,6 +406,7 @@ constexpr void (*map_end[])() = {
     dispose_shapes,
     dispose_interface,
     dispose_screen_overlays_for_map,
+    stop_hardware_renderer,
     dispose_renderer_for_map,
     dispose_status_bar,
     dispose_control_panel,

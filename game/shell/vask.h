@@ -4,7 +4,7 @@
 // what earlier ones set up.
 #pragma once
 
-#include "simulation/match/game_data.h"
+#include "interface/game_flow.h"
 
 #include <vector>
 
@@ -15,10 +15,6 @@ void initialize_vask(); // once a process
 // Without a setup every module is brought to its state without a world. False: the map can't start;
 // the caller disposes it and falls back.
 bool initialize_vask_for_new_map(game_setup *setup);
-void dispose_vask_map(); // harmless without a map, and twice in a row
-
-// All modules anew and without a world, from the tags as they are now. False: no dialog can be shown.
-bool restart_vask_without_world();
 
 // The plug-ins that a game names, and the tag store with them. False: the log says which are missing or damaged.
 bool find_plugins_of_game(const game_setup &setup, std::vector<int16_t> &plugins);

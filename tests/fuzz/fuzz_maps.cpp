@@ -78,8 +78,7 @@ private:
 
     void draw()
     {
-        if (!initialize_renderer_for_new_map())
-            return;
+        initialize_renderer_for_new_map();
         view_data view;
         view.destination = &frame;
         view.pitch = 60620;

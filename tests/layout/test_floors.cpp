@@ -1,22 +1,24 @@
 // The design as the includes show it: see ARCHITECTURE.md.
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
-#include <map>
 #include <string>
+#include <vector>
 
 namespace {
 
-const std::map<std::string, int> floors = {{"platform", 0}, {"cseries", 1}, {"tag_files", 2}, {"definitions", 3}, {"images", 4},
-    {"simulation", 5}, {"render", 6}, {"hardware", 6}, {"input", 6}, {"sound", 6}, {"bitmap_dialogs", 7}, {"interface", 8},
-    {"screens", 8}, {"networking", 8}, {"metaserver", 8}, {"shell", 8}};
+// From the lowest floor up. What lies within a folder, as in simulation/, may include each other.
+const std::vector<std::string> floors = {"platform", "cseries", "tag_files", "definitions", "images", "simulation", "input",
+    "render", "hardware", "sound", "bitmap_dialogs", "networking", "metaserver", "interface", "screens", "multiplayer",
+    "shell"};
 
-int get_floor(const std::filesystem::path &file)
+ptrdiff_t get_floor(const std::filesystem::path &file)
 {
-    const auto found = floors.find(*file.begin());
-    EXPECT_NE(found, floors.end()) << file << " lies on no floor";
-    return found == floors.end() ? 0 : found->second;
+    const ptrdiff_t floor = std::ranges::find(floors, file.begin()->string()) - floors.begin();
+    EXPECT_LT(floor, std::ssize(floors)) << file << " lies on no floor";
+    return floor;
 }
 
 void check_includes(const std::filesystem::path &root, const std::filesystem::path &file)
@@ -34,8 +36,8 @@ void check_includes(const std::filesystem::path &root, const std::filesystem::pa
 TEST(layout, no_include_runs_upward)
 {
     const std::filesystem::path project = SOURCE_FOLDER;
-    for (const auto &[folder, floor] : floors) {
-        const std::filesystem::path root = floor == 0 ? project : project / "game";
+    for (const std::string &folder : floors) {
+        const std::filesystem::path root = folder == "platform" ? project : project / "game";
         for (const auto &entry : std::filesystem::recursive_directory_iterator(root / folder))
             if (entry.is_regular_file())
                 check_includes(root, entry.path().lexically_relative(root));

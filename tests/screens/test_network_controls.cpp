@@ -1,7 +1,7 @@
 #include "tests/support/dialog_test.h"
 
+#include "multiplayer/chat_list.h"
 #include "screens/banners.h"
-#include "screens/chat_list.h"
 #include "screens/icon_popup.h"
 
 using namespace vask;

@@ -3,7 +3,7 @@
 #include "cseries/world_math.h"
 #include "input/action_queue.h"
 #include "interface/quit_dialog.h"
-#include "shell/recording.h"
+#include "simulation/match/recording.h"
 #include "simulation/match/world_checksum.h"
 
 #include <gtest/gtest.h>

@@ -1,10 +1,10 @@
 #include "tests/support/dialog_test.h"
 #include "tests/support/soldiers.h"
 
-#include "interface/replay_report_dialog.h"
 #include "interface/screen_messages.h"
-#include "shell/recording.h"
+#include "screens/replay_report_dialog.h"
 #include "shell/saved_games.h"
+#include "simulation/match/recording.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/monster_initializers.h"
 #include "tag_files/local_tags.h"

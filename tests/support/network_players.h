@@ -3,9 +3,9 @@
 
 #include "bitmap_dialogs/open_dialogs.h"
 #include "cseries/text.h"
-#include "networking/gathering.h"
-#include "networking/network_game.h"
-#include "networking/network_preferences.h"
+#include "multiplayer/gathering.h"
+#include "multiplayer/network_game.h"
+#include "multiplayer/network_preferences.h"
 #include "networking/network_session.h"
 #include "networking/transport/transport_connections.h"
 #include "platform/sockets.h"

@@ -34,7 +34,7 @@ constexpr new_game_parameters default_parameters = {
     .options = option_units_need_visible_cells | option_unit_trading | option_veterans | option_alliances |
         option_enemies_on_overhead_map,
     .time_limit = 10 * 60 * ticks_per_second,
-    .map = "l1"_tag,
+    .map = first_map,
     .difficulty = 2,
     .player_limit = maximum_players,
     .first_team_offset = 0xDEAD,

@@ -13,6 +13,9 @@ namespace vask {
 
 constexpr int32_t ticks_per_second = 30;
 
+constexpr tag first_map = "l1"_tag; // of the campaign
+constexpr tag tutorial_map = "mt00"_tag;
+
 enum game_type : int16_t {
     game_type_replay, // a film, or the restoring of a saved game
     game_type_network,

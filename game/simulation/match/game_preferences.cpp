@@ -22,7 +22,7 @@ void game_preferences_defaults(game_preferences_record &settings)
             preference_show_status_bar | preference_show_control_panel | preference_open_information,
         .difficulty = 2,
         .reached_count = 1,
-        .reached_levels = {"l1"_tag},
+        .reached_levels = {first_map},
     };
 }
 

@@ -5,6 +5,7 @@
 #include "hardware/direct3d/direct3d.h"
 #include "hardware/glide/glide.h"
 #include "hardware/rendition/rendition.h"
+#include "hardware/screen_windows.h"
 #include "images/drawing.h"
 #include "tests/support/graphics_card.h"
 #include "tests/support/rendered_map.h"
@@ -54,6 +55,7 @@ struct back_ends : rendered_map, testing::WithParamInterface<graphics_device_typ
         add_pond();
         make_arts("arts"_tag, 65535);
     }
+    ~back_ends() override { stop_hardware_renderer(); }
 
     // Four colours in the quarters of a sprite; one without size; one that no cache has room for; soft smoke;
     // one of a single colour.
@@ -83,12 +85,13 @@ struct back_ends : rendered_map, testing::WithParamInterface<graphics_device_typ
     void start_on(uint16_t kind, uint32_t flags = 0)
     {
         dispose_map();
-        dispose_renderer_for_map();
+        stop_hardware_renderer();
         choose_screen(kind, 640, flags);
         apply_screen_settings();
         set_current_screen_mode(screen.device, screen.mode);
         partition_memory_pools(false, screen_is_hardware(), false);
         start_map();
+        ASSERT_TRUE(start_renderer_for_map());
         initialize_hardware_renderer_for_new_map();
         ASSERT_EQ(hardware_renderer_is_running(), kind != software_device);
         arts = load_collection("arts"_tag);
@@ -305,7 +308,7 @@ TEST_P(back_ends, draw_the_same_with_tiny_caches)
     constexpr uint32_t ground_and_glyphs = 512 * 192 * 2 + 256 * 256;
     d3d_driver driver = describe_graphics_card();
     driver.texture_count = 1;
-    dispose_renderer_for_map();
+    stop_hardware_renderer();
     enumerate_d3d_devices({&driver, 1});
     enumerate_3dfx_boards({{{.texture_memory = 2100}}});
     add_screen_device(describe_rendition_device(ground_and_glyphs + 2100));
@@ -425,7 +428,7 @@ TEST_F(direct3d, draws_the_same_scene_on_a_poorer_card)
     d3d_driver driver = describe_graphics_card();
     driver.has_565 = driver.has_1555 = false;
     driver.needs_square_textures = true;
-    dispose_renderer_for_map();
+    stop_hardware_renderer();
     enumerate_d3d_devices({&driver, 1});
     start_on(direct3d_device);
     EXPECT_LT(compare_blocks(usual, draw_view()), 1.5);

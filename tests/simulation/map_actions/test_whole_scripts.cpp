@@ -1,8 +1,8 @@
 #include "tests/simulation/map_actions/busy_map.h"
 
 #include "platform/sound_output.h"
-#include "shell/recording.h"
 #include "shell/saved_games.h"
+#include "simulation/match/recording.h"
 #include "simulation/match/world_checksum.h"
 #include "sound/sound_manager.h"
 

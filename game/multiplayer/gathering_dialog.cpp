@@ -1,0 +1,96 @@
+#include "multiplayer/gathering_dialog.h"
+
+#include "bitmap_dialogs/text_fields.h"
+#include "input/action_queue.h"
+#include "multiplayer/chat_list.h"
+#include "multiplayer/network_alerts.h"
+#include "networking/network_session.h"
+#include "screens/player_list.h"
+
+namespace vask {
+
+namespace {
+
+void refresh_player_list(dialog *owner, uint16_t item)
+{
+    for (int32_t i = 0; const auto *row = list_control_get_record<player_list_row>(owner, item, i); ++i)
+        if (!find_network_player(static_cast<int32_t>(row->id))) {
+            player_list_remove_player(owner, item, row->id);
+            i = -1;
+        }
+    for (const player_information &player : get_displayed_players()) {
+        const auto id = static_cast<uint32_t>(player.identifier);
+        if (player_list_get_player(owner, item, id))
+            player_list_update_player(owner, item, player, id);
+        else
+            player_list_add_player(owner, item, player, id, 0, true);
+    }
+}
+
+// To the selected player or team, else to everybody.
+void send_chat_from_dialog(dialog *owner)
+{
+    char text[maximum_edit_length];
+    edit_control_get_text(owner, gathering_chat_line_item, text, sizeof(text));
+    if (!text[0])
+        return;
+    const player_list_row *row = player_list_get_selected(owner, gathering_players_item);
+    const chat_audience audience = !row ? chat_to_everyone : row->flags & player_row_is_team ? chat_to_team : chat_to_player;
+    send_chat(audience, row ? static_cast<uint16_t>(row->id) : no_player_id, text);
+    if (audience == chat_to_player && !player_list_test_click_flag(owner, gathering_players_item))
+        list_control_deselect_all(owner, gathering_players_item);
+    edit_control_set_text(owner, gathering_chat_line_item, "");
+}
+
+void update_send_button(dialog *owner)
+{
+    const text_edit *line = get_edit_control_text_edit(owner, gathering_chat_line_item);
+    set_dialog_item_enabled(owner, gathering_send_item, line && line->text[0] && get_network_transport());
+}
+
+} // namespace
+
+dialog *open_gathering_dialog(tag layout, bool is_before_game)
+{
+    begin_gathering(is_before_game);
+    dialog *owner = new_dialog(layout, nullptr, nullptr, 0, dialog_is_centered | dialog_blackens_screen);
+    set_dialog_background(owner, "innd"_tag, 0);
+    edit_control_set_flags(owner, gathering_chat_line_item, edit_has_no_frame, true);
+    edit_control_set_flags(owner, gathering_chat_line_item, edit_has_focus_frame, false);
+    list_control_set_flags(owner, gathering_players_item, list_click_deselects, true);
+    set_dialog_focus(owner, gathering_chat_line_item);
+    set_dialog_default_item(owner, gathering_send_item);
+    set_dialog_cancel_item(owner, gathering_leave_item);
+    set_dialog_item_key(owner, gathering_start_item, 'N', action_command_key);
+    refresh_player_list(owner, gathering_players_item);
+    update_send_button(owner);
+    return owner;
+}
+
+void close_gathering_dialog(dialog *owner)
+{
+    dispose_dialog(owner);
+    end_gathering();
+}
+
+gathering_event run_gathering_dialog(dialog *owner)
+{
+    const uint16_t item = find_dialog_item(owner, gathering_leave_item) ? run_modal_dialog() : uint16_t{gathering_leave_item};
+    if (item == gathering_send_item)
+        send_chat_from_dialog(owner);
+    update_send_button(owner);
+
+    idle_gathering();
+    const gathering_news news = take_gathering_news();
+    if (news.players_have_changed)
+        refresh_player_list(owner, gathering_players_item);
+    for (const chat_line &line : news.chat)
+        chat_add_line(owner, gathering_chat_item, line.is_for_everyone ? chat_player_line : chat_highlighted_line,
+            line.speaker.name, &line.speaker.color, line.text.c_str());
+    const remote_item remote = take_remote_item();
+    if (remote == remote_leave_item && item != gathering_leave_item)
+        show_network_alert(get_network_message(network_message_connection_lost));
+    return {remote == no_remote_item ? item : uint16_t{remote}, news.players_have_changed, news.game_has_changed};
+}
+
+} // namespace vask
