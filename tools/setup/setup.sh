@@ -25,7 +25,7 @@ install_missing_packages() {
   [ "$(id -u)" = 0 ] || as_root=(sudo)
   "${as_root[@]}" apt-get update -q &&
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends "${missing[@]}" || {
-    echo "Could not install ${missing[*]}" >&2
+    echo "Could not install them. Without sudo, root can: apt-get install --no-install-recommends ${missing[*]}" >&2
     exit 1
   }
 }
