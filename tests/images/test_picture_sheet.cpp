@@ -242,8 +242,7 @@ struct picture_sheet : images_on_a_map {
 
 TEST_F(picture_sheet, shows_everything)
 {
-    if (!add_fonts())
-        GTEST_SKIP() << "the fonts of the sheet aren't installed";
+    ASSERT_TRUE(add_fonts()) << "the DejaVu fonts aren't all installed";
     make_collection_tag(sprites, make_sprites());
     start_map();
     font = load_font(sans);
