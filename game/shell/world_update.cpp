@@ -273,8 +273,8 @@ void update_world(int16_t real_time_ticks)
         run = gathered = 0;
 
     gather_tick_commands(gathered);
-    if ((run < 0 || game.game_time + run > game.command_time) && !(game.flags & game_is_out_of_sync))
-        mark_game_out_of_sync();
+    if (run < 0 || game.game_time + run > game.command_time)
+        mark_game_out_of_sync("%d ticks were due, but commands are known only up to tick %d", run, game.command_time);
     game.ticks_run += run;
 
     bool is_over = end_film();

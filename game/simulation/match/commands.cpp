@@ -167,8 +167,8 @@ void enqueue_incoming_command(const command_header *command)
         log_message(__FILE__, __LINE__, "dropped a damaged command of player %d", command->player);
         return;
     }
-    if (!put_command(*incoming_queue, command) && !(game_data->flags & game_is_out_of_sync))
-        mark_game_out_of_sync();
+    if (!put_command(*incoming_queue, command))
+        mark_game_out_of_sync("the queue was full, and a command for tick %d is lost", command->time);
 }
 
 command_header *dequeue_incoming_command(int32_t game_time) { return take_command(*incoming_queue, game_time); }

@@ -3,6 +3,7 @@
 #include "cseries/bit_vectors.h"
 #include "cseries/errors.h"
 #include "cseries/memory.h"
+#include "cseries/text.h"
 #include "definitions/string_definitions.h"
 #include "simulation/match/game_result.h"
 #include "simulation/match/scoring.h"
@@ -11,6 +12,7 @@
 #include "simulation/world/mesh_file.h"
 
 #include <algorithm>
+#include <cstdarg>
 #include <cstddef>
 
 namespace vask {
@@ -230,8 +232,16 @@ void clear_option_4_unless_campaign()
         game_data->options &= ~option_units_need_visible_cells;
 }
 
-void mark_game_out_of_sync()
+void mark_game_out_of_sync(const char *reason, ...)
 {
+    if (game_data->flags & game_is_out_of_sync)
+        return;
+    char text[128];
+    va_list arguments;
+    va_start(arguments, reason);
+    bounded_vsprintf(text, sizeof(text), reason, arguments);
+    va_end(arguments);
+    log_message(__FILE__, __LINE__, "out of step at tick %d: %s", game_data->game_time, text);
     show_halt_message(halt_out_of_sync);
     set_game_flag(game_is_out_of_sync, true);
 }

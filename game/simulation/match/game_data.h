@@ -187,7 +187,8 @@ void set_scores_tied(bool are_tied);
 void end_game();
 void clear_option_4_unless_campaign();
 
-void mark_game_out_of_sync();
+// The machines no longer play one battle. The game goes on; the log tells the first reason.
+void mark_game_out_of_sync(const char *reason, ...) __attribute__((format(printf, 1, 2)));
 void send_periodic_synchronization(int16_t ticks);
 
 } // namespace vask

@@ -1,6 +1,5 @@
 #include "simulation/units/unit_commands.h"
 
-#include "cseries/errors.h"
 #include "cseries/sorting.h"
 #include "cseries/text.h"
 #include "simulation/combat/carried_objects.h"
@@ -150,11 +149,9 @@ void check_synchronization_command(command_header &command, int16_t)
     command_reader reader;
     start_reading_command(reader, &command);
     if (read_command_data(reader, sample, command_codes_synchronization) && sample.game_time == game_data->sync_game_time &&
-        sample.random_seed != game_data->sync_random_seed && !(game_data->flags & game_is_out_of_sync)) {
-        log_message(__FILE__, __LINE__, "out of step at tick %d: the random seed was 0x%08X here, and 0x%08X there",
-            sample.game_time, game_data->sync_random_seed, sample.random_seed);
-        mark_game_out_of_sync();
-    }
+        sample.random_seed != game_data->sync_random_seed)
+        mark_game_out_of_sync("the random seed of tick %d was 0x%08X here, and 0x%08X there", sample.game_time,
+            game_data->sync_random_seed, sample.random_seed);
 }
 
 void execute_monster_order(command_header &command, int16_t issuer)
@@ -564,7 +561,7 @@ void execute_incoming_commands(int32_t game_time)
 {
     while (command_header *command = dequeue_incoming_command(game_time)) {
         if (command->time != game_time)
-            mark_game_out_of_sync();
+            mark_game_out_of_sync("a command for tick %d came too late", command->time);
         const bool has_sender = command->player == command_without_player || players.get(command->player);
         const bool is_too_early = game_data->phase == phase_planning && command->type < number_of_command_types &&
             command_kinds[command->type].waits_for_battle;
