@@ -7,7 +7,6 @@
 #include "simulation/map_actions/scheduler.h"
 #include "simulation/map_actions/script_format.h"
 #include "simulation/map_actions/tag_parameters.h"
-#include "simulation/map_actions/trace.h"
 #include "simulation/world/spatial_groups.h"
 
 #include <algorithm>
@@ -76,7 +75,6 @@ void initialize_map_actions_for_new_map()
     set_map_action_parameter_area({});
     forget_stored_parameter_tags();
     initialize_scheduler_for_new_map();
-    initialize_trace_for_new_map();
 }
 
 void dispose_map_actions()

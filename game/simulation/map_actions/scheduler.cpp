@@ -202,6 +202,7 @@ void activate_map_action(int16_t action)
     map_action *it = map_actions.get(action);
     if (!it || it->flags & map_action_is_active || is_used_up(*it) || !apply_lists_of_change(action, "acoa"_tag, "deoa"_tag))
         return;
+    trace_map_action(action, "activated");
     it->flags |= map_action_is_active | map_action_was_activated | map_action_is_not_yet_executed;
     schedule_map_action(action, true);
 }

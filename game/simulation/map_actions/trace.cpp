@@ -3,6 +3,7 @@
 #include "cseries/errors.h"
 #include "cseries/text.h"
 #include "simulation/map_actions/map_actions.h"
+#include "simulation/match/game_data.h"
 
 #include <cstdarg>
 
@@ -16,7 +17,9 @@ void write_trace(int16_t action, const char *kind, const char *format, va_list a
 {
     char text[256];
     bounded_vsprintf(text, sizeof(text), format, arguments);
-    log_message(__FILE__, __LINE__, "#%d %.64s: %s%s", action, get_map_action_name(action).c_str(), kind, text);
+    const map_action *it = map_actions.get(action);
+    log_message(nullptr, 0, "%6d #%d %s %.64s: %s%s", game_data->game_time, action, tag_to_string(it ? it->type : no_tag),
+        get_map_action_name(action).c_str(), kind, text);
 }
 
 } // namespace
@@ -29,8 +32,6 @@ void set_map_action_debugging(int16_t mode)
         is_debugging = !is_debugging;
     trace_map_action(NONE, "map action debugging on");
 }
-
-void initialize_trace_for_new_map() { is_debugging = false; }
 
 void trace_map_action(int16_t action, const char *format, ...)
 {
