@@ -38,6 +38,7 @@ void transport_packet_to_everyone(benchmark::State &state)
     full_game game;
     const std::string packet = wire_packet(1, everyone_address, 0, "an order");
     for (auto _ : state) {
+        platform::step_clock(1000 / 30); // the host takes only so many packets in a second
         game.clients.front().send(packet);
         game.run(3);
         for (raw_peer &client : game.clients)
