@@ -1,12 +1,10 @@
 // Runs a map without a window, through the game's own start-up, main loop and drawing. The armies on it
 // are ordered to attack each other. Its game folder is "battles" beside the program.
 //
-//     battle MAP TICKS [PICTURE.png] [SOUND.wav] [3d] [800x600] [no-drawing] [film] [close] [save] [peace]
-//            [direct3d | 3dfx | rendition] [fog]
+//     battle MAP TICKS [WORD...]
+//     battle FILM [WORD...]
 //
-// Each run is recorded; "film" plays the last recording instead of a new game. "save" saves the game
-// half way and goes on from there. "close" looks at the thick of the fight. In "peace" both armies
-// only march to and fro. With a WAVE file the battle has sound, and the file gets the mix; "3d" is 3D sound.
+// A film is any file that the game recorded; it ends by itself.
 //
 // With a hardware device a line tells what a frame asked of the graphics card (mean/most).
 //
@@ -26,6 +24,7 @@
 #include "shell/main_loop.h"
 #include "shell/saved_games.h"
 #include "shell/shell.h"
+#include "simulation/map_actions/trace.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/players.h"
@@ -35,16 +34,18 @@
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/objects.h"
 #include "sound/sound_manager.h"
+#include "tag_files/local_tags.h"
+#include "tag_files/tag_groups.h"
 #include "tests/support/starter_data.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
-#include <map>
 #include <string>
-#include <string_view>
 #include <vector>
 
 using namespace vask;
@@ -52,44 +53,74 @@ using namespace vask;
 namespace {
 
 constexpr uint32_t fixed_seed = 0x5EED;
+constexpr const char *film_name = "film"; // of the one that is played
+const std::filesystem::path game_folder = build_folder / "battles";
 
 struct {
     std::string map, picture, sound;
     int32_t ticks = 0;
     int32_t width = 640, height = 480;
     uint16_t device_kind = software_device;
-    bool has_fog = false;
-    bool is_unseen = false;
-    bool is_3d = false;
-    bool is_film = false;
-    bool is_close = false;
-    bool is_saved = false;
-    bool is_peaceful = false;
+    bool is_film, is_unseen, is_close, is_peaceful, is_saved, has_fog, is_3d, lists_checksums, traces_script;
 } battle;
 
-const std::map<std::string_view, bool *> switches = {{"no-drawing", &battle.is_unseen}, {"film", &battle.is_film},
-    {"close", &battle.is_close}, {"save", &battle.is_saved}, {"peace", &battle.is_peaceful}, {"fog", &battle.has_fog},
-    {"3d", &battle.is_3d}};
-const std::map<std::string_view, uint16_t> device_kinds = {
-    {"direct3d", direct3d_device}, {"3dfx", glide_device}, {"rendition", rendition_device}};
+constexpr struct {
+    const char *word, *meaning;
+    void (*take)();
+} words[] = {
+    {"no-drawing", "only the simulation", [] { battle.is_unseen = true; }},
+    {"close", "look at the thick of the fight", [] { battle.is_close = true; }},
+    {"peace", "both armies only march to and fro", [] { battle.is_peaceful = true; }},
+    {"save", "save the game half way, and go on from there", [] { battle.is_saved = true; }},
+    {"checksums", "list the checksum of each part of the world at each tick", [] { battle.lists_checksums = true; }},
+    {"script", "write to the log what the map's script does", [] { battle.traces_script = true; }},
+    {"direct3d", "draw on this hardware device", [] { battle.device_kind = direct3d_device; }},
+    {"3dfx", "or on this", [] { battle.device_kind = glide_device; }},
+    {"rendition", "or on this", [] { battle.device_kind = rendition_device; }},
+    {"fog", "with fog, on a hardware device", [] { battle.has_fog = true; }},
+    {"3d", "with 3D sound", [] { battle.is_3d = true; }},
+};
 
-bool read_words(int count, char **words)
+void print_usage()
 {
-    if (count < 3)
+    std::fprintf(stderr, "battle MAP TICKS [WORD...]\nbattle FILM [WORD...]\n\n");
+    std::fprintf(stderr, "  NAME.png    the last frame\n  NAME.wav    what it sounds like\n  800x600     the screen\n");
+    for (const auto &it : words)
+        std::fprintf(stderr, "  %-12s%s\n", it.word, it.meaning);
+}
+
+bool read_word(const std::string &word)
+{
+    for (const auto &it : words)
+        if (word == it.word) {
+            it.take();
+            return true;
+        }
+    if (word.ends_with(".png"))
+        battle.picture = word;
+    else if (word.ends_with(".wav"))
+        battle.sound = word;
+    else if (word.find_first_not_of("0123456789") == word.npos)
+        battle.ticks = std::atoi(word.c_str());
+    else
+        return std::sscanf(word.c_str(), "%dx%d", &battle.width, &battle.height) == 2;
+    return true;
+}
+
+bool read_command_line(int count, char **arguments)
+{
+    if (count < 2)
         return false;
-    battle.map = words[1];
-    battle.ticks = std::atoi(words[2]);
-    for (int i = 3; i < count; ++i) {
-        if (switches.contains(words[i]))
-            *switches.at(words[i]) = true;
-        else if (device_kinds.contains(words[i]))
-            battle.device_kind = device_kinds.at(words[i]);
-        else if (std::string_view(words[i]).ends_with(".wav"))
-            battle.sound = words[i];
-        else if (std::sscanf(words[i], "%dx%d", &battle.width, &battle.height) != 2)
-            battle.picture = words[i];
-    }
-    return battle.ticks > 0;
+    battle.map = arguments[1];
+    battle.is_film = std::filesystem::is_regular_file(battle.map);
+    battle.ticks = battle.is_film ? INT32_MAX : 0;
+    return std::all_of(arguments + 2, arguments + count, read_word) && battle.ticks > 0;
+}
+
+[[noreturn]] void fail(const std::string &reason)
+{
+    std::fprintf(stderr, "%s (the log: %s)\n", reason.c_str(), (game_folder / "vask_log.txt").c_str());
+    exit_program(1);
 }
 
 struct timing {
@@ -147,8 +178,7 @@ void choose_screen(screen_settings &settings)
         for (settings.mode = 0; device->kind == battle.device_kind && settings.mode < device->mode_count; ++settings.mode)
             if (device->modes[settings.mode].width == battle.width && device->modes[settings.mode].height == battle.height)
                 return;
-    std::fprintf(stderr, "there is no such device, or it has no screen of that size\n");
-    exit_program(1);
+    fail("there is no such device, or it has no screen of that size");
 }
 
 // The player's own settings are back as soon as the map has opened its screen.
@@ -163,17 +193,35 @@ void enter_map()
         run_main_loop_pass();
     while (game_data->state != game_state_playing && game_data->state != game_state_main_menu);
     save_screen_settings(own_settings);
+    if (game_data->state != game_state_playing)
+        fail("the battle can't be started");
 }
 
-// The game that was played last, from its recording.
-bool open_last_film()
+// Nobody is there to read a notice: without its button it goes to standard error.
+void take_button_from_notices()
 {
-    run_main_loop_pass();
-    const tag_identifier film = find_last_recording();
-    if (film == no_tag_identifier || !open_recording_for_playback(film, *get_game_setup()))
-        return false;
+    const std::array<uint8_t, 12> no_items{};
+    write_whole_local_tag("bina"_tag, get_tag_name(find_tag("bina"_tag, "suyw"_tag)), 1, no_items);
+}
+
+void choose_game()
+{
+    game_setup &setup = *get_game_setup();
+    if (!battle.is_film) {
+        setup.random_seed = fixed_seed;
+        setup.first_team_offset = static_cast<uint16_t>(fixed_seed);
+        return;
+    }
+    run_main_loop_pass(); // a film follows on another state
+    if (!open_recording_for_playback(find_tag_by_name(film_group, film_name), setup))
+        fail("the film can't be played");
     set_next_game_state(game_state_playing);
-    return true;
+}
+
+void list_checksums()
+{
+    for (const part_checksum &part : checksum_parts_of_world())
+        std::printf("%d %s %08X\n", game_data->game_time, part.name, part.checksum);
 }
 
 // Orders come in as those of other players do over a network. So they all stand in the recording, and
@@ -242,7 +290,7 @@ void save_and_restore()
 {
     const int32_t saved_time = game_data->game_time;
     if (write_saved_game("battle", make_snapshot(160, 120)) == no_tag_identifier)
-        exit_program(1);
+        fail("the game can't be saved");
     const auto start = std::chrono::steady_clock::now();
     reload_game();
     enter_map();
@@ -306,39 +354,35 @@ void look_at_fight()
 
 } // namespace
 
-int main(int count, char **words)
+int main(int count, char **arguments)
 {
-    if (!read_words(count, words)) {
-        std::fprintf(stderr,
-            "battle MAP TICKS [PICTURE.png] [SOUND.wav] [3d] [800x600] [no-drawing] [film] [close] [save] [peace]\n"
-            "       [direct3d | 3dfx | rendition] [fog]\n");
+    if (!read_command_line(count, arguments)) {
+        print_usage();
         return 2;
     }
     platform::run_options options = platform::make_unattended({});
     options.has_sound = !battle.sound.empty();
-    options.game_folder = build_folder / "battles";
-    copy_starter_game(options.game_folder);
+    options.game_folder = game_folder;
+    copy_starter_game(game_folder);
+    if (battle.is_film) {
+        std::filesystem::create_directory(game_folder / "recordings");
+        std::filesystem::copy_file(
+            battle.map, game_folder / "recordings" / film_name, std::filesystem::copy_options::overwrite_existing);
+    }
     if (!platform::use_run_options(options)) {
         std::fprintf(stderr, "the game's folder can't be written to\n");
         return 1;
     }
 
     start_program(battle.is_film ? "" : ("-mesh " + battle.map).c_str());
-    if (!battle.is_film) {
-        get_game_setup()->random_seed = fixed_seed;
-        get_game_setup()->first_team_offset = static_cast<uint16_t>(fixed_seed);
-    } else if (!open_last_film()) {
-        std::fprintf(stderr, "there is no recording to play\n");
-        exit_program(1);
-    }
+    take_button_from_notices();
+    choose_game();
     if (battle.device_kind == rendition_device && probe_rendition_device())
         add_screen_device(describe_rendition_device());
     set_drawing_enabled(!battle.is_unseen);
+    if (battle.traces_script)
+        set_map_action_debugging(debugging_on);
     enter_map();
-    if (game_data->state != game_state_playing) {
-        std::fprintf(stderr, "the map can't be started; vask_log.txt says why\n");
-        exit_program(1);
-    }
 
     // Nobody is there to close the tips.
     const bool opens_tips = game_preference_is_set(preference_open_information);
@@ -353,6 +397,8 @@ int main(int count, char **words)
     hardware_work work;
     while (game_data->game_time < battle.ticks && !(game_data->flags & game_has_ended)) {
         const int32_t before = game_data->game_time;
+        if (battle.lists_checksums)
+            list_checksums();
         give_orders();
         if (battle.is_close)
             look_at_fight();
@@ -370,12 +416,14 @@ int main(int count, char **words)
     }
     set_game_preference(preference_open_information, opens_tips);
     if (!battle.picture.empty() && !write_picture())
-        std::fprintf(stderr, "couldn't write %s\n", battle.picture.c_str());
+        fail("couldn't write " + battle.picture);
     if (!battle.sound.empty() && !write_sound())
-        std::fprintf(stderr, "couldn't write %s\n", battle.sound.c_str());
+        fail("couldn't write " + battle.sound);
     if (battle.device_kind != software_device)
         work.print();
-    std::printf("ticks=%d tick_ms=%.2f/%.2f frame_ms=%.2f/%.2f units=%d/%d seed=0x%08X state=0x%08X\n", game_data->game_time,
+    // Times differ from run to run: with checksums on standard output they'd only disturb.
+    std::fprintf(battle.lists_checksums ? stderr : stdout,
+        "ticks=%d tick_ms=%.2f/%.2f frame_ms=%.2f/%.2f units=%d/%d seed=0x%08X state=0x%08X\n", game_data->game_time,
         tick.mean(), tick.worst, frame.mean(), frame.worst, count_units_in_play(), placed, get_game_random_seed(),
         checksum_world());
     exit_program(exit_code_player_quit);

@@ -80,39 +80,70 @@ template <class record> uint32_t add(uint32_t crc, std::span<const record> recor
     return calculate_buffer_crc(static_cast<uint32_t>(records.size_bytes()), crc, records.data());
 }
 
-uint32_t checksum_match()
+uint32_t add_random_seed(uint32_t crc)
 {
-    std::vector<int32_t> state = {
-        static_cast<int32_t>(get_game_random_seed()), game_data->phase, game_data->phase_countdown, game_data->winning_team};
+    const uint32_t seed = get_game_random_seed();
+    return add<uint32_t>(crc, {&seed, 1});
+}
+
+uint32_t add_match(uint32_t crc)
+{
+    std::vector<int32_t> state = {game_data->phase, game_data->phase_countdown, game_data->winning_team};
     for (int16_t team = 0; team < maximum_teams; ++team)
         for (int16_t other = 0; other < maximum_teams; ++other)
             state.push_back(teams_are_allied(team, other));
-    uint32_t crc = add<int32_t>(0, state);
-    crc = add(crc, get_unit_statistics());
-    return add(crc, get_statistics_history().samples);
+    return add<int32_t>(crc, state);
+}
+
+uint32_t add_statistics(uint32_t crc) { return add(add(crc, get_unit_statistics()), get_statistics_history().samples); }
+
+uint32_t add_array(uint32_t crc, const simulated_array &array)
+{
+    std::vector<uint8_t> copy(array.records->element_size);
+    for (int16_t index = 0; index < array.records->high_water_count; ++index) {
+        const datum *record = get_datum(*array.records, index);
+        if (!record)
+            continue;
+        std::memcpy(copy.data(), record, copy.size());
+        if (array.forget_local_parts)
+            array.forget_local_parts(copy.data());
+        crc = add<uint8_t>(crc, copy);
+    }
+    return crc;
+}
+
+uint32_t add_ground(uint32_t crc)
+{
+    const size_t cells = static_cast<size_t>(loaded_mesh.columns) * loaded_mesh.rows;
+    return loaded_mesh.cells ? add<mesh_cell>(crc, {loaded_mesh.cells, cells}) : crc;
+}
+
+// visit(name, add) for each part of the world; add(crc) goes on from an earlier part's number.
+template <class visitor> void visit_parts(visitor visit)
+{
+    visit("random seed", add_random_seed);
+    visit("match", add_match);
+    visit("statistics", add_statistics);
+    for (const simulated_array &array : simulated_arrays)
+        visit(array.records->name, [&](uint32_t crc) { return add_array(crc, array); });
+    visit("map actions", checksum_map_actions);
+    visit("ground", add_ground);
 }
 
 } // namespace
 
 uint32_t checksum_world()
 {
-    uint32_t crc = checksum_match();
-    std::vector<uint8_t> copy;
-    for (const simulated_array &array : simulated_arrays)
-        for (int16_t index = 0; index < array.records->high_water_count; ++index) {
-            const datum *record = get_datum(*array.records, index);
-            if (!record)
-                continue;
-            copy.resize(array.records->element_size);
-            std::memcpy(copy.data(), record, copy.size());
-            if (array.forget_local_parts)
-                array.forget_local_parts(copy.data());
-            crc = calculate_buffer_crc(static_cast<uint32_t>(copy.size()), crc, copy.data());
-        }
-    crc = checksum_map_actions(crc);
-    const size_t cells = static_cast<size_t>(loaded_mesh.columns) * loaded_mesh.rows;
-    return loaded_mesh.cells ? calculate_buffer_crc(static_cast<uint32_t>(cells * sizeof(mesh_cell)), crc, loaded_mesh.cells)
-                             : crc;
+    uint32_t crc = 0;
+    visit_parts([&](const char *, auto add) { crc = add(crc); });
+    return crc;
+}
+
+std::vector<part_checksum> checksum_parts_of_world()
+{
+    std::vector<part_checksum> parts;
+    visit_parts([&](const char *name, auto add) { parts.push_back({name, add(0)}); });
+    return parts;
 }
 
 } // namespace vask

@@ -3,9 +3,17 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 namespace vask {
 
 uint32_t checksum_world();
+
+// One for each data array and what else the world consists of: they tell where two worlds differ.
+struct part_checksum {
+    const char *name;
+    uint32_t checksum;
+};
+std::vector<part_checksum> checksum_parts_of_world();
 
 } // namespace vask
