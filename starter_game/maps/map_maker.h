@@ -24,6 +24,7 @@ struct place { // in cells
     place moved(vask::angle facing, double ahead, double aside = 0) const;
 };
 
+// As on a compass, though the overhead map shows the east on its left.
 constexpr vask::angle facing_east = 0, facing_south = 16384, facing_west = 32768, facing_north = 49152;
 
 // Scripts name what stands on a map by the identifiers of its markers.

@@ -17,7 +17,8 @@ namespace {
 //     flag       counts by being there; a switch counts by its value, true or false
 //     real       is a share, 1 for the whole, where nothing else is said
 //     distance   is in cells here; in the parameter a cell is world_one
-//     polygon    is convex, its corners counter-clockwise on the map; without flag "clpo" its last side is open
+//     polygon    is convex, its corners clockwise on the overhead map, as (0, 0) (0, 1) (1, 1) (1, 0); without flag "clpo" its
+//                last side is open
 //     starts     names lists of actions, which are activated at that moment
 //     goes on    means many checks: let the action stop on success, or never. Most end by themselves
 //                with the last of their units
@@ -34,8 +35,8 @@ constexpr map_action_type types[] = {
     //   each    integer "ammo": has more shots than this, or else real "mana": more of its mana; point "fwan": is on its way to
     //           within 3 cells of there; flag "sele": is selected, for the training map alone. Of nobody all this is true
     //   any     field_name "hold": carries this projectile (flag "_all": each does); flag "taun": taunts
-    //   average real "<vit", ">vit": health; real "<pow", ">pow": power; who is missing counts as 0; real "devi": their health
-    //           has changed by more than this since the action was activated
+    //   average real "<vit", ">vit": health; real "<pow", ">pow": the Combined Power of their kind; who is missing counts as 0;
+    //           real "devi": their health has changed by more than this since the action was activated
     //   also    real "por<", "por>": the power of team 0 among them is at most, at least so many times that of team 1;
     //           integer "<dif", ">dif" or "diff", "=dif": the difficulty is at most, at least, exactly this
     //   instead of all but the difficulty, flag "user": the player has ordered one of them; of everything, distances "clos":
@@ -44,8 +45,8 @@ constexpr map_action_type types[] = {
     // An enemy could strike at units "subj", or none of them is left.
     {"look"_tag, run_look},
     // Asks about a match that is played for points.
-    //   takes integers "type": it has one of these types; or else integer "team": this team is still in it, and no other
-    //         (flag "ties": others may be), with at least integer "scor" points (0)
+    //   takes integers "type": scoring_types, of which it has one; or instead integer "team": this team is still in it, and no
+    //         other (flag "ties": others may be), with at least integer "scor" points (0)
     {"ngty"_tag, run_standing_test},
     // Asks how far a match has come.
     //   takes flag "plan": past its planning time; flag "deth": to sudden death; flag "over": to its end; integer "time": at
@@ -60,7 +61,7 @@ constexpr map_action_type types[] = {
     {"acli"_tag, run_action_list},
     // Goes on triggering its keys; a key is on while it succeeds. Triggers others as that changes.
     //   needs actions "keys": up to eight
-    //   takes actions "acti", "deac": one for each key, for when that goes on, off; the list string_to_tag("2"): first the
+    //   takes actions "acti" and "deac": one for each key, for when that goes on, off; the list string_to_tag("2"): first the
     //         action for when two keys are on, then perhaps one that prevents it while it succeeds; likewise for other numbers;
     //         flag "reqs": without effect
     {"lock"_tag, run_lock},
@@ -145,9 +146,9 @@ constexpr map_action_type types[] = {
     //   takes points "poly": of "obje" only the visible ones in this polygon; flag "repo": outside it; flag "near": all attack
     //         the nearest; flag "dore": who has a target keeps it; flag "spec": with their special ability
     {"atta"_tag, run_attack},
-    // Has healers heal the weakest of their friends, and succeeds.
-    //   needs units "subj": the healers; units "ally"; real "<vit": only below this health
-    //   takes actions "fall": triggered when all are in better health
+    // Has one healer heal the weakest of his friends, and succeeds.
+    //   needs units "subj": the first in play is the healer; units "ally"; real "<vit": only below this health
+    //   takes actions "fall": the first is triggered when all are in better health
     {"sham"_tag, run_healer},
 
     // Groups. A group holds units, and triggers the states that lead them. They keep "owgr", "subs" and "chil" for themselves.
@@ -158,7 +159,7 @@ constexpr map_action_type types[] = {
     // Guards a place.
     //   needs point "poin"; distances "radi": they attack who comes within the first, by chance also within the second, and
     //         until he is beyond that; actions "acti": the first is triggered to send them back, with them as its "subj"; the
-    //         second lists in its own "radi" how far they may chase
+    //         second only holds distances "radi", of which the second is how far they may chase
     //   takes actions "rese": triggered instead of going back once some have died; actions "inhi", of a linked action: they
     //         stay while one of these has succeeded
     {"guar"_tag, run_guard},
@@ -242,10 +243,10 @@ constexpr map_action_type types[] = {
     //   drawing point "cent": the legion's own place there (the first group's); facings "grfa": for each group (0);
     //           facing "faci": of the legion (the first group's); integers "grfo": a formation_type (formation_long_line)
     //   takes   distances "atra": attacks who is within the first until he is beyond the second (20, 28), real "pora": if it
-    //           has so many times his power (2); real "vide": attacks when it has lost more health than this since the last
-    //           check (1); distance "vira": how far it sees (50); distance "podt": how much farther a stronger enemy may be
-    //           (4); integers "grgd": for each group the number of one, from 0, that it stays with (NONE); flag "circ": the
-    //           line is a circle's radius; actions "alli": legions that attack with it
+    //           has so many times his power (2); real "vide": attacks when it has lost more points of health than this since
+    //           the last check (1); distance "vira": how far it sees (50); distance "podt": how much farther a stronger enemy
+    //           may be (4); integers "grgd": for each group the number of one, from 0, that it stays with (NONE);
+    //           flag "circ": the line is a circle's radius; actions "alli": legions that attack with it
     //   starts  actions "acat", and stops "deat": it attacks; "acmo", "demo": it holds again; "fall": it can't hold, and leaves
     //           its units to these
     {"legi"_tag, run_legion},
@@ -257,10 +258,10 @@ constexpr map_action_type types[] = {
     // A gate: waves of units come out of a model, each when the ground there is clear. Succeeds after the last.
     //   needs  models "mode" or model_animations "anim": up to five; actions "wave": each with its "subj"; real "dura": seconds
     //          that a wave takes
-    //   takes  point "cent", distance "radi": where they appear (around the models); actions "next": another gate, with which
-    //          those who stand in the two change places, from the start if both have flag "_out"; flag "knce", "wace": the
-    //          models, the units are centred by their bounds (by their average); actions "strt": triggered when a wave begins
-    //          to come
+    //   takes  point "cent", distance "radi": where they appear (around the models); flag "knce", "wace": the models, the units
+    //          are centred by their bounds (by their average); actions "strt": triggered when a wave begins to come;
+    //          actions "next": another gate, with a "next" too. Then no waves come, but those who stand in the two gates change
+    //          places, and a "wave" of each lists them; flag "_out": without effect, but without "next" nobody ever comes
     //   starts actions "acow": one for each wave, when it has come
     {"knot"_tag, run_gate},
 
