@@ -2,9 +2,7 @@
 
 #include "cseries/system_services.h"
 #include "cseries/text.h"
-#include "definitions/loading_progress.h"
 #include "definitions/progress_dialog.h"
-#include "definitions/string_definitions.h"
 #include "metaserver/lobby_account.h"
 #include "multiplayer/gathering.h"
 #include "multiplayer/join_dialog.h"

@@ -6,7 +6,6 @@
 #include "simulation/world/mesh.h"
 
 #include <cmath>
-#include <cstring>
 #include <numbers>
 
 namespace vask {

@@ -9,7 +9,6 @@
 #include "render/renderer.h"
 #include "render/view.h"
 #include "screens/film_dialogs.h"
-#include "shell/shell.h"
 #include "shell/vask.h"
 #include "simulation/match/recording.h"
 #include "tag_files/local_tags.h"
