@@ -204,6 +204,15 @@ void take_button_from_notices()
     write_whole_local_tag("bina"_tag, get_tag_name(find_tag("bina"_tag, "suyw"_tag)), 1, no_items);
 }
 
+void bring_film()
+{
+    const std::filesystem::path film = game_folder / "recordings" / film_name;
+    std::filesystem::create_directory(film.parent_path());
+    std::error_code missing;
+    if (!std::filesystem::equivalent(battle.map, film, missing)) // it may be the one that was played last
+        std::filesystem::copy_file(battle.map, film, std::filesystem::copy_options::overwrite_existing);
+}
+
 void choose_game()
 {
     game_setup &setup = *get_game_setup();
@@ -220,6 +229,10 @@ void choose_game()
 
 void list_checksums()
 {
+    static int32_t next_tick = 0; // the first passes run none
+    if (game_data->game_time < next_tick)
+        return;
+    next_tick = game_data->game_time + 1;
     for (const part_checksum &part : checksum_parts_of_world())
         std::printf("%d %s %08X\n", game_data->game_time, part.name, part.checksum);
 }
@@ -364,11 +377,8 @@ int main(int count, char **arguments)
     options.has_sound = !battle.sound.empty();
     options.game_folder = game_folder;
     copy_starter_game(game_folder);
-    if (battle.is_film) {
-        std::filesystem::create_directory(game_folder / "recordings");
-        std::filesystem::copy_file(
-            battle.map, game_folder / "recordings" / film_name, std::filesystem::copy_options::overwrite_existing);
-    }
+    if (battle.is_film)
+        bring_film();
     if (!platform::use_run_options(options)) {
         std::fprintf(stderr, "the game's folder can't be written to\n");
         return 1;
