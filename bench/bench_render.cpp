@@ -46,10 +46,10 @@ void draw_frames(benchmark::State &state, int32_t step)
     }
     render_statistics statistics{};
     get_render_statistics(statistics);
-    state.counters["land"] = statistics.drawn[1];
-    state.counters["models"] = statistics.drawn[5];
-    state.counters["sprites"] = statistics.drawn[7];
-    state.counters["reflected"] = statistics.drawn[6] + statistics.drawn[8];
+    state.counters["land"] = statistics.drawn[counted_landscape];
+    state.counters["models"] = statistics.drawn[counted_models];
+    state.counters["sprites"] = statistics.drawn[counted_sprites];
+    state.counters["reflected"] = statistics.drawn[counted_reflected_models] + statistics.drawn[counted_reflected_sprites];
 }
 
 void frame_while_the_camera_moves(benchmark::State &state) { draw_frames(state, 42); }

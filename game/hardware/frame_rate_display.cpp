@@ -41,10 +41,12 @@ std::string measure_frame_rate()
 std::string describe_last_frame()
 {
     constexpr struct {
-        int32_t counter;
+        render_counter counter;
         const char *name;
-    } rows[] = {{0, "triangles"}, {1, "landscape"}, {2, "reflected landscape"}, {5, "models"}, {6, "reflected models"},
-        {7, "sprites"}, {8, "reflected sprites"}};
+    } rows[] = {{counted_triangles, "triangles"}, {counted_landscape, "landscape"},
+        {counted_reflected_landscape, "reflected landscape"}, {counted_models, "models"},
+        {counted_reflected_models, "reflected models"}, {counted_sprites, "sprites"},
+        {counted_reflected_sprites, "reflected sprites"}};
     render_statistics statistics{};
     get_render_statistics(statistics);
     std::string text = fill_text("\r%d of %d KB",

@@ -131,14 +131,14 @@ void get_render_statistics(render_statistics &statistics)
         uint16_t *counters = item->flags & render_item_is_culled ? statistics.culled : statistics.drawn;
         const int reflected = item->flags & render_item_is_in_second_pass ? 1 : 0;
         if (!is_triangle(*item)) {
-            ++counters[7 + reflected];
+            ++counters[counted_sprites + reflected];
             continue;
         }
-        ++counters[0];
+        ++counters[counted_triangles];
         if (item->kind == landscape_triangle_item)
-            ++counters[1 + reflected];
+            ++counters[counted_landscape + reflected];
         else if (item->kind == model_triangle_item)
-            ++counters[5 + reflected];
+            ++counters[counted_models + reflected];
     }
 }
 

@@ -33,11 +33,21 @@ template <class drawer> void for_each_item_in_drawing_order(const render_list &l
 
 void draw_frame(const view_data &view, const render_list &list);
 
+// What is counted of a frame. The counter of a kind's reflections follows its own.
+enum render_counter {
+    counted_triangles, // of every kind
+    counted_landscape,
+    counted_reflected_landscape,
+    counted_models = 5, // the two before aren't used
+    counted_reflected_models,
+    counted_sprites,
+    counted_reflected_sprites,
+    number_of_render_counters
+};
+
 struct render_statistics {
     uint32_t used_memory, memory_size;
-    // Triangles, landscape triangles, those that are reflections, two unused, model triangles, their
-    // reflections, rectangles, their reflections.
-    uint16_t drawn[9], culled[9];
+    uint16_t drawn[number_of_render_counters], culled[number_of_render_counters];
 };
 void get_render_statistics(render_statistics &statistics); // of the last frame; before it nothing is written
 

@@ -32,12 +32,20 @@ constexpr int32_t maximum_detour_depth = 20;
 constexpr int32_t longest_look_ahead = 16 * world_one;
 constexpr int32_t longest_line_piece = 60 * world_one;
 constexpr int32_t straight_step_cost = 16, diagonal_step_cost = 22;
+constexpr int32_t number_of_estimates = INT16_MAX + 1; // of what a whole route costs
 constexpr int16_t no_direction = -1;
 constexpr int16_t first_straight_direction = 4;
 
 // Between a unit and an obstacle.
 constexpr int32_t touching_distance = 95;
-constexpr int32_t wide_spacing = 255; // where there is room
+constexpr int32_t wide_spacing = 255;         // where there is room
+constexpr int32_t detour_length = 256;        // past the obstacle
+constexpr int32_t overtaking_distance = 1024; // to a slower friend ahead, who is no obstacle before
+
+// Nearer to its goal on both axes, a unit has arrived.
+constexpr int32_t arrival_distance = 128, arrival_distance_at_target = 512;
+
+constexpr int32_t cells_looked_at = 16; // for obstacles, along each side
 
 struct path_node {
     uint16_t parent;
@@ -80,10 +88,10 @@ public:
     }
 
 private:
-    static constexpr int32_t number_of_words = 32768 / 64;
+    static constexpr int32_t number_of_words = number_of_estimates / 64;
     static constexpr uint16_t bottom = 0xFFFF;
     uint64_t has_pile[number_of_words];
-    uint16_t top[32768];
+    uint16_t top[number_of_estimates];
     uint16_t below[maximum_nodes];
     int32_t lowest, count;
 };
@@ -142,7 +150,7 @@ struct {
     int32_t detour_depth;
 } scratch;
 
-int16_t saturate(int32_t value) { return static_cast<int16_t>(std::min(value, 32767)); }
+int16_t saturate(int32_t value) { return static_cast<int16_t>(std::min(value, INT16_MAX)); }
 
 bool is_blocked(uint16_t impassable_mask, int32_t terrain) { return impassable_mask >> terrain & 1; }
 
@@ -340,7 +348,7 @@ bool describe_monster_obstacle(const monster &self, const monster &other, path_o
         return false;
     if (other.action == action_moving && is_allied &&
         angle_difference(own_object.facing, other_object.facing) < quarter_circle &&
-        (self.base_speed <= other.base_speed || distance2d(own_object.location, other_object.location) > 1024))
+        (self.base_speed <= other.base_speed || distance2d(own_object.location, other_object.location) > overtaking_distance))
         return false;
     if (other.action == action_idle && other.flags & monster_plans_movement)
         return false;
@@ -368,7 +376,7 @@ void collect_path_obstacles(const monster &self)
     scratch.object_radius = own_object.radius;
     scratch.pathfinding_radius = get_definition_of(self)->pathfinding_radius;
 
-    get_cell_square_ahead(own_object.location.x, own_object.location.y, 16, self.facing_goal)
+    get_cell_square_ahead(own_object.location.x, own_object.location.y, cells_looked_at, self.facing_goal)
         .for_each_cell([&](const mesh_cell &cell) {
             for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
                 const object &other = objects[index];
@@ -462,11 +470,11 @@ bool find_first_obstacle(const world_point2d &point, obstacle_tangents &tangents
     const int32_t radius = get_obstacle_distance(*widest);
     int32_t reach;
     if (widest_distance <= radius + unit_spacing) {
-        reach = radius - widest->radius + 256;
+        reach = radius - widest->radius + detour_length;
     } else {
         const int64_t side = widest_distance < radius + wide_spacing ? radius + unit_spacing : radius + wide_spacing;
         const int64_t squared = int64_t{widest_distance} * widest_distance - side * side;
-        reach = integer_square_root(static_cast<uint32_t>(std::max<int64_t>(squared, 0))) + 256;
+        reach = integer_square_root(static_cast<uint32_t>(std::max<int64_t>(squared, 0))) + detour_length;
     }
     if (is_touched)
         widest->radius = 0;
@@ -606,7 +614,7 @@ void update_path_goal(int16_t monster_index)
     collect_path_obstacles(self);
     if (!(way->flags & path_turns))
         push_goal_out_of_obstacles(self, self.goal);
-    const int32_t reach = self.flags & monster_attacks_target ? 512 : 128;
+    const int32_t reach = self.flags & monster_attacks_target ? arrival_distance_at_target : arrival_distance;
     if (std::abs(self.goal.x - position.x) < reach && std::abs(self.goal.y - position.y) < reach)
         self.flags &= ~monster_keeps_going;
     else
@@ -649,7 +657,7 @@ uint8_t cell_neighbor_mask(int32_t cell_x, int32_t cell_y, uint16_t impassable_m
 int16_t path_distance_estimate(int32_t dx, int32_t dy)
 {
     const int32_t x = std::abs(dx), y = std::abs(dy);
-    return saturate(16 * std::max(x, y) + 8 * std::min(x, y));
+    return saturate(straight_step_cost * std::max(x, y) + straight_step_cost / 2 * std::min(x, y));
 }
 
 } // namespace vask

@@ -93,7 +93,7 @@ TEST_F(odd_projectiles, a_bolt_of_countless_copies_and_forks_is_drawn_and_the_fr
     run_passes(1);
     render_statistics frame{};
     get_render_statistics(frame);
-    EXPECT_GT(frame.drawn[0] - frame.drawn[1], 100) << "triangles that are not the ground";
+    EXPECT_GT(frame.drawn[counted_triangles] - frame.drawn[counted_landscape], 100) << "triangles that are not the ground";
 }
 
 TEST_F(odd_projectiles, the_blast_that_one_is_promoted_to_comes_once)
