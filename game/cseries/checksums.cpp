@@ -4,55 +4,21 @@
 #include "cseries/memory.h"
 
 #include <algorithm>
-#include <cstring>
+#include <zlib.h>
 
 namespace vask {
 
 namespace {
 
-// Eight tables: entry [n][byte] is the register after the byte and n zero bytes, so that eight bytes
-// are taken at once.
-struct crc_tables {
-    uint32_t entries[8][256];
-};
-
-constexpr crc_tables build_crc_table()
-{
-    crc_tables tables{};
-    for (uint32_t byte = 0; byte < 256; ++byte) {
-        uint32_t value = byte;
-        for (int bit = 0; bit < 8; ++bit)
-            value = value & 1 ? value >> 1 ^ 0xEDB88320 : value >> 1;
-        tables.entries[0][byte] = value;
-    }
-    for (int zeros = 1; zeros < 8; ++zeros)
-        for (uint32_t byte = 0; byte < 256; ++byte) {
-            const uint32_t before = tables.entries[zeros - 1][byte];
-            tables.entries[zeros][byte] = before >> 8 ^ tables.entries[0][before & 0xFF];
-        }
-    return tables;
-}
-
-constexpr crc_tables crc = build_crc_table();
 constexpr uint32_t crc_start = 0xFFFFFFFF;
 
 } // namespace
 
 uint32_t calculate_buffer_crc(uint32_t length, uint32_t value, const void *buffer)
 {
-    auto *bytes = static_cast<const uint8_t *>(buffer);
-    const auto &table = crc.entries;
-    for (; length >= 8; length -= 8, bytes += 8) {
-        uint32_t low, high;
-        std::memcpy(&low, bytes, 4);
-        std::memcpy(&high, bytes + 4, 4);
-        low ^= value;
-        value = table[7][low & 0xFF] ^ table[6][low >> 8 & 0xFF] ^ table[5][low >> 16 & 0xFF] ^ table[4][low >> 24] ^
-            table[3][high & 0xFF] ^ table[2][high >> 8 & 0xFF] ^ table[1][high >> 16 & 0xFF] ^ table[0][high >> 24];
-    }
-    for (; length > 0; --length)
-        value = value >> 8 ^ table[0][(value ^ *bytes++) & 0xFF];
-    return value;
+    if (length == 0) // for which a null buffer will do; zlib starts anew then
+        return value;
+    return ~static_cast<uint32_t>(crc32(~value, static_cast<const Bytef *>(buffer), length));
 }
 
 uint32_t calculate_data_crc(const void *buffer, uint32_t length) { return ~calculate_buffer_crc(length, crc_start, buffer); }
