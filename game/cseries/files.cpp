@@ -1,7 +1,7 @@
 #include "cseries/files.h"
 
 #include "cseries/characters.h"
-#include "cseries/lock_file.h"
+#include "cseries/file_kinds.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "platform/file_chooser.h"

@@ -1,7 +1,7 @@
 #include "cseries/files.h"
 
 #include "cseries/checksums.h"
-#include "cseries/lock_file.h"
+#include "cseries/file_kinds.h"
 #include "cseries/system_services.h"
 #include "platform/clock.h"
 #include "platform/files.h"
