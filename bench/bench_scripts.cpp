@@ -2,7 +2,7 @@
 
 #include "bench/timed_ticks.h"
 #include "simulation/map_actions/scheduler.h"
-#include "simulation/map_actions/script_writer.h"
+#include "starter_game/writers/script_writer.h"
 
 #include <benchmark/benchmark.h>
 #include <numeric>

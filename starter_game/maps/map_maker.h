@@ -1,11 +1,11 @@
 // A map under construction: its settings, its markers and its script.
 #pragma once
 
-#include "simulation/map_actions/script_writer.h"
 #include "simulation/world/mesh_file.h"
 #include "starter_game/art/art.h"
 #include "starter_game/maps/land.h"
 #include "starter_game/maps/landmarks.h"
+#include "starter_game/writers/script_writer.h"
 
 #include <cstdint>
 #include <initializer_list>

@@ -1,7 +1,6 @@
 #include "starter_game/screens/prologue.h"
 
 #include "platform/files.h"
-#include "platform/movie_writer.h"
 #include "platform/sound_output.h"
 #include "starter_game/art/figures.h"
 #include "starter_game/art/sprites.h"
@@ -10,6 +9,7 @@
 #include "starter_game/maps/land.h"
 #include "starter_game/maps/valley.h"
 #include "starter_game/sounds/music.h"
+#include "starter_game/writers/movie_writer.h"
 
 #include <algorithm>
 
@@ -225,7 +225,7 @@ bool write_prologue()
     flight view;
     const auto draw = [&](int32_t number, uint8_t *pixels) { view.draw(double(number) / (count - 1), pixels); };
     return platform::create_folder("cutscenes") == platform::file_ok &&
-        platform::write_movie("cutscenes\\prologue.smk", {width, height, pictures_per_second, count, draw}, music);
+        vask::write_movie("cutscenes\\prologue.smk", {width, height, pictures_per_second, count, draw}, music);
 }
 
 } // namespace starter_game

@@ -1,7 +1,6 @@
 #include "starter_game/sounds/sounds.h"
 
 #include "platform/files.h"
-#include "platform/movie_writer.h"
 #include "simulation/match/announcement_numbers.h"
 #include "simulation/units/monster_definitions.h"
 #include "sound/sound_definitions.h"
@@ -9,6 +8,7 @@
 #include "starter_game/sounds/music.h"
 #include "starter_game/sounds/noises.h"
 #include "starter_game/units/weapons.h"
+#include "starter_game/writers/movie_writer.h"
 
 #include <algorithm>
 #include <functional>
@@ -329,7 +329,7 @@ bool write_sound_tags()
 bool write_music_tracks()
 {
     static_assert(march_track == 2);
-    return platform::create_folder("music") == platform::file_ok && platform::write_music("music\\02.flac", play_piece(march));
+    return platform::create_folder("music") == platform::file_ok && write_music("music\\02.flac", play_piece(march));
 }
 
 } // namespace starter_game

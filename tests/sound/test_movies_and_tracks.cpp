@@ -5,9 +5,9 @@
 #include "platform/display.h"
 #include "platform/input.h"
 #include "platform/movie.h"
-#include "platform/movie_writer.h"
 #include "screens/cutscenes.h"
 #include "sound/cd_audio.h"
+#include "starter_game/writers/movie_writer.h"
 #include "tests/sound/heard_battle.h"
 #include "tests/support/dialog_test.h"
 
@@ -42,7 +42,7 @@ struct movies : heard_battle {
             for (int32_t i = 0; i < 3 * width * height; ++i)
                 pixels[i] = i % 3 == (number < 2 ? 0 : 2) ? 255 : 0;
         };
-        ASSERT_TRUE(platform::write_movie(path, {width, height, 2, 4, draw}, make_tone(2 * one_second, 2)));
+        ASSERT_TRUE(write_movie(path, {width, height, 2, 4, draw}, make_tone(2 * one_second, 2)));
     }
 
     // How long it took, or NONE. The menu follows.
@@ -148,7 +148,7 @@ TEST_F(tracks, fade_in_loop_and_stop)
     EXPECT_LT(measure(listen()).both(), silence) << "without the folder";
 
     platform::create_folder("music");
-    ASSERT_TRUE(platform::write_music("music\\02.flac", make_tone(one_second / 2, 2)));
+    ASSERT_TRUE(write_music("music\\02.flac", make_tone(one_second / 2, 2)));
     platform::write_whole_file("music\\03.wav", "RIFF", 4);
     initialize_cd_audio();
     const auto hear = [](int32_t ticks) { return measure(listen(ticks)).left / 5657; };

@@ -7,12 +7,12 @@
 #include "shell/shell.h"
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/map_actions/procedure_units.h"
-#include "simulation/map_actions/script_writer.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/model_animations.h"
 #include "simulation/world/unit_definitions.h"
+#include "starter_game/writers/script_writer.h"
 #include "tests/support/starter_data.h"
 #include "tests/support/tag_store.h"
 

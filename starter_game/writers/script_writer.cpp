@@ -1,4 +1,4 @@
-#include "simulation/map_actions/script_writer.h"
+#include "starter_game/writers/script_writer.h"
 
 #include "cseries/errors.h"
 #include "simulation/map_actions/script_format.h"

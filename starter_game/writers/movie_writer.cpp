@@ -1,4 +1,4 @@
-#include "platform/movie_writer.h"
+#include "starter_game/writers/movie_writer.h"
 
 #include "platform/files.h"
 #include "platform/sound_output.h"
@@ -12,7 +12,7 @@ extern "C" {
 #include <algorithm>
 #include <vector>
 
-namespace platform {
+namespace vask {
 
 namespace {
 
@@ -44,7 +44,7 @@ public:
     bool write(const char *name, const char *format_name, const movie_pictures &pictures, std::span<const int16_t> samples)
     {
         av_log_set_level(AV_LOG_ERROR);
-        const std::string path = get_system_path(name);
+        const std::string path = platform::get_system_path(name);
         if (path.empty() || avformat_alloc_output_context2(&format, nullptr, format_name, nullptr) < 0)
             return false;
         format->flags |= AVFMT_FLAG_BITEXACT; // no random identifiers: the same bytes each time
@@ -52,7 +52,7 @@ public:
             avio_open(&format->pb, ("file:" + path).c_str(), AVIO_FLAG_WRITE) >= 0 &&
             avformat_write_header(format, nullptr) >= 0;
         for (int32_t number = 0; is_written && number < pictures.count; ++number)
-            is_written = write_sound_until(samples, int64_t{number} * sound_rate / pictures.per_second) &&
+            is_written = write_sound_until(samples, int64_t{number} * platform::sound_rate / pictures.per_second) &&
                 write_picture(pictures, number);
         return is_written && write_sound_until(samples, INT64_MAX) && encode(picture, nullptr) && encode(sound, nullptr) &&
             av_write_trailer(format) >= 0;
@@ -99,10 +99,10 @@ private:
     {
         AVCodecContext &it = *(sound.encoder = avcodec_alloc_context3(avcodec_find_encoder(AV_CODEC_ID_FLAC)));
         sound.frame->format = it.sample_fmt = AV_SAMPLE_FMT_S16;
-        sound.frame->sample_rate = it.sample_rate = sound_rate;
+        sound.frame->sample_rate = it.sample_rate = platform::sound_rate;
         av_channel_layout_default(&it.ch_layout, 2);
         av_channel_layout_default(&sound.frame->ch_layout, 2);
-        it.time_base = {1, sound_rate};
+        it.time_base = {1, platform::sound_rate};
         if (!open_track(sound))
             return false;
         sound.frame->nb_samples = it.frame_size;
@@ -161,4 +161,4 @@ bool write_movie(const char *name, const movie_pictures &pictures, std::span<con
 
 bool write_music(const char *name, std::span<const int16_t> sound) { return media_writer().write(name, "flac", {}, sound); }
 
-} // namespace platform
+} // namespace vask

@@ -5,7 +5,7 @@
 #include <functional>
 #include <span>
 
-namespace platform {
+namespace vask {
 
 struct movie_pictures {
     int32_t width, height; // both even
@@ -16,4 +16,4 @@ struct movie_pictures {
 bool write_movie(const char *name, const movie_pictures &pictures, std::span<const int16_t> sound); // Matroska
 bool write_music(const char *name, std::span<const int16_t> sound);                                 // FLAC
 
-} // namespace platform
+} // namespace vask
