@@ -56,7 +56,6 @@ file_error convert_error(int system_error)
     case EDQUOT: return disk_is_full;
     case ENAMETOOLONG:
     case EINVAL: return file_name_invalid;
-    case ENOTEMPTY: return folder_not_empty;
     default: return file_failure;
     }
 }
@@ -441,12 +440,6 @@ file_error delete_file(const char *name)
 {
     const location found = locate_existing(name);
     return found.error ? found.error : result_of(unlinkat(get_folder_descriptor(), found.path.c_str(), 0));
-}
-
-file_error delete_folder(const char *name)
-{
-    const location found = locate_existing(name);
-    return found.error ? found.error : result_of(unlinkat(get_folder_descriptor(), found.path.c_str(), AT_REMOVEDIR));
 }
 
 file_error rename_file(const char *name, const char *new_name)

@@ -24,7 +24,6 @@ enum file_error : int16_t {
     file_already_exists = 80,
     disk_is_full = 112,
     file_name_invalid = 123,
-    folder_not_empty = 145,
     file_failure = 31, // anything else
 };
 
@@ -79,7 +78,6 @@ file_error create_new_file(const char *name); // fails when any letter-case vari
 file_error create_or_empty_file(const char *name);
 file_error create_folder(const char *name);                        // fails when any letter-case variant exists
 file_error delete_file(const char *name);                          // read-only files too
-file_error delete_folder(const char *name);                        // only an empty one
 file_error rename_file(const char *name, const char *new_name);    // fails when another has the new name
 file_error replace_file(const char *name, const char *new_name);   // takes the place of the file with the new name
 file_error copy_file(const char *source, const char *destination); // replaces the destination

@@ -1,8 +1,6 @@
 #include "platform/font_rasterizer.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <filesystem>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
@@ -21,29 +19,6 @@ FT_Library get_library()
 }
 
 int32_t round_up(FT_Pos value) { return static_cast<int32_t>((value + 63) >> 6); }
-
-void add_fonts_in(const std::filesystem::path &folder, std::vector<installed_font> &fonts)
-{
-    std::error_code error;
-    auto options = std::filesystem::directory_options::skip_permission_denied;
-    for (std::filesystem::recursive_directory_iterator entry(folder, options, error), end; entry != end;
-         entry.increment(error)) {
-        std::string extension = entry->path().extension().string();
-        if (error || (extension != ".ttf" && extension != ".otf"))
-            continue;
-        FT_Face face;
-        if (FT_New_Face(get_library(), entry->path().c_str(), 0, &face))
-            continue;
-        if (FT_IS_SCALABLE(face) && face->family_name) {
-            std::string name = face->family_name, style = face->style_name ? face->style_name : "";
-            if (!style.empty() && style != "Regular" && style != "Book")
-                name += " " + style;
-            fonts.push_back({name, entry->path().string(), (face->style_flags & FT_STYLE_FLAG_BOLD) != 0,
-                (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0});
-        }
-        FT_Done_Face(face);
-    }
-}
 
 void copy_coverage(const FT_Bitmap &bitmap, std::vector<uint8_t> &coverage)
 {
@@ -66,22 +41,6 @@ struct font_rasterizer::font_face {
             FT_Done_Face(handle);
     }
 };
-
-std::vector<installed_font> list_installed_fonts()
-{
-    std::vector<installed_font> fonts;
-    if (!get_library())
-        return fonts;
-    for (const char *folder : {"/usr/share/fonts", "/usr/local/share/fonts"})
-        add_fonts_in(folder, fonts);
-    if (const char *home = std::getenv("HOME")) {
-        add_fonts_in(std::filesystem::path(home) / ".local/share/fonts", fonts);
-        add_fonts_in(std::filesystem::path(home) / ".fonts", fonts);
-    }
-    std::sort(fonts.begin(), fonts.end(),
-        [](const installed_font &a, const installed_font &b) { return a.name != b.name ? a.name < b.name : a.path < b.path; });
-    return fonts;
-}
 
 font_rasterizer::font_rasterizer(const char *path, int32_t pixel_size) : face(std::make_unique<font_face>())
 {

@@ -1,19 +1,11 @@
-// Installed fonts, drawn glyph by glyph at a pixel size.
+// A font file, drawn glyph by glyph at a pixel size.
 #pragma once
 
 #include <cstdint>
 #include <memory>
-#include <string>
 #include <vector>
 
 namespace platform {
-
-struct installed_font {
-    std::string name; // the family, and the style unless it is the regular one
-    std::string path;
-    bool is_bold, is_italic;
-};
-std::vector<installed_font> list_installed_fonts(); // sorted by name
 
 struct rasterized_glyph {
     int32_t advance;   // to the next glyph

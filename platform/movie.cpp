@@ -5,7 +5,6 @@
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
-#include <libavutil/avstring.h>
 #include <libswresample/swresample.h>
 #include <libswscale/swscale.h>
 }
@@ -321,12 +320,6 @@ bool feed_voice(int16_t voice, sound_reader &reader)
         queue_samples(voice, block.data(), int32_t(block.size()), true);
     }
     return true;
-}
-
-bool can_read_movie_format(const char *format, const char *picture_codec, const char *sound_codec)
-{
-    return av_find_input_format(format) && av_match_list(format, readable_formats, ',') > 0 &&
-        avcodec_find_decoder_by_name(picture_codec) && avcodec_find_decoder_by_name(sound_codec);
 }
 
 } // namespace platform

@@ -51,6 +51,4 @@ public:
 // Keeps two seconds of it in the voice's queue. False when all of it is there, or was.
 bool feed_voice(int16_t voice, sound_reader &reader);
 
-bool can_read_movie_format(const char *format, const char *picture_codec, const char *sound_codec);
-
 } // namespace platform

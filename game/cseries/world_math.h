@@ -14,8 +14,7 @@
 
 namespace vask {
 
-using world_distance = int32_t;       // in points
-using short_world_distance = int16_t; // in definitions and vectors
+using world_distance = int32_t;
 using angle = uint16_t;
 using fixed = int32_t; // 16.16
 

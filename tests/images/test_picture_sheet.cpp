@@ -3,7 +3,6 @@
 
 #include "images/drawing.h"
 #include "images/font_building.h"
-#include "platform/font_rasterizer.h"
 #include "platform/png.h"
 #include "tests/support/images_on_a_map.h"
 
@@ -14,7 +13,7 @@ using namespace vask;
 
 namespace {
 
-constexpr tag sprites = "shee"_tag, sans = "sans"_tag, sans_bold = "sabo"_tag, sans_italic = "sait"_tag;
+constexpr tag sprites = "shee"_tag, sans = "sans"_tag, sans_bold = "sabo"_tag, serif = "seri"_tag;
 constexpr rgb_color gold = {62000, 50000, 20000, 0}, grey = {30000, 30000, 34000, 0}, blue = {9000, 20000, 60000, 0};
 constexpr rgb_color tunic_red = {60000, 6000, 6000, 0};
 
@@ -108,19 +107,19 @@ struct picture_sheet : images_on_a_map {
 
     bool add_fonts()
     {
-        const std::vector<platform::installed_font> installed = platform::list_installed_fonts();
         const struct {
-            const char *name;
+            const char *path;
             tag code;
-        } wanted[] = {{"DejaVu Sans", sans}, {"DejaVu Sans Bold", sans_bold}, {"DejaVu Sans Oblique", sans_italic}};
+        } wanted[] = {{"/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", sans},
+            {"/usr/share/fonts/truetype/dejavu/DejaVuSans-Bold.ttf", sans_bold},
+            {"/usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf", serif}};
         for (const auto &it : wanted) {
-            auto found = std::ranges::find(installed, it.name, &platform::installed_font::name);
             font_source source;
             if (it.code == sans) {
                 source.style_fonts[bold_text] = sans_bold;
-                source.style_fonts[italic_text] = sans_italic;
+                source.style_fonts[italic_text] = serif;
             }
-            if (found == installed.end() || !rasterize_font(found->path.c_str(), 14, true, source))
+            if (!rasterize_font(it.path, 14, true, source))
                 return false;
             make_font_tag(it.code, source);
         }
@@ -242,7 +241,7 @@ struct picture_sheet : images_on_a_map {
 
 TEST_F(picture_sheet, shows_everything)
 {
-    ASSERT_TRUE(add_fonts()) << "the DejaVu fonts aren't all installed";
+    ASSERT_TRUE(add_fonts()) << "the package fonts-dejavu-core is missing";
     make_collection_tag(sprites, make_sprites());
     start_map();
     font = load_font(sans);

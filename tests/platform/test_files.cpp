@@ -122,7 +122,6 @@ TEST_F(files, operations_tell_what_went_wrong)
     EXPECT_EQ(create_new_file("tags\\ONE"), file_already_exists);
     EXPECT_EQ(create_folder("TAGS"), file_already_exists);
     EXPECT_EQ(create_new_file("none\\one"), file_missing);
-    EXPECT_EQ(delete_folder("tags"), folder_not_empty);
     EXPECT_EQ(mkfifo((folder.path + "/pipe").c_str(), 0600), 0);
     EXPECT_NE(open_file("pipe", read_access, file), file_ok) << "and does not wait for a writer";
 }

@@ -5,7 +5,7 @@ game_packages=(g++ cmake ninja-build ccache libsdl2-dev libx11-dev libopenal-dev
   libssl-dev pkg-config libavformat-dev libavcodec-dev libavutil-dev libswscale-dev libswresample-dev
   libdecor-0-plugin-1-cairo) # title bars under Wayland
 tool_packages=(libarchive-dev qt6-base-dev qt6-qpa-plugins qt6-wayland fonts-dejavu-core)
-test_packages=(zip openssl macutils lld libgtest-dev libbenchmark-dev fonts-dejavu-extra)
+test_packages=(zip openssl macutils lld libgtest-dev libbenchmark-dev)
 
 settings=${XDG_CONFIG_HOME:-$HOME/.config}/vask2/settings
 
