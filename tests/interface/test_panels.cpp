@@ -83,6 +83,16 @@ struct panels : battlefield {
         run_passes(12); // until flashing buttons have acted
     }
 
+    // A control "hand" clicks as soon as its dialog is there.
+    static void register_hand()
+    {
+        register_dialog_control_type("hand"_tag, [](const control_event &event) {
+            if (event.message == control_initialize)
+                enqueue_input_sample(dialog_test::mouse(320, 240, dialog_test::pressed));
+            return 0;
+        });
+    }
+
     // Waits in the queue until a dialog takes it.
     static void press_later(std::initializer_list<int16_t> keys)
     {
@@ -284,11 +294,7 @@ TEST_F(panels, a_story_is_told_before_its_battle)
     EXPECT_GT(machine_tick_count() - before, 8000u); // 150 ticks for the picture, 3 for each row of the text
 
     // A click at once: it ends with the first fade, and fades out.
-    register_dialog_control_type("hand"_tag, [](const control_event &event) {
-        if (event.message == control_initialize)
-            enqueue_input_sample(dialog_test::mouse(320, 240, dialog_test::pressed));
-        return 0;
-    });
+    register_hand();
     make_layout("prdi"_tag, {{"hand"_tag, 1, {0, 0, 200, 200}}, {"prol"_tag, 3, {0, 0, 40, 200}}});
     const uint32_t start = game_data->real_time_ticks;
     run_pregame_narration(get_game_setup()->map);
@@ -356,12 +362,16 @@ TEST_F(panels, players_are_listed_with_their_captains)
 
 TEST_F(panels, a_story_without_a_place_for_its_text_is_skipped)
 {
-    make_layout("prdi"_tag, {{"stat"_tag, 3, {0, 0, 40, 200}}});
+    register_hand(); // one that is told ends after its two fades
+    make_layout("prdi"_tag, {{"hand"_tag, 1, {0, 0, 200, 200}}, {"stat"_tag, 3, {0, 0, 40, 200}}});
     make_tag("text"_tag, "tale"_tag, "tale", "a");
     start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) {
         mesh.header.pre_game_collection_tag = "ingp"_tag;
         mesh.header.storyline_tags[0] = "tale"_tag;
     });
+    const uint32_t start = game_data->real_time_ticks;
+    run_pregame_narration(get_game_setup()->map);
+    EXPECT_LT(game_data->real_time_ticks - start, 5u);
 }
 
 } // namespace

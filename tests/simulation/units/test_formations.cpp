@@ -17,9 +17,9 @@ struct formation_layouts : testing::Test {
     formation_layouts() { initialize_trig_tables(); }
     world_point2d points[30];
     angle facings[30];
-    void lay_out(int16_t type, int16_t count, angle facing = 0)
+    void lay_out(int16_t type, int16_t count, int16_t player = NONE)
     {
-        layout_formation(NONE, type, {10000, 10000}, points, facings, facing, count);
+        layout_formation(player, type, {10000, 10000}, points, facings, 0, count);
     }
 };
 
@@ -62,8 +62,15 @@ TEST_F(formation_layouts, a_mob_keeps_its_distances_and_repeats_itself)
 
 TEST_F(formation_layouts, bad_distances_from_a_player_are_mended)
 {
-    set_player_formation_definition(3, {});
+    set_player_formation_definition(3, {.short_line_separation = 100});
+    for (int16_t type : {formation_short_line, formation_long_line, formation_loose_line, formation_staggered_line})
+        ASSERT_TRUE(formation_fits_in_one_row(3, type, 1)) << type << ": rows without units never end";
     for (int16_t type = 0; type < number_of_formation_types; ++type)
-        layout_formation(3, type, {10000, 10000}, points, facings, 0, 30); // no row without units, no division by 0
-    set_player_formation_definition(16, {});                               // nobody
+        lay_out(type, 30, 3); // without a division by 0
+    lay_out(formation_short_line, 30, 3);
+    EXPECT_EQ(points[29].x, 10000 - 29 * 100) << "in rows of one";
+    EXPECT_EQ(points[29].y, 10000);
+
+    set_player_formation_definition(16, {});
+    EXPECT_TRUE(formation_fits_in_one_row(16, formation_long_line, 8)) << "nobody's are the usual ones";
 }
