@@ -1,6 +1,6 @@
 // The fields of fields.h that are combo boxes.
 
-#include "editor/character_table.h"
+#include "cseries/unicode.h"
 #include "editor/fields.h"
 #include "editor/prompts.h"
 #include "editor/tag_data.h"

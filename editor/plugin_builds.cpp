@@ -1,7 +1,7 @@
 #include "editor/plugin_builds.h"
 
+#include "cseries/unicode.h"
 #include "editor/bitmap_import.h"
-#include "editor/character_table.h"
 #include "editor/dialog_items.h"
 #include "editor/prompts.h"
 #include "editor/small_dialog.h"

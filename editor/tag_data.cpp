@@ -1,7 +1,7 @@
 #include "editor/tag_data.h"
 
 #include "cseries/text.h"
-#include "editor/character_table.h"
+#include "cseries/unicode.h"
 #include "editor/tag_group_editors.h"
 #include "images/collection_format.h"
 #include "platform/files.h"

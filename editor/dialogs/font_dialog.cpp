@@ -1,7 +1,7 @@
 #include "editor/dialogs/font_dialog.h"
 
 #include "cseries/text.h"
-#include "editor/character_table.h"
+#include "cseries/unicode.h"
 #include "editor/fields.h"
 #include "images/collection_format.h"
 

@@ -6,8 +6,6 @@
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/value_controls.h"
 #include "cseries/system_services.h"
-#include "definitions/loading_progress.h"
-#include "hardware/screen_windows.h"
 #include "input/application.h"
 
 namespace vask {

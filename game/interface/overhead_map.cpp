@@ -4,7 +4,6 @@
 #include "images/drawing.h"
 #include "input/action_queue.h"
 #include "interface/overhead_map_picture.h"
-#include "interface/status_bar.h"
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/scene.h"

@@ -3,7 +3,6 @@
 
 #include "metaserver/lobby_rooms.h"
 #include "metaserver/metaserver_client.h"
-#include "networking/game_description.h"
 
 namespace vask {
 

@@ -11,7 +11,6 @@
 #include "render/rasterizers.h"
 #include "render/renderer.h"
 #include "render/volatile_maps.h"
-#include "simulation/effects/particle_systems.h"
 #include "simulation/world/media.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/model_animations.h"

@@ -6,6 +6,7 @@
 #include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
 #include "images/bitmaps.h"
+#include "interface/screen_messages.h"
 #include "render/renderer.h"
 #include "render/view.h"
 #include "screens/film_dialogs.h"

@@ -4,7 +4,6 @@
 #pragma once
 
 #include "interface/game_flow.h"
-#include "interface/screen_messages.h"
 #include "render/observer.h"
 #include "simulation/match/recording_format.h"
 

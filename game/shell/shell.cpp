@@ -17,7 +17,6 @@
 #include "interface/overhead_map.h"
 #include "interface/quit_dialog.h"
 #include "interface/screen_messages.h"
-#include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
 #include "multiplayer/network_game.h"
 #include "networking/synchronization.h"

@@ -3,7 +3,6 @@
 #include "cseries/world_math.h"
 #include "interface/announcements.h"
 #include "interface/control_panel.h"
-#include "interface/screen_overlays.h"
 #include "interface/status_bar.h"
 #include "interface/tutorial_watcher.h"
 #include "interface/unit_trading_dialog.h"

@@ -5,8 +5,6 @@
 // A plug-in's index is its place in the sorted folder and changes when the folder is scanned again.
 #pragma once
 
-#include "tag_files/tag_formats.h"
-
 #include <cstdint>
 #include <span>
 #include <string>

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "cseries/data_arrays.h"
-#include "cseries/world_math.h"
 
 #include <cstdint>
 
