@@ -4,6 +4,7 @@
 #include "input/action_queue.h"
 #include "multiplayer/chat_list.h"
 #include "multiplayer/network_alerts.h"
+#include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "screens/player_list.h"
 

@@ -8,6 +8,7 @@
 #include "multiplayer/game_settings_dialog.h"
 #include "multiplayer/network_alerts.h"
 #include "networking/modules/config_strings.h"
+#include "networking/network_messages.h"
 #include "networking/transport/transport.h"
 #include "tag_files/tag_files.h"
 

@@ -3,6 +3,7 @@
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/text_fields.h"
+#include "networking/network_messages.h"
 
 #include <algorithm>
 #include <string>

@@ -1,8 +1,6 @@
 // Small dialogs that tell the player of a network game something, or ask him for it.
 #pragma once
 
-#include "networking/network_messages.h"
-
 namespace vask {
 
 // Each waits for the player's answer, and the network waits with it.

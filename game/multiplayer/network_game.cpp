@@ -14,6 +14,7 @@
 #include "multiplayer/pregame_dialog.h"
 #include "networking/lock_step.h"
 #include "networking/modules/network_modules.h"
+#include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "networking/service_game.h"
 #include "networking/synchronization.h"

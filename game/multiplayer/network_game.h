@@ -8,8 +8,6 @@
 #include "networking/game_description.h"
 #include "networking/network_game_hooks.h"
 
-#include <string>
-
 namespace vask {
 
 enum network_setup_result : int32_t { network_setup_was_left, network_game_is_ready, network_setup_ends_program };

@@ -9,6 +9,7 @@
 #include "multiplayer/network_alerts.h"
 #include "multiplayer/network_preferences.h"
 #include "networking/modules/network_modules.h"
+#include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "networking/transport/transport_connections.h"
 #include "screens/player_list.h"
