@@ -1,6 +1,5 @@
 #include "multiplayer/lobby.h"
 
-#include "bitmap_dialogs/static_text.h"
 #include "metaserver/lobby_records.h"
 #include "metaserver/lobby_texts.h"
 #include "multiplayer/lobby_dialogs.h"

@@ -2,7 +2,6 @@
 
 #include "cseries/system_services.h"
 #include "cseries/text.h"
-#include "definitions/loading_progress.h"
 #include "definitions/progress_dialog.h"
 #include "networking/lock_step.h"
 #include "networking/network_game_hooks.h"

@@ -37,7 +37,6 @@
 #include "simulation/match/game_result.h"
 #include "simulation/match/recording.h"
 #include "simulation/presentation.h"
-#include "simulation/world/mesh_file.h"
 #include "sound/cd_audio.h"
 #include "sound/sound_manager.h"
 

@@ -1,8 +1,8 @@
 #include "sound/ambient_sound.h"
 
 #include "render/effects/particles.h"
-#include "render/observer.h"
 #include "simulation/match/game_data.h"
+#include "simulation/presentation.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/sound_sources.h"

@@ -1,6 +1,5 @@
 #include "sound/cd_audio.h"
 
-#include "cseries/codes.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/files.h"

@@ -1,8 +1,8 @@
 #include "sound/fire_sound.h"
 
-#include "render/observer.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/mirror_groups.h"
+#include "simulation/presentation.h"
 #include "simulation/world/mesh.h"
 #include "sound/ambient_sound.h"
 #include "sound/sound_definitions.h"

@@ -3,7 +3,7 @@
 #include "cseries/errors.h"
 #include "platform/run_options.h"
 #include "platform/sound_output.h"
-#include "render/observer.h"
+#include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
 #include "sound/sound_definitions.h"
 

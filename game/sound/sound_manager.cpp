@@ -6,7 +6,6 @@
 #include "definitions/preferences.h"
 #include "definitions/string_definitions.h"
 #include "platform/clock.h"
-#include "render/observer.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/presentation.h"

@@ -3,7 +3,6 @@
 #include "cseries/errors.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
-#include "definitions/loading_progress.h"
 #include "definitions/progress_dialog.h"
 #include "networking/transport/transport_state.h"
 #include "platform/clock.h"

@@ -26,7 +26,6 @@
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
 #include "simulation/world/unit_definitions.h"
-#include "tag_files/tag_files.h"
 
 #include <algorithm>
 #include <cstring>
