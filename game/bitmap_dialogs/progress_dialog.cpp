@@ -1,6 +1,5 @@
-// The dialog of definitions/loading_progress.h.
-
 #include "definitions/progress_dialog.h"
+
 #include "bitmap_dialogs/dialogs.h"
 #include "bitmap_dialogs/main_loop_pass.h"
 #include "bitmap_dialogs/static_text.h"
