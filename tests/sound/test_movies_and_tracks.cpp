@@ -126,7 +126,11 @@ TEST_F(movies, are_found_on_the_disc_and_nowhere_else)
 TEST_F(movies, are_read_in_the_format_of_their_names)
 {
     // Ten pictures of 40 x 40 pixels in a second. One code table says that every block has the first colour.
-    constexpr uint32_t count = 10, picture_size = 12, table_size = 8;
+    using namespace std::string_literals;
+    const std::string colors = "\x02\x3F\0\0\xFF\xFE\0\0"s;          // the first is red, the other 255 stay
+    const std::string sound = "\x0C\0\0\0\x9D\x08\0\0\x01\x02\0\0"s; // 2205 samples, each 16 above the last
+    const std::string picture = colors + sound + std::string(4, 0);
+    constexpr uint32_t count = 10, table_size = 8, has_compressed_sound = 0xC0000000;
     std::vector<uint32_t> words(26);
     words[0] = 'S' | 'M' << 8 | 'K' << 16 | '2' << 24;
     words[1] = words[2] = 40;
@@ -134,16 +138,18 @@ TEST_F(movies, are_read_in_the_format_of_their_names)
     words[4] = 100; // milliseconds
     words[13] = table_size;
     words[17] = 16;
-    words.insert(words.end(), count, picture_size);
+    words[18] = has_compressed_sound | 22050;
+    words.insert(words.end(), count, picture.size());
     std::string content(reinterpret_cast<const char *>(words.data()), words.size() * 4);
-    content += std::string(count, 1) + "\x08" + std::string(table_size - 1, 0);
-    for (uint32_t i = 0; i < count; ++i) // the first colour is red, the other 255 stay
-        content += std::string("\x02\x3F\0\0\xFF\xFE\0\0\0\0\0\0", picture_size);
+    content += std::string(count, 3) + "\x08" + std::string(table_size - 1, 0);
+    for (uint32_t i = 0; i < count; ++i)
+        content += picture;
     ASSERT_EQ(platform::write_whole_file("cutscenes\\old.smk", content.data(), content.size()), platform::file_ok);
     uint16_t shown = 0;
     watch = [&](uint32_t time) { shown = time < 900 ? get_pixel(320, 240) : shown; };
     EXPECT_NEAR(play("old.smk"), 1000, 20);
     EXPECT_EQ(shown, 31 << 11);
+    EXPECT_GT(measure(platform::take_sound_mix()).left, 10000);
 }
 
 TEST_F(movies, that_are_damaged_or_name_other_files_are_logged_and_not_shown)
