@@ -2,6 +2,7 @@
 
 #include "cseries/errors.h"
 #include "input/action_queue.h"
+#include "input/application.h"
 #include "render/view.h"
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"

@@ -13,6 +13,7 @@
 #include "images/hardware_drawing.h"
 #include "images/mouse_cursor.h"
 #include "input/action_queue.h"
+#include "input/application.h"
 #include "input/input_devices.h"
 #include "input/key_codes.h"
 #include "interface/game_view.h"

@@ -4,8 +4,7 @@
 // waiting, advances the world by them and shows one frame; without a sample it sleeps.
 #pragma once
 
-#include "bitmap_dialogs/main_loop_pass.h"
-#include "input/application.h"
+#include "bitmap_dialogs/main_loop_pass.h" // a single pass, which dialogs ask for too
 
 #include <cstdint>
 

@@ -1,3 +1,4 @@
+#include "input/application.h"
 #include "interface/screen_messages.h"
 #include "render/renderer.h"
 #include "screens/preferences_dialog.h"
