@@ -40,7 +40,7 @@ constexpr int16_t first_straight_direction = 4;
 constexpr int32_t touching_distance = 95;
 constexpr int32_t wide_spacing = 255;         // where there is room
 constexpr int32_t detour_length = 256;        // past the obstacle
-constexpr int32_t overtaking_distance = 1024; // to a slower friend ahead, who is no obstacle before
+constexpr int32_t overtaking_distance = 1024; // only nearer, a slower friend ahead is an obstacle
 
 // Nearer to its goal on both axes, a unit has arrived.
 constexpr int32_t arrival_distance = 128, arrival_distance_at_target = 512;
