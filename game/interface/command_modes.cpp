@@ -38,19 +38,15 @@ int16_t count_team_mates()
     return count;
 }
 
+bool is_in_the_game(const team &it) { return it.player_count && !(it.flags & team_is_out_of_the_game); }
+
 int16_t count_teams_in_the_game()
 {
     int16_t count = 0;
     for (int16_t index = 0; index < teams.high_water_count; ++index)
         if (const team *it = teams.get(index))
-            count += it->player_count && !(it->flags & team_is_out_of_the_game);
+            count += is_in_the_game(*it);
     return count;
-}
-
-bool alliances_can_change()
-{
-    return game_is_networked() && !game_has_option(option_campaign) && game_has_option(option_alliances) &&
-        local_player_is_captain() && count_teams_in_the_game() > 2;
 }
 
 bool mode_is_allowed(command_mode mode)
@@ -60,7 +56,7 @@ bool mode_is_allowed(command_mode mode)
     case group_mode: return !game_is_replay();
     case team_chat_mode:
     case public_chat_mode: return game_is_networked();
-    case alliance_mode: return alliances_can_change();
+    case alliance_mode: return can_offer_alliance();
     default: return !game_is_replay() && selection_takes_orders();
     }
 }
@@ -158,13 +154,18 @@ void handle_group_key(int16_t digit)
 
 void toggle_alliance(int16_t other_team)
 {
-    const int16_t local_team = get_local_team_index();
-    const team *own = teams.get(local_team);
-    if (own && !(own->flags & team_is_out_of_the_game) && other_team != NONE)
-        issue_alliance_command(issued_by_player, {0, 0, static_cast<uint16_t>(local_team), static_cast<uint16_t>(other_team)});
+    const auto local_team = static_cast<uint16_t>(get_local_team_index());
+    if (can_offer_alliance() && other_team != NONE)
+        issue_alliance_command(issued_by_player, {0, 0, local_team, static_cast<uint16_t>(other_team)});
 }
 
 } // namespace
+
+bool can_offer_alliance()
+{
+    return game_is_networked() && !game_has_option(option_campaign) && game_has_option(option_alliances) &&
+        local_player_is_captain() && is_in_the_game(teams[get_local_team_index()]) && count_teams_in_the_game() > 2;
+}
 
 void set_command_mode(command_mode mode)
 {

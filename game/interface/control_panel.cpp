@@ -104,13 +104,6 @@ bool has_team_mates()
     return own_team && own_team->player_count > 1;
 }
 
-bool can_offer_alliance()
-{
-    const team *own_team = get_local_team();
-    return game_is_networked() && !game_has_option(option_campaign) && own_team &&
-        !(own_team->flags & team_is_out_of_the_game) && count_teams_with_players() >= 3;
-}
-
 void set_chat_label(bool to_everyone)
 {
     control.chats_with_everyone = to_everyone;

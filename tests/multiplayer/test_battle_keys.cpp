@@ -3,6 +3,7 @@
 #include "tests/multiplayer/party.h"
 
 #include "bitmap_dialogs/buttons.h"
+#include "cseries/bit_vectors.h"
 #include "input/key_codes.h"
 #include "interface/command_modes.h"
 #include "interface/control_panel.h"
@@ -207,6 +208,15 @@ TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_resul
         }));
         EXPECT_TRUE(machine.ask([=] { return teams_are_allied(team, first_other); }));
     }
+    client.ask([] { set_control_panel_visible(true); });
+    for (const bool has_lost : {true, false})
+        EXPECT_EQ(client.ask([=] {
+            constexpr uint16_t alliance_button = 10;
+            set_flags(teams[first_other].flags, team_is_out_of_the_game, has_lost);
+            update_control_panel();
+            return dialog_item_enabled(get_control_panel_dialog(), alliance_button);
+        }),
+            !has_lost);
 
     ASSERT_TRUE(wait_for(client, after_game, 30000));
     for (uint16_t view : {14, 17, 18}) { // a table and two graphs
