@@ -351,7 +351,7 @@ int16_t list_control_get_row_height(dialog *owner, uint16_t item)
 int16_t list_control_get_width(dialog *owner, uint16_t item)
 {
     const list_engine *list = get_list(owner, item);
-    return list ? rect_width(list->bounds) : int16_t{0};
+    return list ? static_cast<int16_t>(list_get_row_width(*list)) : int16_t{0};
 }
 
 int16_t list_control_get_font(dialog *owner, uint16_t item)

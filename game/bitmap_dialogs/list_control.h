@@ -87,7 +87,7 @@ void list_control_set_row_height(dialog *owner, uint16_t item, int16_t height);
 void list_control_set_double_click_item(dialog *owner, uint16_t item, uint16_t hit_item);
 void list_control_set_user_value(dialog *owner, uint16_t item, std::shared_ptr<void> value);
 int16_t list_control_get_row_height(dialog *owner, uint16_t item);
-int16_t list_control_get_width(dialog *owner, uint16_t item);
+int16_t list_control_get_width(dialog *owner, uint16_t item); // of a row
 int16_t list_control_get_font(dialog *owner, uint16_t item);
 
 template <class value> value *list_control_get_user_value(dialog *owner, uint16_t item)

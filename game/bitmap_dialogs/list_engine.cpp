@@ -33,8 +33,6 @@ int32_t get_free_height(const list_engine &list)
     return list.options & list_is_bottom_aligned ? std::max(0, get_view_height(list) - get_rows_height(list)) : 0;
 }
 
-int32_t get_row_width(const list_engine &list) { return rect_width(list.bounds) - 2 * list.row_inset - scroll_bar_width; }
-
 void list_update_scroll_state(list_engine &list)
 {
     set_flags(list.options, list_needs_scroll_bar, get_scroll_limit(list) > 0);
@@ -153,7 +151,7 @@ int32_t find_row_under(const list_engine &list, const point2d &point)
     const int32_t x = point.x - (list.bounds.left + list.row_inset);
     const int32_t y = point.y - (list.bounds.top + list.vertical_margin) + list.scroll_position - get_free_height(list);
     const int32_t row = find_row_at(list, y);
-    return x >= 0 && x < get_row_width(list) && y >= 0 && row < list_get_row_count(list) ? row : NONE;
+    return x >= 0 && x < list_get_row_width(list) && y >= 0 && row < list_get_row_count(list) ? row : NONE;
 }
 
 // True: the row is selected now.
@@ -187,6 +185,7 @@ list_engine new_list_engine(const rectangle &bounds, uint16_t options)
 // Rows.
 
 int32_t list_get_row_count(const list_engine &list) { return static_cast<int32_t>(list.rows.size()); }
+int32_t list_get_row_width(const list_engine &list) { return rect_width(list.bounds) - 2 * list.row_inset - scroll_bar_width; }
 
 int16_t list_add_row(list_engine &list, const void *data, int32_t size, int16_t row_height, bool selectable)
 {
@@ -363,7 +362,7 @@ void draw_list(const list_engine &list, bitmap &destination, bool is_enabled)
     const int32_t view_height = get_view_height(list);
     const int32_t to_dialog = list.bounds.top + list.vertical_margin - list.scroll_position + get_free_height(list);
     const int16_t left = static_cast<int16_t>(list.bounds.left + list.row_inset);
-    const int16_t right = static_cast<int16_t>(left + get_row_width(list));
+    const int16_t right = static_cast<int16_t>(left + list_get_row_width(list));
     const int32_t view_end = list.scroll_position + view_height;
     for (int32_t row = find_row_at(list, list.scroll_position); row < list_get_row_count(list); ++row) {
         const list_row &it = list.rows[static_cast<size_t>(row)];

@@ -82,6 +82,7 @@ struct list_engine {
 list_engine new_list_engine(const rectangle &bounds, uint16_t options);
 
 int32_t list_get_row_count(const list_engine &list);
+int32_t list_get_row_width(const list_engine &list);
 int16_t list_add_row(list_engine &list, const void *data, int32_t size, int16_t row_height, bool selectable);
 void list_remove_rows(list_engine &list, int32_t first_row, int32_t count);
 const list_row *list_get_row(const list_engine &list, int32_t row);                // null when there is none

@@ -1,6 +1,5 @@
 #include "bitmap_dialogs/string_lists.h"
 
-#include "bitmap_dialogs/control_drawing.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
 #include "images/fonts.h"
@@ -51,8 +50,7 @@ int16_t string_list_add_string(dialog *owner, uint16_t item, const char *text, i
     string_row row = {value, {}};
     copy_text(row.text, text);
     uint16_t height = 0;
-    const int16_t width = static_cast<int16_t>(list_control_get_width(owner, item) - scroll_bar_width);
-    measure_wrapped_text(row.text, get_interface_font(system_font), width, height);
+    measure_wrapped_text(row.text, get_interface_font(system_font), list_control_get_width(owner, item), height);
     return list_control_add_record(owner, item, row, selectable, static_cast<int16_t>(height));
 }
 

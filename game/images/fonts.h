@@ -62,7 +62,9 @@ void draw_text_line(bitmap &destination, point2d &pen, const rectangle &r, const
     const rgb_color &color, const char *text, int16_t length, uint16_t transparency = 0);
 
 int16_t get_text_width(int16_t font, int16_t style, const char *text); // to the first carriage return
-int16_t measure_wrapped_text(const char *text, int16_t font, int16_t maximum_width, uint16_t &height); // the line height
+
+// The height of the lines that draw_text makes in a rectangle of that width. Returns the line height.
+int16_t measure_wrapped_text(const char *text, int16_t font, int16_t width, uint16_t &height);
 
 // Shortens the line [start, end) to what fits. True when all of it does.
 bool find_line_break(int16_t font, int16_t style, const char *text, int16_t maximum_width, int16_t start, int16_t &end);

@@ -244,15 +244,10 @@ bool find_line_break(int16_t font, int16_t style, const char *text, int16_t maxi
     return false;
 }
 
-int16_t measure_wrapped_text(const char *text, int16_t font, int16_t maximum_width, uint16_t &height)
+int16_t measure_wrapped_text(const char *text, int16_t font, int16_t width, uint16_t &height)
 {
-    int16_t line_height = get_font_line_height(font);
-    int16_t length = static_cast<int16_t>(std::min<size_t>(std::strlen(text), INT16_MAX));
-    int32_t lines = 1;
-    for (int16_t start = 0, end = length; !find_line_break(font, plain_text, text, maximum_width, start, end); end = length) {
-        start = end;
-        ++lines;
-    }
+    const int16_t line_height = get_font_line_height(font);
+    const int32_t lines = count_lines(font, plain_text, text, get_font_metrics(font).margin, width, true);
     height = static_cast<uint16_t>(lines * line_height);
     return line_height;
 }

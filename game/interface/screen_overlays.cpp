@@ -55,8 +55,7 @@ void draw_map_description(overlay_canvas &canvas)
     const auto transparency = static_cast<uint16_t>(faded * UINT16_MAX / map_description_fading_ticks);
     const int32_t margin = 5, width = canvas.length(350);
     uint16_t height;
-    // Drawing breaks a line that measuring would just let pass.
-    measure_wrapped_text(text, canvas.font, static_cast<int16_t>(width - 2 * margin), height);
+    measure_wrapped_text(text, canvas.font, static_cast<int16_t>(width), height);
     const rectangle box = canvas.box(margin, margin, width + 2 * margin, height + 2 * margin);
     fill_rect(canvas.view, black_color, box, nullptr, static_cast<uint16_t>(transparency / 4 * 3 + 16384));
     canvas.write(text, canvas.box(2 * margin, 2 * margin, width, height + margin), text_wraps, canvas.color, transparency);

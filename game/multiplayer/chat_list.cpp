@@ -13,7 +13,6 @@ namespace vask {
 namespace {
 
 constexpr int16_t name_width = 90, text_indent = 96, row_margin = 3;
-constexpr int16_t width_without_text = 24; // margins and scroll bar
 constexpr rgb_color highlight_color = {65535, 0, 0, 0}, system_color = {0, 0, 65535, 0};
 constexpr uint32_t chat_text_flags = text_has_shadow;
 
@@ -48,7 +47,7 @@ void draw_chat_row(
 int16_t add_system_rows(dialog *owner, uint16_t item, const char *text)
 {
     const auto length = static_cast<int16_t>(bounded_strlen(text, INT16_MAX));
-    const auto width = static_cast<int16_t>(list_control_get_width(owner, item) - width_without_text);
+    const auto width = static_cast<int16_t>(list_control_get_width(owner, item) - 2 * row_margin);
     int16_t added, start = 0;
     do {
         int16_t end = static_cast<int16_t>(std::min<int32_t>(length, start + sizeof(chat_row::text) - 1));

@@ -104,19 +104,23 @@ TEST_F(text, that_is_too_wide_is_cut_or_wrapped)
         {"no space before the ellipsis", "a abbb", 18, 0, "0,2 3,2 6,2 9,2 "},
         {"nothing would be left", "abcab", 8, 0, "0,2 3,2 6,2 "},
         {"breaks after the space", "ab ab", 14, text_wraps, "0,2 3,2 0,7 3,7 "},
+        {"before a word whose space doesn't fit", "ab ab ab", 16, text_wraps, "0,2 3,2 0,7 3,7 10,7 13,7 "},
         {"after the letter that crosses the edge", "abcab", 9, text_wraps, "0,2 3,2 6,2 0,7 "},
         {"style goes on", "a|bb ab", 14, text_wraps, "0,2 3,2 0,7 5,7 "},
     };
-    for (const auto &it : cases)
-        EXPECT_EQ(draw(it.content, {0, 0, 12, it.width}, it.flags), it.expected) << it.what;
-
     uint16_t height;
+    for (const auto &it : cases) {
+        EXPECT_EQ(draw(it.content, {0, 0, 12, it.width}, it.flags), it.expected) << it.what;
+        measure_wrapped_text(it.content, font, it.width, height);
+        EXPECT_TRUE(height == 2 * 4 || !(it.flags & text_wraps)) << it.what;
+    }
+
     EXPECT_EQ(measure_wrapped_text("ab ab ab", font, 11, height), 4);
     EXPECT_EQ(height, 12);
     measure_wrapped_text(std::string(600, 'a').insert(300, " ").c_str(), font, 901, height);
     EXPECT_EQ(height, 8);
     measure_wrapped_text("abcabcabc ab", font, 10, height);
-    EXPECT_EQ(height, 8);
+    EXPECT_EQ(height, 4 * 4);
     std::string long_text = "ab";
     for (int word = 1; word < 4000; ++word)
         long_text += " ab";
