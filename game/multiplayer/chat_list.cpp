@@ -47,11 +47,13 @@ void draw_chat_row(
 int16_t add_system_rows(dialog *owner, uint16_t item, const char *text)
 {
     const auto length = static_cast<int16_t>(bounded_strlen(text, INT16_MAX));
-    const auto width = static_cast<int16_t>(list_control_get_width(owner, item) - 2 * row_margin);
+    const int16_t font = list_control_get_font(owner, item);
+    const auto width =
+        static_cast<int16_t>(list_control_get_width(owner, item) - 2 * row_margin - get_font_metrics(font).margin);
     int16_t added, start = 0;
     do {
         int16_t end = static_cast<int16_t>(std::min<int32_t>(length, start + sizeof(chat_row::text) - 1));
-        find_line_break(list_control_get_font(owner, item), plain_text, text, width, start, end);
+        find_line_break(font, plain_text, text, width, start, end);
         chat_row row = {.kind = chat_system_line};
         std::copy(text + start, text + end, row.text);
         added = list_control_add_record(owner, item, row, false);

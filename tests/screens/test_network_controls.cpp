@@ -50,6 +50,11 @@ TEST_F(network_controls, a_long_system_line_becomes_rows_and_the_oldest_rows_go)
     EXPECT_EQ(list_control_get_row_count(owner, 1), maximum_chat_rows);
     EXPECT_EQ(get_text(0), "aaaaa");
     EXPECT_EQ(get_text(maximum_chat_rows - 1).size(), 255u);
+
+    make_font_tag("tall"_tag, {9, 1, 0, {no_tag, no_tag, no_tag, no_tag}, {{'a', 3, 2, 3, 0, 3, std::vector<uint8_t>(6, 0)}}});
+    get_control_data<list_control_data>(owner, 1)->list.font = load_font("tall"_tag);
+    chat_add_line(owner, 1, chat_system_line, nullptr, nullptr, "aa aaa");
+    EXPECT_EQ(get_text(maximum_chat_rows - 1), "aaa") << "its margins leave no room for both";
     run_passes(1);
     dispose_dialog(owner);
 }
