@@ -404,6 +404,7 @@ bool game_is_to_be_recorded(const game_setup &setup)
 }
 
 tag_identifier find_last_recording() { return find_tag_by_name(film_group, get_last_recording_name().c_str()); }
+
 bool copy_last_recording_to_replay(const char *name)
 {
     const tag_identifier recording = find_last_recording();
