@@ -264,6 +264,9 @@ template <typename writer> file_error write_and_replace(const char *name, writer
     if (found.error)
         return found.error;
     const std::string target = find_written_path(found.path);
+    struct stat old;
+    if (fstatat(get_folder_descriptor(), target.c_str(), &old, 0) == 0 && !S_ISREG(old.st_mode))
+        return file_access_denied; // renaming would replace even a device
     const std::string unfinished = target.substr(0, target.rfind('/') + 1) + unfinished_prefix + std::to_string(getpid());
     const int file = open_path(unfinished, O_RDWR | O_CREAT | O_TRUNC);
     if (file == -1)

@@ -111,6 +111,9 @@ bool unfinished_file::close()
 
 bool unfinished_file::move_to(const std::string &target)
 {
+    struct stat old;
+    if (lstat(target.c_str(), &old) == 0 && !S_ISREG(old.st_mode) && !S_ISLNK(old.st_mode))
+        return false; // renaming would replace even a device
     if ((is_open() && !close()) || rename(path.c_str(), target.c_str()) != 0)
         return false;
     path.clear();

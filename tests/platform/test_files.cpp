@@ -110,6 +110,11 @@ TEST_F(files, a_link_stays_a_link_and_its_file_is_written)
     EXPECT_EQ(read("link"), "newest");
     EXPECT_TRUE(std::filesystem::is_symlink(folder.path + "/game/link"));
     EXPECT_EQ(list_folder("").size(), 1u);
+
+    ASSERT_EQ(mkfifo((folder.path + "/device").c_str(), 0600), 0); // stands for /dev/null
+    std::filesystem::create_symlink("../device", folder.path + "/game/nowhere");
+    EXPECT_EQ(write_whole_file("nowhere", "new", 3), file_access_denied);
+    EXPECT_TRUE(std::filesystem::is_fifo(folder.path + "/device"));
 }
 
 TEST_F(files, operations_tell_what_went_wrong)

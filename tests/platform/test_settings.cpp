@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 using namespace platform;
 
@@ -28,6 +29,11 @@ TEST(settings, the_environment_goes_before_the_users_file)
     EXPECT_TRUE(set_setting("install_folder", "/new"));
     EXPECT_TRUE(std::filesystem::is_symlink(file));
     EXPECT_EQ(get_setting("install_folder"), "/new");
+
+    std::filesystem::remove(folder.path + "/kept");
+    ASSERT_EQ(mknod((folder.path + "/kept").c_str(), S_IFSOCK | 0600, 0), 0); // stands for /dev/null
+    EXPECT_FALSE(set_setting("install_folder", "/newer"));
+    EXPECT_TRUE(std::filesystem::is_socket(folder.path + "/kept"));
 }
 
 TEST(system, only_web_addresses_are_opened)
