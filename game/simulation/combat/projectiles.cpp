@@ -301,12 +301,13 @@ void re_aim(projectile &it, const projectile_definition &definition)
     body.velocity.j = static_cast<int16_t>(sine_of(facing) * it.guided_speed >> 14);
 }
 
-constexpr uint32_t keeps_animating = // at rest
-    projectile_animates_at_rest | projectile_detonates_when_transfer_loops | projectile_detonates_when_animation_loops;
+constexpr uint32_t detonates_when_animated = // at rest, too
+    projectile_detonates_when_transfer_loops | projectile_detonates_when_animation_loops;
 
 void animate(projectile &it, const projectile_definition &definition, outcome &result)
 {
-    if (objects[it.object].flags & object_came_to_rest && !(definition.flags & keeps_animating))
+    constexpr uint32_t animates_anyway = projectile_animates_at_rest | detonates_when_animated;
+    if (objects[it.object].flags & object_came_to_rest && !(definition.flags & animates_anyway))
         return;
     animate_object(it.object);
     const uint32_t status = objects[it.object].flags;
@@ -422,8 +423,9 @@ void follow_target_point(projectile &it, outcome &result)
 // has shot and none can use is gone.
 bool wastes_its_record(const projectile &it, const projectile_definition &definition)
 {
-    return projectiles.active_count > projectiles.maximum_count / 2 && it.lifespan_left <= 0 &&
-        !(definition.flags & keeps_animating);
+    const bool burns_on = definition.flags & projectile_animates_at_rest && it.owner == NONE; // a torch on the map
+    return projectiles.active_count > projectiles.maximum_count / 2 && it.lifespan_left <= 0 && !burns_on &&
+        !(definition.flags & detonates_when_animated);
 }
 
 bool wastes_its_object(const projectile &it, const projectile_definition &definition)
@@ -467,7 +469,7 @@ void fly(int16_t index, const projectile_definition &definition, projectile_tick
             tick.result = outcome::ends;
         else if (definition.flags & projectile_detonates_at_rest)
             tick.result = outcome::detonates;
-        else if (wastes_its_record(it, definition))
+        else if (tick.result == outcome::none && wastes_its_record(it, definition))
             tick.result = outcome::ends;
     }
     if (definition.flags & projectile_is_on_fire) {

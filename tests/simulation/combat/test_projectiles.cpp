@@ -148,7 +148,8 @@ TEST_F(odd_projectiles, however_many_shots_lie_about_there_is_room_for_the_next)
     const struct {
         uint32_t flags;
         bool is_gathered;
-    } kinds[] = {{projectile_becomes_dormant_at_rest, false}, {0, false}, {projectile_becomes_dormant_at_rest, true}};
+    } kinds[] = {{projectile_becomes_dormant_at_rest, false}, {0, false}, {projectile_animates_at_rest, false},
+        {projectile_becomes_dormant_at_rest, true}};
     for (const auto &kind : kinds) {
         start_duel({bowman, swordsman});
         projectile_definition stick = make_thing(kind.flags);
@@ -171,6 +172,20 @@ TEST_F(odd_projectiles, however_many_shots_lie_about_there_is_room_for_the_next)
         EXPECT_EQ(objects.active_count > 3500, kind.is_gathered) << objects.active_count;
         EXPECT_TRUE(objects.get(body));
     }
+}
+
+TEST_F(odd_projectiles, what_bursts_as_it_lands_does_so_among_many_others)
+{
+    start_duel();
+    projectile_definition stick = make_thing(), bomb = make_thing();
+    stick.detonation_frequency = 0;
+    bomb.detonation_frequency = 65535;
+    const int16_t definition = add_thing("stik"_tag, stick);
+    for (int32_t i = 0; i < 600; ++i)
+        launch(definition);
+    const int16_t body = projectiles[launch(add_thing("bomb"_tag, bomb), 0, {centre, centre + 5000, 0})].object;
+    run_projectiles(20);
+    EXPECT_FALSE(objects.get(body));
 }
 
 TEST_F(odd_projectiles, what_is_picked_up_before_the_blast_arrives_stays_in_the_hand)
