@@ -247,8 +247,11 @@ bool find_line_break(int16_t font, int16_t style, const char *text, int16_t maxi
 int16_t measure_wrapped_text(const char *text, int16_t font, int16_t width, uint16_t &height)
 {
     const int16_t line_height = get_font_line_height(font);
-    const int32_t lines = count_lines(font, plain_text, text, get_font_metrics(font).margin, width, true);
-    height = static_cast<uint16_t>(lines * line_height);
+    const font_metrics metrics = get_font_metrics(font);
+    const int32_t lines = count_lines(font, plain_text, text, metrics.margin, width, true);
+    // Where it is negative, the room that it saves stays free below the text.
+    const int32_t leading = std::max<int32_t>(metrics.leading, 0);
+    height = static_cast<uint16_t>(lines * (line_height + leading) - leading);
     return line_height;
 }
 

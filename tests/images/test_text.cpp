@@ -112,20 +112,20 @@ TEST_F(text, that_is_too_wide_is_cut_or_wrapped)
     for (const auto &it : cases) {
         EXPECT_EQ(draw(it.content, {0, 0, 12, it.width}, it.flags), it.expected) << it.what;
         measure_wrapped_text(it.content, font, it.width, height);
-        EXPECT_TRUE(height == 2 * 4 || !(it.flags & text_wraps)) << it.what;
+        EXPECT_TRUE(height == 4 + 5 || !(it.flags & text_wraps)) << it.what;
     }
 
     EXPECT_EQ(measure_wrapped_text("ab ab ab", font, 11, height), 4);
-    EXPECT_EQ(height, 12);
+    EXPECT_EQ(height, 4 + 2 * 5);
     measure_wrapped_text(std::string(600, 'a').insert(300, " ").c_str(), font, 901, height);
-    EXPECT_EQ(height, 8);
+    EXPECT_EQ(height, 4 + 5);
     measure_wrapped_text("abcabcabc ab", font, 10, height);
-    EXPECT_EQ(height, 4 * 4);
+    EXPECT_EQ(height, 4 + 3 * 5);
     std::string long_text = "ab";
     for (int word = 1; word < 4000; ++word)
         long_text += " ab";
     measure_wrapped_text(long_text.c_str(), font, 101, height); // in one line, more pixels than 16 bits count
-    EXPECT_EQ(height, 400 * 4);
+    EXPECT_EQ(height, 4 + 399 * 5);
 }
 
 TEST_F(text, has_the_same_ink_on_every_kind_of_bitmap)
