@@ -66,9 +66,11 @@ TEST_F(scripts, renew_the_starter_game_but_never_a_file_that_the_player_put_in_i
 
 TEST_F(scripts, an_installation_is_noted_in_settings_that_stay_private)
 {
-    put_content(home.path + "/.config/vask2/settings", "installed_program=/old/vask2\nlobby_password_key=1\n");
+    put_content(home.path + "/kept", "installed_program=/old/vask2\nlobby_password_key=1\n");
+    EXPECT_EQ(run("mkdir -p .config/vask2 && ln -s ../../kept .config/vask2/settings"), "");
     EXPECT_TRUE(run("project/tools/setup/install.sh --help").starts_with("usage"));
     EXPECT_EQ(run("project/tools/setup/install.sh 'my game' >printed && my*/tesk && cat my*/tags/*"), "tools/tesk|firstfirst");
-    EXPECT_EQ(run("cd .config/vask2 && stat -c %a settings && cat settings"),
-        "600\nlobby_password_key=1\ninstalled_program=" + std::filesystem::canonical(home.path).string() + "/my game/vask2\n");
+    EXPECT_EQ(run("cd .config/vask2 && readlink settings && stat -Lc %a settings && cat settings"),
+        "../../kept\n600\nlobby_password_key=1\ninstalled_program=" + std::filesystem::canonical(home.path).string() +
+            "/my game/vask2\n");
 }

@@ -15,6 +15,7 @@ install "$project"/build/tools/{vask2,tesk} "$folder"
 VASK_DATA_FOLDER=$folder bring_starter_game "$project/build/tools/game_data"
 
 mkdir -p "$(dirname "$settings")"
+[ ! -f "$settings" ] || settings=$(readlink -f "$settings") # a link stays one
 umask 077 # the settings may hold a key
 rm -f "$settings.new"
 { grep -sv '^installed_program=' "$settings" || true; echo "installed_program=$folder/vask2"; } >"$settings.new"
