@@ -249,12 +249,13 @@ bool synchronize_start()
 // Null, or why there is no game.
 const char *start_map()
 {
+    const game_setup setup = shell.setup; // for the film: the start changes the list of players
     if (!initialize_vask_for_new_map(&shell.setup)) {
         if (shell.setup.game_type == game_type_replay)
             return shell.is_restoring ? cannot_restore : cannot_show_film;
         return shell.setup.game_type == game_type_network ? cannot_take_part : cannot_start_map;
     }
-    start_recording_for_new_map(shell.setup);
+    start_recording_for_new_map(setup);
     return game_is_to_be_recorded(shell.setup) && !recorder_is_recording() ? cannot_record : nullptr;
 }
 
