@@ -7,14 +7,14 @@
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
-#include "simulation/units/unit_commands.h"
+#include "simulation/units/movement.h"
+#include "simulation/units/path.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
 #include "tag_files/tag_files.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace vask {
 
@@ -24,6 +24,7 @@ namespace {
 
 constexpr int32_t flame_group_count = 5, smoke_group_count = 6, used_smoke_groups = 3;
 constexpr int32_t smoke_height = 640;
+constexpr int32_t reach_on_the_way = 3 * world_one / 4; // from its middle: whoever passes farther off is hardly hurt
 constexpr uint16_t fade_ticks = 150;
 constexpr uint16_t full_strength = 65535, strength_lost_by_spreading = 21845;
 constexpr int32_t maximum_candidates = 128;
@@ -78,37 +79,104 @@ bool cell_cannot_burn(int32_t x, int32_t y)
     return is_beside_model;
 }
 
+world_point2d get_middle(int32_t x, int32_t y) { return {x * world_one + world_one / 2, y * world_one + world_one / 2}; }
 world_point3d get_fire_center(int32_t x, int32_t y)
 {
-    const world_point2d middle = {x * world_one + world_one / 2, y * world_one + world_one / 2};
+    const world_point2d middle = get_middle(x, y);
     return {middle.x, middle.y, get_mesh_height(middle, surface_ground)};
 }
 
-// Those who fear it plan their way anew; those who stand idly beside a new one step back.
-void notify_unit_near_fire(int16_t index, int32_t unit_x, int32_t unit_y, int32_t x, int32_t y, bool has_started)
+bool fears_fire(const monster &it)
 {
-    monster &it = monsters[index];
-    const bool has_new_order = it.flags & monster_has_order && it.flags & monster_plans_movement;
-    it.flags |= monster_plans_movement;
-    const bool is_beside = std::max(std::abs(unit_x - x), std::abs(unit_y - y)) <= 1;
-    if (!has_started || it.path != NONE || it.flags & monster_never_moves || !is_beside || has_new_order)
-        return;
-    const world_point2d position = get_position(it);
-    const world_point2d point = clamp_to_mesh({position.x + (unit_x - x) * world_one, position.y + (unit_y - y) * world_one});
-    set_monster_movement(index, 1, &point, 0, it.final_facing);
+    return get_effect_modifiers(objects[it.object])[fire_modifier] > 0 && !(get_definition_of(it)->flags & monster_flies);
 }
 
-void notify_units_near_fire(int32_t x, int32_t y, bool has_started)
+// Calls visit(index) for each unit within so many cells of the fire that it can hurt.
+template <class visitor> void for_each_endangered_unit(int32_t x, int32_t y, int32_t reach, visitor &&visit)
 {
-    for_each_cell(get_cells_around(x, y, 2), [&](const mesh_cell &cell, int32_t column, int32_t row) {
+    for_each_cell(get_cells_around(x, y, reach), [&](const mesh_cell &cell, int32_t, int32_t) {
         for (int16_t index = cell.first_object, next; index != NONE; index = next) {
             const object &body = objects[index];
             next = body.next_object;
-            const object_definition *definition = object_definitions.get(body.definition);
-            if (body.owner_kind == owner_monster && definition && definition->effect_modifiers[fire_modifier] > 0)
-                notify_unit_near_fire(body.owner, column, row, x, y, has_started);
+            if (body.owner_kind == owner_monster && fears_fire(monsters[body.owner]))
+                visit(body.owner);
         }
     });
+}
+
+void let_units_plan_anew(int32_t x, int32_t y)
+{
+    for_each_endangered_unit(x, y, 2, [](int16_t index) {
+        if (!(monsters[index].flags & monster_sidesteps))
+            monsters[index].flags |= monster_plans_movement;
+    });
+}
+
+// How far a point is inside the room that one wants around each fire.
+int32_t get_danger(const world_point2d &point, int32_t room)
+{
+    int32_t nearest = room;
+    for_each_cell(get_cells_around(point.x >> world_one_bits, point.y >> world_one_bits, 1),
+        [&](const mesh_cell &cell, int32_t x, int32_t y) {
+            if (cell.flags & cell_is_burning && fire_at_cell(static_cast<int16_t>(x), static_cast<int16_t>(y)))
+                nearest = std::min(nearest, distance2d(point, get_middle(x, y)));
+        });
+    return room - nearest;
+}
+
+bool fire_bars_way(const monster &it)
+{
+    world_point2d ahead = get_position(it);
+    translate_point2d(ahead, world_one, it.facing_goal);
+    return it.path != NONE && fears_fire(it) && get_danger(clamp_to_mesh(ahead), reach_on_the_way) > 0;
+}
+
+// The nearest place that is safe, or safer by far.
+world_point2d find_refuge(const monster &it, int32_t room)
+{
+    constexpr int32_t reach = 3, weight_of_danger = 4;
+    const world_point2d position = get_position(it);
+    world_point2d refuge = position;
+    int32_t least_effort = weight_of_danger * get_danger(position, room);
+    for (int32_t y = -reach; y <= reach; ++y)
+        for (int32_t x = -reach; x <= reach; ++x) {
+            const world_point2d point = clamp_to_mesh({position.x + x * world_one, position.y + y * world_one});
+            const int32_t effort = distance2d(position, point) + weight_of_danger * get_danger(point, room);
+            if (effort < least_effort &&
+                cell_is_passable(it.impassable_mask, false, static_cast<int16_t>(point.x >> world_one_bits),
+                    static_cast<int16_t>(point.y >> world_one_bits))) {
+                least_effort = effort;
+                refuge = point;
+            }
+        }
+    return refuge;
+}
+
+// Whoever stands too near steps aside, be it in the middle of a blow. He keeps his orders, and in the end faces where he did.
+void drive_away(int16_t index)
+{
+    monster &it = monsters[index];
+    object &body = objects[it.object];
+    const bool is_fighting = it.flags & monster_has_attack_order;
+    const bool is_on_its_way = it.path != NONE && !(body.flags & object_is_pausing) && !fire_bars_way(it) &&
+        (it.action == action_moving || it.action == action_turning);
+    const bool has_new_order = it.flags & monster_has_order && it.flags & monster_plans_movement;
+    const int32_t room = is_fighting ? world_one : 3 * world_one / 2;
+    const world_point2d position = get_position(it);
+    if (is_on_its_way || has_new_order || it.action > action_attacking || !get_danger(position, room) ||
+        (it.flags & monster_sidesteps && !get_danger(it.goal, room)))
+        return;
+    const world_point2d refuge = find_refuge(it, room);
+    if (refuge.x == position.x && refuge.y == position.y)
+        return;
+    if (!is_fighting && !(it.flags & monster_takes_final_facing)) {
+        it.final_facing = body.facing;
+        it.flags |= monster_takes_final_facing;
+    }
+    delete_path(&it.path);
+    body.flags &= ~object_is_pausing;
+    step_aside(index, refuge);
+    it.flags = (it.flags | monster_sidesteps) & ~monster_plans_movement;
 }
 
 int16_t new_fire_cell(int16_t x, int16_t y, uint16_t strength)
@@ -140,7 +208,7 @@ void ignite_cell(const fire_candidate &lit)
     it.owner_unit_type = lit.owner_unit_type;
     it.owner = lit.owner;
     it.owner_identifier = lit.owner_identifier;
-    notify_units_near_fire(lit.x, lit.y, true);
+    let_units_plan_anew(lit.x, lit.y);
 
     new_mirror_group_request place;
     place.position = get_fire_center(lit.x, lit.y);
@@ -158,12 +226,14 @@ void ignite_cell(const fire_candidate &lit)
 
 void burn(const fire_cell &it)
 {
+    const int32_t x = it.x, y = it.y; // its record may go to another fire meanwhile
     damage_context context;
     context.owner_unit_type = it.owner_unit_type;
     context.owner = it.owner;
     context.owner_identifier = it.owner_identifier;
     context.centre = get_fire_center(it.x, it.y);
     cause_damage(NONE, fire_damage, context);
+    for_each_endangered_unit(x, y, 1, drive_away);
 }
 
 void offer_candidate(fire_candidates &candidates, int32_t x, int32_t y, const fire_cell &from)
@@ -260,10 +330,12 @@ void extinguish_fire_cell(int16_t x, int16_t y)
     const int16_t index = find_fire_cell(x, y);
     if (index == NONE)
         return;
-    notify_units_near_fire(x, y, false);
+    let_units_plan_anew(x, y);
     delete_datum(fire_cells, index);
 }
 
 bool fire_at_cell(int16_t x, int16_t y) { return find_fire_cell(x, y) != NONE; }
+
+bool stops_before_fire(const monster &it) { return fire_bars_way(it) && !get_danger(get_position(it), world_one); }
 
 } // namespace vask

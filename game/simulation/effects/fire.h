@@ -7,6 +7,8 @@
 
 namespace vask {
 
+struct monster;
+
 struct fire_cell {
     uint16_t identifier;
     int16_t x, y;
@@ -25,6 +27,7 @@ void update_fire(); // once a tick
 void try_ignite_cell(int16_t owner_unit_type, int16_t owner, uint16_t owner_identifier, int16_t cell_x, int16_t cell_y);
 void extinguish_fire_cell(int16_t cell_x, int16_t cell_y);
 bool fire_at_cell(int16_t cell_x, int16_t cell_y); // burns now
+bool stops_before_fire(const monster &it);         // it fears the flames ahead, and is out of their reach
 
 int16_t load_fire_ambient_sound(); // NONE: burning ground is silent
 

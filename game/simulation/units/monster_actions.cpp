@@ -177,7 +177,7 @@ void look_around(int16_t index)
     if (team_has_won(it) && (it.action == action_idle || (it.action >= action_moving && it.action <= action_holding)))
         start_monster_celebration(index);
 
-    if (it.action == action_moving || it.action == action_holding) {
+    if ((it.action == action_moving && !(it.flags & monster_sidesteps)) || it.action == action_holding) {
         if (it.flags & monster_has_attack_order) {
             if (get_monster_attack_distance(index))
                 it.flags |= monster_plans_movement;
@@ -432,7 +432,8 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
 {
     monster &it = monsters[index];
     object &body = objects[it.object];
-    if (it.flags & monster_never_moves && action == action_moving)
+    const bool holds_its_place = it.flags & monster_never_moves && !(it.flags & monster_sidestep_is_new);
+    if (holds_its_place && action == action_moving)
         action = it.flags & monster_attacks_target ? action_holding : action_idle;
     if (body.flags & object_is_pausing) {
         if (action == action_moving)

@@ -3,6 +3,7 @@
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/projectiles.h"
+#include "simulation/effects/fire.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/flags.h"
 #include "simulation/units/monsters.h"
@@ -21,7 +22,7 @@ namespace {
 
 constexpr int32_t map_margin = 992; // a unit that gets here leaves play
 constexpr int16_t re_aim_interval = 15;
-constexpr int16_t collisions_until_pause = 30, pause_ticks = 30, ticks_behind_friend = 10;
+constexpr int16_t collisions_until_pause = 30, pause_ticks = 30, ticks_behind_friend = 10, ticks_before_fire = 15;
 constexpr int16_t contrail_ticks = 60;
 
 // A unit that gets nowhere, because its place is taken or the way there is, looks for the way anew, and in
@@ -491,12 +492,14 @@ void move_monster(int16_t index)
     if (gives_up_target(index))
         return;
     monster &it = monsters[index];
-    const bool is_ready = it.action == action_moving || it.action == action_holding;
-    if (is_ready && it.flags & (monster_has_attack_order | monster_attacks_target) && it.action_timer <= 0 &&
-        !(it.flags & monster_keeps_away) && try_monster_attack(index))
+    object &body = objects[it.object];
+    // While it pauses for an obstacle its timer tells for how long, and must run down.
+    const bool is_ready = (it.action == action_moving || it.action == action_holding) && !(body.flags & object_is_pausing) &&
+        it.action_timer <= 0;
+    if (is_ready && it.flags & (monster_has_attack_order | monster_attacks_target) && !(it.flags & monster_keeps_away) &&
+        try_monster_attack(index))
         return;
 
-    object &body = objects[it.object];
     const bool is_continuous =
         it.sub_action == sub_action_gliding || get_definition_of(it)->flags & monster_translates_continuously;
     if (it.action == action_moving && static_cast<int16_t>(it.distance_to_goal) < 1)
@@ -534,6 +537,10 @@ void move_monster(int16_t index)
     if (!(it.flags & monster_attacks_target) && it.sub_action != sub_action_gliding && gives_up_way(it, ticks)) {
         give_up_monster_goal(index);
         return;
+    }
+    if (!(body.flags & object_is_pausing) && stops_before_fire(it)) { // it looks for a way round, or waits
+        it.flags |= monster_plans_movement;
+        pause_for_obstacle(it, ticks_before_fire);
     }
     const uint32_t result = step_monster(index, ticks, is_continuous);
     if (!(get_definition_of(it)->flags & (monster_floats | monster_flies)) && !(result & (move_hit_object | move_was_cut)))

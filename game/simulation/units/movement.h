@@ -13,6 +13,7 @@ void monster_reached_goal(int16_t monster);
 void give_up_monster_goal(int16_t monster); // as if it had arrived, but far from the goal that is no success
 void advance_monster_waypoint(int16_t monster);
 void sidestep_monster(int16_t monster, int16_t blocking_object);
+void step_aside(int16_t monster, const world_point2d &goal); // then it goes on with what it did
 bool find_back_away_point(int16_t monster, const world_point2d *flee_from, world_point2d *point, angle *facing);
 
 // The step.

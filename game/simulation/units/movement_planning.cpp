@@ -305,9 +305,16 @@ void sidestep_monster(int16_t index, int16_t blocking_object)
     const int32_t distance = blocker.radius + body.radius + unit_spacing;
     translate_point2d(goal, distance, facing);
 
+    step_aside(index, goal);
+}
+
+void step_aside(int16_t index, const world_point2d &goal)
+{
+    monster &it = monsters[index];
+    const world_point2d position = get_position(it);
     it.flags = (it.flags | monster_sidesteps | monster_sidestep_is_new) & ~monster_keeps_going;
-    it.facing_goal = facing;
-    it.distance_to_goal = static_cast<uint16_t>(distance);
+    it.facing_goal = get_direction(position, goal);
+    it.distance_to_goal = static_cast<uint16_t>(distance2d(position, goal));
     it.goal = goal;
     set_monster_action(index, action_moving, it.action == action_moving ? it.sub_action : 0);
 }

@@ -126,6 +126,31 @@ TEST_F(burning_battle, fire_hurts_who_stands_in_it_and_drives_back_who_stands_be
     EXPECT_EQ(monsters[3].waypoints[0].y, goal.y) << "he was about to set out";
 }
 
+TEST_F(burning_battle, nobody_burns_to_death_who_can_get_away)
+{
+    enum { stands, guards, marches, patrols };
+    start_battle({{swordsman, 0, 46, 46}, {swordsman, 0, 46, 66}, {swordsman, 0, 60, 46}, {swordsman, 0, 60, 66},
+                     {swordsman, 1, 110, 110}},
+        1, let_it_burn);
+    get_monster_definition(monsters[0].definition)->turning_speed = 2000;
+    const int16_t guard = guards, marcher = marches, patrol = patrols;
+    const world_point2d goal{84 * world_one, 46 * world_one + 256}, end{72 * world_one + 256, 66 * world_one + 256};
+    issue_monster_order(issued_by_player, {0, order_stand_ground}, 1, &guard);
+    issue_movement_command(issued_by_player, {}, 1, &marcher, 1, &goal);
+    issue_movement_command(issued_by_player, {movement_loops | movement_comes_back}, 1, &patrol, 1, &end);
+    run_to(60);
+    for (const auto &[x, y] : {std::pair<int16_t, int16_t>{46, 46}, {46, 66}, {72, 66}})
+        try_ignite_cell(NONE, NONE, 0, x, y);
+    for (int16_t y = 40; y < 53; ++y)
+        try_ignite_cell(NONE, NONE, 0, 72, y);
+    run_to(2500);
+    for (int16_t unit : {stands, guards, marches, patrols})
+        ASSERT_TRUE(monsters.get(unit)) << unit;
+    EXPECT_TRUE(monsters[guards].flags & monster_never_moves);
+    EXPECT_NEAR(where_is(marches).x, goal.x, world_one);
+    EXPECT_EQ(monsters[patrols].waypoint_count, 2);
+}
+
 TEST_F(burning_battle, burning_projectiles_go_out_only_where_it_rains)
 {
     projectile_definition torch = get_default_projectile_definition();
