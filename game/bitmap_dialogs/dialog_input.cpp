@@ -35,7 +35,6 @@ void set_hilite(dialog *owner, uint16_t item, bool is_on)
     }
 }
 
-// Two items pressed by the program at once: the first one's hit must not get lost.
 void report_pending_hit(dialog *owner)
 {
     set_hilite(owner, owner->pending_hit_item, false);
@@ -45,7 +44,7 @@ void report_pending_hit(dialog *owner)
 void flash_dialog_item(dialog *owner, dialog_item &item)
 {
     if (owner->pending_hit_item != no_item && owner->pending_hit_item != item.id)
-        report_pending_hit(owner);
+        report_pending_hit(owner); // two items pressed by the program at once
     const bool flashes = item.flags & item_flashes_when_hit;
     owner->pending_hit_item = item.id;
     owner->flash_countdown = flashes ? flash_samples : 0;
@@ -170,10 +169,27 @@ bool dialog_handle_action(dialog *owner, const input_sample &sample)
     return dialog_handle_key(owner, sample) || (!owner->is_closed && track_mouse(owner, sample));
 }
 
+// A new press or key can't wait for the flash to end: the hit is reported first, then comes its turn.
+bool ends_flash(const dialog *owner, const input_sample &sample)
+{
+    return owner->pending_hit_item != no_item &&
+        (test_action_flag(sample, action_left_button_pressed) || sample.typed_key != NONE || sample.typed_character != NONE);
+}
+
 bool offer_sample(dialog *owner, const input_sample &sample)
 {
-    const bool flashes = step_flash(owner);
-    return !flashes && !owner->is_closed && owner->state & dialog_is_visible && dialog_handle_action(owner, sample);
+    if (ends_flash(owner, sample)) {
+        report_pending_hit(owner);
+        if (owner->is_closed)
+            return true; // it was meant for this dialog, not for what lay behind
+        if (owner == get_modal_dialog() && open_dialogs.run->result != no_item) {
+            open_dialogs.late_samples.push_front(sample);
+            return true;
+        }
+    } else if (step_flash(owner)) {
+        return false;
+    }
+    return !owner->is_closed && owner->state & dialog_is_visible && dialog_handle_action(owner, sample);
 }
 
 input_sample take_late_sample()

@@ -1,5 +1,6 @@
 #include "tests/support/dialog_test.h"
 
+#include "bitmap_dialogs/open_dialogs.h"
 #include "bitmap_dialogs/popups.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/text_fields.h"
@@ -69,6 +70,30 @@ TEST_F(dialogs, report_a_click_once_after_the_flash)
     EXPECT_FALSE(dialogs_handle_action(mouse(300, 300, pressed)));
     EXPECT_EQ(count_samples_until_hit(), 0);
     dispose_dialog(owner);
+}
+
+TEST_F(dialogs, take_each_quick_click_and_letter_in_its_turn)
+{
+    dialog *owner = open({{"butt"_tag, 1, first_place}, {"edit"_tag, 2, second_place}});
+    set_dialog_default_item(owner, 1);
+    for (int i = 0; i < 3; ++i)
+        click(20, 20);
+    for (const input_sample &sample : {key(key_enter), key(key_a, 'a')})
+        EXPECT_TRUE(dialogs_handle_action(sample));
+    EXPECT_EQ(hits, (std::vector<int16_t>{1, 1, 1, 1, 2}));
+
+    owner->item_hit = nullptr;
+    for (const input_sample &sample : {key(key_enter), key(key_b, 'b')})
+        enqueue_input_sample(sample);
+    for (const auto &[item, text] : {std::pair(1, "a"), {2, "ab"}}) {
+        EXPECT_EQ(run_modal_dialog(), item);
+        EXPECT_EQ(get_field_text(owner, 2), text);
+    }
+
+    owner->item_hit = [](dialog *closed, int16_t) { dispose_dialog(closed); };
+    click(20, 20);
+    EXPECT_TRUE(dialogs_handle_action(mouse(20, 20, pressed))) << "the second click is not for what lay behind";
+    EXPECT_TRUE(open_dialogs.dialogs.empty() || open_dialogs.dialogs.back().get() != owner);
 }
 
 TEST_F(dialogs, may_be_closed_by_their_item_hit_procedure)
