@@ -4,6 +4,7 @@
 
 #include <SDL.h>
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -139,9 +140,23 @@ void forget_window_texture()
     display.has_changed = true;
 }
 
-void convert_window_position(int32_t x, int32_t y, int16_t &image_x, int16_t &image_y)
+SDL_Rect get_image_area()
 {
+    if (display.width == 0)
+        return {};
+    const SDL_Rect place = get_image_place();
+    const double density = get_pixel_density();
+    const int left = int(std::ceil(place.x / density)), top = int(std::ceil(place.y / density));
+    return {left, top, int((place.x + place.w) / density) - left, int((place.y + place.h) / density) - top};
+}
+
+bool convert_window_position(int32_t x, int32_t y, int16_t &image_x, int16_t &image_y)
+{
+    bool is_in_image = true;
     if (get_window_renderer() && display.width > 0) {
+        const SDL_Point position = {x, y};
+        const SDL_Rect area = get_image_area();
+        is_in_image = SDL_PointInRect(&position, &area);
         const SDL_Rect place = get_image_place();
         const double density = get_pixel_density();
         x = int32_t((x * density - place.x) * display.width / std::max(place.w, 1));
@@ -149,6 +164,7 @@ void convert_window_position(int32_t x, int32_t y, int16_t &image_x, int16_t &im
     }
     image_x = int16_t(std::clamp(x, 0, std::max(display.width - 1, 0)));
     image_y = int16_t(std::clamp(y, 0, std::max(display.height - 1, 0)));
+    return is_in_image;
 }
 
 bool convert_image_position(int16_t image_x, int16_t image_y, int32_t &x, int32_t &y)

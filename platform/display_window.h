@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+struct SDL_Rect;
 struct SDL_Renderer;
 
 namespace platform {
@@ -10,8 +11,12 @@ namespace platform {
 SDL_Renderer *get_window_renderer(); // null without a window
 void forget_window_texture();        // before its renderer goes
 
-// From the window's coordinates to pixels of the image shown in it.
-void convert_window_position(int32_t x, int32_t y, int16_t &image_x, int16_t &image_y);
+// Where the image lies in the window, in its coordinates: black bars may lie beside it.
+SDL_Rect get_image_area();
+
+// From the window's coordinates to pixels of the image shown in it. False: it lies beside the image, and this is the
+// nearest pixel.
+bool convert_window_position(int32_t x, int32_t y, int16_t &image_x, int16_t &image_y);
 // And back: false when nothing is shown.
 bool convert_image_position(int16_t image_x, int16_t image_y, int32_t &x, int32_t &y);
 

@@ -50,7 +50,8 @@ struct {
     std::deque<typed_key> typed;
     pointer_position pointer; // at the moment that was applied last
     pointer_position latest_pointer;
-    bool pointer_is_away;
+    bool pointer_is_away;               // from the window
+    bool pointer_is_in_image = true;    // not on a black bar beside it
     uint32_t last_asked;                // when the system's events were last taken
     std::optional<uint32_t> server_lag; // our clock less the display server's
 } input;
@@ -165,7 +166,10 @@ char32_t get_accent_of_key([[maybe_unused]] uint8_t key)
     return 0;
 }
 
-void take_pointer(int32_t x, int32_t y) { convert_window_position(x, y, input.latest_pointer.x, input.latest_pointer.y); }
+void take_pointer(int32_t x, int32_t y)
+{
+    input.pointer_is_in_image = convert_window_position(x, y, input.latest_pointer.x, input.latest_pointer.y);
+}
 
 } // namespace
 
@@ -192,7 +196,9 @@ void take_system_events()
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
             take_pointer(event.button.x, event.button.y);
-            if (convert_button(event.button.button) != mouse_button_count)
+            if (event.type == SDL_MOUSEBUTTONDOWN && !input.pointer_is_in_image)
+                add_event(no_change, false, time); // there is nothing to press
+            else if (convert_button(event.button.button) != mouse_button_count)
                 add_event(int16_t(first_button + convert_button(event.button.button)), event.type == SDL_MOUSEBUTTONDOWN, time);
             break;
         case SDL_MOUSEMOTION:
@@ -261,7 +267,7 @@ void set_pointer(int16_t x, int16_t y)
         move_system_pointer(window_x, window_y);
 }
 
-bool pointer_is_away() { return input.pointer_is_away; }
+bool pointer_is_away() { return input.pointer_is_away || !input.pointer_is_in_image; }
 
 bool take_typed_key(typed_key &typed)
 {

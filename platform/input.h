@@ -27,7 +27,7 @@ bool key_is_down(uint8_t key);
 bool button_is_down(mouse_button button);
 void get_pointer(int16_t &x, int16_t &y); // in pixels of the display's image, always inside
 void set_pointer(int16_t x, int16_t y);   // at once
-bool pointer_is_away();                   // from the window by now
+bool pointer_is_away();                   // from the image by now
 
 // What a press typed by the player's keyboard layout: Shift, AltGr and an accent typed before have
 // already changed the character.

@@ -20,6 +20,7 @@ struct {
     SDL_Renderer *renderer;
     SDL_Cursor *pointer; // null: the system's arrow
     bool keeps_input;
+    SDL_Rect pointer_area;  // empty: the pointer is free
     bool has_started_video; // the graphics card may keep it running
 } main_window;
 
@@ -106,11 +107,19 @@ void keep_input_in_window(bool keep)
 {
     // Two copies side by side on one desktop leave the pointer free.
     keep = keep && !get_run_options().always_active;
-    if (!main_window.window || keep == main_window.keeps_input)
+    if (!main_window.window)
         return;
-    main_window.keeps_input = keep;
-    SDL_SetWindowMouseGrab(main_window.window, keep ? SDL_TRUE : SDL_FALSE);
-    SDL_SetWindowKeyboardGrab(main_window.window, keep ? SDL_TRUE : SDL_FALSE);
+    if (keep != main_window.keeps_input) {
+        main_window.keeps_input = keep;
+        SDL_SetWindowMouseGrab(main_window.window, keep ? SDL_TRUE : SDL_FALSE);
+        SDL_SetWindowKeyboardGrab(main_window.window, keep ? SDL_TRUE : SDL_FALSE);
+    }
+    // Anew when the window has changed its size.
+    const SDL_Rect area = keep ? get_image_area() : SDL_Rect{};
+    if (!SDL_RectEquals(&area, &main_window.pointer_area)) {
+        main_window.pointer_area = area;
+        SDL_SetWindowMouseRect(main_window.window, &area);
+    }
 }
 
 void show_pointer(bool show)

@@ -235,8 +235,10 @@ TEST(window_input, a_click_means_the_pixel_that_is_shown_there)
         SDL_Point in_window, in_image;
         uint8_t system_button;
         mouse_button button;
-    } cases[] = {{{350, 100}, {20, 200}, SDL_BUTTON_LEFT, left_button}, {{5, 0}, {0, 0}, SDL_BUTTON_RIGHT, right_button},
-        {{999, 239}, {639, 478}, SDL_BUTTON_MIDDLE, middle_button}};
+        bool is_beside_image;
+    } cases[] = {{{350, 100}, {20, 200}, SDL_BUTTON_LEFT, left_button, false},
+        {{5, 0}, {0, 0}, SDL_BUTTON_RIGHT, right_button, true},
+        {{659, 239}, {638, 478}, SDL_BUTTON_MIDDLE, middle_button, false}};
     for (const auto &it : cases)
         for (const uint32_t type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
             SDL_Event event{.button = {.type = type, .button = it.system_button, .x = it.in_window.x, .y = it.in_window.y}};
@@ -246,7 +248,8 @@ TEST(window_input, a_click_means_the_pixel_that_is_shown_there)
             int16_t x, y;
             get_pointer(x, y);
             EXPECT_EQ(std::pair(x, y), (std::pair<int16_t, int16_t>(it.in_image.x, it.in_image.y)));
-            EXPECT_EQ(button_is_down(it.button), type == SDL_MOUSEBUTTONDOWN);
+            EXPECT_EQ(button_is_down(it.button), type == SDL_MOUSEBUTTONDOWN && !it.is_beside_image);
+            EXPECT_EQ(pointer_is_away(), it.is_beside_image);
         }
     for (const SDL_WindowEventID way : {SDL_WINDOWEVENT_LEAVE, SDL_WINDOWEVENT_ENTER}) {
         SDL_Event event{.window = {.type = SDL_WINDOWEVENT, .event = uint8_t(way)}};
@@ -254,6 +257,15 @@ TEST(window_input, a_click_means_the_pixel_that_is_shown_there)
         take_system_events();
         EXPECT_EQ(pointer_is_away(), way == SDL_WINDOWEVENT_LEAVE);
     }
+    for (const auto &[width, left] : {std::pair(1000, 340), std::pair(640, 160)}) {
+        SDL_Window *const shown = SDL_RenderGetWindow(get_window_renderer());
+        SDL_SetWindowSize(shown, width, 240);
+        keep_input_in_window(true);
+        ASSERT_TRUE(SDL_GetWindowMouseRect(shown));
+        EXPECT_EQ(SDL_GetWindowMouseRect(shown)->x, left);
+        EXPECT_EQ(SDL_GetWindowMouseRect(shown)->w, 320);
+    }
+    keep_input_in_window(false);
     close_display();
     close_window();
 }
