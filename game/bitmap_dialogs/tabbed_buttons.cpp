@@ -101,13 +101,14 @@ int32_t tabbed_buttons_handler(const control_event &event)
         draw_tabs(event, *data);
         return 0;
     }
-    if (event.message == control_track_click) {
+    const int32_t result = default_control_handler(event);
+    if (event.message == control_track_click && result) {
         const int16_t tab = static_cast<int16_t>(find_tab(*data, event.sample->mouse_x));
         const button_tab *found = get_tab(data, tab);
         if (found && found->is_enabled && tab != data->current_tab)
             tabbed_buttons_set_current_tab(event.owner, event.item->id, tab);
     }
-    return default_control_handler(event);
+    return result;
 }
 
 void tabbed_buttons_set_tab_count(dialog *owner, uint16_t item, int16_t count)

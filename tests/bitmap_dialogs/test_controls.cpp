@@ -345,6 +345,9 @@ TEST_F(controls, lay_the_current_tab_over_its_neighbours)
     }
     dispose_dialog(owner);
 }
+    dialogs_handle_action(mouse(5, 5, pressed));
+    dialogs_handle_action(mouse(5, 50, released));
+    EXPECT_EQ(tabbed_buttons_get_current_tab(owner, 1), 1) << "let go beside it, a tab is not chosen";
 
 TEST_F(controls, fade_from_one_picture_to_the_next)
 {
