@@ -177,6 +177,7 @@ template <class data_type> void set_bar_value(dialog *owner, uint16_t item, int1
 
 struct color_control_data : control_data {
     rgb_color color = black_color;
+    hsv_color hsv{}; // the same, with the hue that black and grey don't have
     rectangle wheel, bar, sample;
 };
 
@@ -234,8 +235,7 @@ void draw_color_wheel(bitmap &destination, const rectangle &wheel, uint16_t valu
 void draw_color_control(const control_event &event, const color_control_data &data)
 {
     bitmap &destination = *event.destination;
-    hsv_color hsv;
-    rgb_to_hsv(data.color, hsv);
+    const hsv_color &hsv = data.hsv;
     draw_color_wheel(destination, data.wheel, hsv.value);
     const int16_t steps = rect_height(data.bar);
     for (int16_t k = 0; k < steps; ++k) {
@@ -252,8 +252,7 @@ int32_t track_color(const control_event &event, color_control_data &data)
     if (!is_held(event))
         return 0;
     const point2d point = get_point(event);
-    hsv_color hsv;
-    rgb_to_hsv(data.color, hsv);
+    hsv_color &hsv = data.hsv;
     const wheel_place place = get_wheel_place(data.wheel, point.x - data.wheel.left, point.y - data.wheel.top);
     if (point_in_rect(data.wheel, point) && place.is_inside) {
         hsv.hue = place.hue;
@@ -428,6 +427,8 @@ int32_t color_control_handler(const control_event &event)
 void color_control_set_color(dialog *owner, uint16_t item, const rgb_color &color)
 {
     if (auto *data = get_control_data<color_control_data>(owner, item)) {
+        if (color != data->color)
+            rgb_to_hsv(color, data->hsv);
         data->color = color;
         redraw_control(owner, item);
     }

@@ -379,5 +379,9 @@ TEST_F(controls, take_the_colour_that_is_shown_under_the_mouse)
     }
     dispose_dialog(owner);
 }
+    const rgb_color chosen = color_control_get_color(owner, 1);
+    for (int16_t y : {10, 40}) // down to black and back
+        click(80, y);
+    EXPECT_EQ(color_control_get_color(owner, 1), chosen);
 
 } // namespace
