@@ -68,6 +68,18 @@ bool press_arrow(text_edit &edit, bool is_left, bool extends)
     return true;
 }
 
+rectangle get_text_area(const text_edit &edit)
+{
+    rectangle area = edit.bounds;
+    return edit.flags & edit_has_no_frame ? area : inset_rect(area, 1, 1);
+}
+
+// Wider texts are drawn with an ellipsis.
+int16_t get_widest_text(const text_edit &edit)
+{
+    return static_cast<int16_t>(rect_width(get_text_area(edit)) - get_font_metrics(edit.font).margin - 1);
+}
+
 bool fits(const text_edit &edit, char character)
 {
     const int16_t length = get_length(edit);
@@ -79,7 +91,7 @@ bool fits(const text_edit &edit, char character)
     std::memcpy(longer, edit.text, static_cast<size_t>(length));
     longer[length] = character;
     longer[length + 1] = 0;
-    return get_text_width(edit.font, plain_text, longer) < rect_width(edit.bounds) - 2;
+    return get_text_width(edit.font, plain_text, longer) <= get_widest_text(edit);
 }
 
 bool type_character(text_edit &edit, char character)
@@ -93,6 +105,17 @@ bool type_character(text_edit &edit, char character)
     *place = character;
     edit.selection_end = ++edit.selection_start;
     return true;
+}
+
+// Where the line begins so that the caret is in sight, and what is beside it.
+int16_t get_scrolled_pixels(const text_edit &edit, const std::string &text)
+{
+    const int16_t widest = get_widest_text(edit), width = get_text_width(edit.font, plain_text, text.c_str());
+    if (width <= widest || edit.text_flags & text_wraps)
+        return 0;
+    const std::string before_caret = text.substr(0, static_cast<size_t>(edit.selection_end));
+    const int32_t caret = get_text_width(edit.font, plain_text, before_caret.c_str());
+    return static_cast<int16_t>(std::clamp(caret - widest / 2, 0, width - widest));
 }
 
 // Fields.
@@ -221,31 +244,34 @@ bool text_edit_handle_key(text_edit &edit, const input_sample &sample)
 
 void text_edit_draw(const text_edit &edit, bitmap &destination, bool with_caret)
 {
-    rectangle area = edit.bounds;
-    if (!(edit.flags & edit_has_no_frame)) {
+    if (!(edit.flags & edit_has_no_frame))
         draw_dark_field(destination, edit.bounds);
-        inset_rect(area, 1, 1);
-    }
+    const rectangle area = get_text_area(edit);
     std::string text = edit.text;
     if (edit.flags & edit_shows_bullets)
         std::fill(text.begin(), text.end(), bullet);
     const size_t start = static_cast<size_t>(edit.selection_start), end = static_cast<size_t>(edit.selection_end);
     const std::string before = text.substr(0, start), selected = text.substr(start, end - start), after = text.substr(end);
 
+    rectangle line = area;
+    if (const int16_t scrolled = with_caret ? get_scrolled_pixels(edit, text) : int16_t{0}) {
+        line.left = static_cast<int16_t>(area.left - scrolled);
+        line.right = static_cast<int16_t>(area.right + get_text_width(edit.font, plain_text, text.c_str()));
+    }
     point2d pen = {0, 0};
     auto draw_part = [&](const std::string &part, const rgb_color &color, uint32_t flags) {
         if (!part.empty())
-            draw_text(destination, &pen, area, nullptr, edit.font, plain_text, color, part.c_str(), flags);
+            draw_text(destination, &pen, line, &area, edit.font, plain_text, color, part.c_str(), flags);
     };
     draw_part(before, edit.color, edit.text_flags);
 
-    const int16_t left = static_cast<int16_t>(area.left + get_font_metrics(edit.font).margin + pen.x);
+    const int16_t left = static_cast<int16_t>(line.left + get_font_metrics(edit.font).margin + pen.x);
     const bool shows_caret = with_caret && !(edit.flags & edit_hides_selection);
     if (shows_caret && !selected.empty()) {
         const int16_t width = get_text_width(edit.font, plain_text, selected.c_str());
         const rectangle highlight = {
             area.top, left, area.bottom, after.empty() ? area.right : std::min(area.right, static_cast<int16_t>(left + width))};
-        fill_rect(destination, white_color, highlight, nullptr, selection_transparency);
+        fill_rect(destination, white_color, highlight, &area, selection_transparency);
         draw_part(selected, black_color, edit.text_flags & ~uint32_t{text_has_shadow});
     } else {
         draw_part(selected, edit.color, edit.text_flags);
@@ -288,7 +314,7 @@ int32_t password_control_handler(const control_event &event)
     if (event.message != control_create)
         return edit_control_handler(event);
     control_definition definition = *event.definition;
-    definition.control_flags |= edit_shows_bullets;
+    definition.control_flags |= edit_shows_bullets | edit_has_no_width_limit;
     control_event changed = event;
     changed.definition = &definition;
     return edit_control_handler(changed);

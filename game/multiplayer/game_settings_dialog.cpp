@@ -159,6 +159,7 @@ void fill_game_settings_dialog(dialog *owner, const game_description &descriptio
     edit_control_set_text(owner, password_item, description.password);
     edit_control_limit_length(owner, name_item, sizeof(description.name));
     edit_control_limit_length(owner, password_item, sizeof(description.password));
+    edit_control_set_flags(owner, password_item, edit_has_no_width_limit, true);
     set_dialog_focus(owner, name_item);
 
     for (const auto &[item, option] : option_checkboxes)

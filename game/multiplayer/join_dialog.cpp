@@ -145,6 +145,8 @@ dialog *open_join_dialog(tag module, const char *game_name, const char *game_pas
     edit_control_limit_length(owner, name_item, sizeof(game_description::name));
     edit_control_limit_length(owner, password_item, sizeof(game_description::password));
     edit_control_set_flags(owner, port_item, edit_takes_numbers_only, true);
+    for (uint16_t item : {password_item, address_item})
+        edit_control_set_flags(owner, item, edit_has_no_width_limit, true);
     radio_button_select_in_group(owner, join_mode_item, join_mode_item, gather_mode_item);
     show_mode(owner);
     return owner;

@@ -60,6 +60,8 @@ TEST_F(controls, edit_a_line)
     edit_control_set_text(owner, 1, std::string(61, 'a').c_str()); // 3 pixels each
     EXPECT_TRUE(text_edit_handle_key(edit, key(key_a, 'a')));
     EXPECT_FALSE(text_edit_handle_key(edit, key(key_a, 'a')));
+    edit_control_set_text(owner, 3, edit.text); // a password may have been typed in a wider field
+    EXPECT_TRUE(text_edit_handle_key(*get_edit_control_text_edit(owner, 3), key(key_a, 'a')));
     dispose_dialog(owner);
 }
 
@@ -343,11 +345,11 @@ TEST_F(controls, lay_the_current_tab_over_its_neighbours)
         for (int32_t column = 0; column < 56; ++column)
             EXPECT_EQ(picture.get_redness(column, 5) > 0, column >= 12 * current && column < 12 * current + 20) << column;
     }
-    dispose_dialog(owner);
-}
     dialogs_handle_action(mouse(5, 5, pressed));
     dialogs_handle_action(mouse(5, 50, released));
     EXPECT_EQ(tabbed_buttons_get_current_tab(owner, 1), 1) << "let go beside it, a tab is not chosen";
+    dispose_dialog(owner);
+}
 
 TEST_F(controls, fade_from_one_picture_to_the_next)
 {
@@ -377,11 +379,11 @@ TEST_F(controls, take_the_colour_that_is_shown_under_the_mouse)
         EXPECT_TRUE(before.shows(point.x, point.y, color_control_get_color(owner, 1))) << point.x;
         EXPECT_FALSE(before.shows(point.x, point.y, white_color));
     }
-    dispose_dialog(owner);
-}
     const rgb_color chosen = color_control_get_color(owner, 1);
     for (int16_t y : {10, 40}) // down to black and back
         click(80, y);
     EXPECT_EQ(color_control_get_color(owner, 1), chosen);
+    dispose_dialog(owner);
+}
 
 } // namespace
