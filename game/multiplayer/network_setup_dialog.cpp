@@ -153,12 +153,13 @@ void update_network_setup_dialog(dialog *owner, uint16_t &options, uint16_t choi
     }
 }
 
-void handle_option_item(dialog *owner, uint16_t item, uint16_t &options)
+void handle_option_item(dialog *owner, uint16_t item, const char *login_name, uint16_t &options)
 {
     if (item == remember_item || item == appearance_changed_item)
         set_flags(options, item == remember_item ? lobby_remembers_password : lobby_appearance_has_changed,
             checkbox_get_state(owner, item));
-    if (item == login_item && options & lobby_remembers_password) { // that was another account's
+    const bool is_other_login = item == login_item && get_field_text(owner, login_item) != login_name;
+    if (is_other_login && options & lobby_remembers_password) { // that was another account's
         set_flags(options, lobby_remembers_password, false);
         edit_control_set_text(owner, password_item, "");
     }
@@ -206,7 +207,7 @@ bool run_network_setup_dialog(player_appearance &appearance, tag &module, uint16
         item = wait_for_dialog_item(owner);
         if (item >= lobby_item && item <= service_item)
             choice = item;
-        handle_option_item(owner, item, options);
+        handle_option_item(owner, item, login_name, options);
         edited = get_player_appearance_from_dialog(owner, appearance);
         color_icon(owner);
         if (!was_changed && std::memcmp(&edited, &at_first, sizeof(edited)) != 0) {

@@ -1,5 +1,6 @@
 #include "bitmap_dialogs/value_controls.h"
 #include "images/collections.h"
+#include "input/key_codes.h"
 #include "metaserver/order_icons.h"
 #include "multiplayer/game_lists.h"
 #include "multiplayer/lobby.h"
@@ -740,6 +741,11 @@ TEST_F(lobby_test, a_remembered_password_comes_back_and_stands_in_no_file)
     begin_login(ann, "Ann");
     press(ann, lobby_leave_item);
     open_set_up(ann);
+    ann.ask([] {
+        set_dialog_focus(get_front_dialog(), login_field);
+        enqueue_input_sample({.typed_character = NONE, .typed_key = key_right});
+    });
+    run_for(200);
     EXPECT_EQ(read(ann, password_field), "open sesame");
 
     for (const std::string &folder : {ann.folder.path, std::string(getenv("XDG_CONFIG_HOME"))})
