@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 namespace vask {
 
@@ -73,10 +74,8 @@ void remember_settings()
 
 void tabbed_info_dialog_item(dialog *, int16_t item)
 {
-    if (item == close_item) {
-        remember_settings();
+    if (item == close_item)
         return toggle_status_bar_tabbed_dialog_button(); // which closes the dialog
-    }
     if (item == next_item)
         turn_page();
     show_page();
@@ -129,8 +128,10 @@ void open_tabbed_info_dialog(bool halts_game)
     if (!may_open())
         return;
     information.owner = new_dialog("gati"_tag, tabbed_info_dialog_item, nullptr, no_idle_period, dialog_is_centered);
-    if (!find_dialog_item(information.owner, close_item))
-        return close_tabbed_info_dialog();
+    if (!find_dialog_item(information.owner, close_item)) {
+        dispose_dialog(std::exchange(information.owner, nullptr));
+        return;
+    }
     set_dialog_background(information.owner, "ingh"_tag, 0);
     set_dialog_default_item(information.owner, close_item);
     set_dialog_cancel_item(information.owner, close_item);
@@ -146,6 +147,7 @@ void close_tabbed_info_dialog()
 {
     if (!information.owner)
         return;
+    remember_settings();
     set_game_halted_by_dialog(false);
     dispose_dialog(information.owner);
     information.owner = nullptr;
