@@ -251,10 +251,10 @@ bool draw_with_mouse(const input_sample &sample)
 {
     const point2d pixel = get_picture_pixel(sample);
     const bitmap &picture = get_overhead_picture();
-    if (!point_in_rect(get_bitmap_bounds(picture), pixel) || pixel.x > 255 || pixel.y > 255) // a byte each is sent
+    if (!point_in_rect(get_bitmap_bounds(picture), pixel))
         return false;
     if (test_action_flag(sample, action_left_button))
-        add_pending_point({static_cast<uint8_t>(pixel.x | (!pixel.x && !pixel.y)), static_cast<uint8_t>(pixel.y)});
+        add_pending_point(get_drawing_point(pixel));
     return true;
 }
 

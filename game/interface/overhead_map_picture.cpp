@@ -269,6 +269,9 @@ void draw_flags(uint16_t colors, bool blinks)
     }
 }
 
+// A byte has room for the pixels of a usual picture; those of a larger one lie closer.
+int32_t get_drawing_size(int32_t picture_size) { return std::max(picture_size, 256); }
+
 void draw_lines(std::span<const drawing_point> points)
 {
     const auto ends_stroke = [](const drawing_point &point) { return !point.x && !point.y; };
@@ -334,10 +337,21 @@ void compose_overhead_picture(const overhead_picture_state &state)
     picture.shading_format = NONE; // the colours may stand for something else now, or a team have another captain
 }
 
+drawing_point get_drawing_point(const point2d &pixel)
+{
+    const auto x = static_cast<uint8_t>((pixel.x + picture.window_x) * 256 / get_drawing_size(picture.base.width)),
+               y = static_cast<uint8_t>((pixel.y + picture.window_y) * 256 / get_drawing_size(picture.base.height));
+    return {static_cast<uint8_t>(x | (!x && !y)), y};
+}
+
 void draw_overhead_stroke(const drawing_point &from, const drawing_point &to)
 {
+    const auto get_pixel = [](const drawing_point &point) -> point2d {
+        return {static_cast<int16_t>(point.x * get_drawing_size(picture.base.width) / 256 - picture.window_x),
+            static_cast<int16_t>(point.y * get_drawing_size(picture.base.height) / 256 - picture.window_y)};
+    };
     const rgb_color index = {picture.reserved[symbol_drawing], 0, 0, 0}; // as 8-bit bitmaps take it
-    draw_line(picture.composed, index, {from.x, from.y}, {to.x, to.y}, nullptr);
+    draw_line(picture.composed, index, get_pixel(from), get_pixel(to), nullptr);
 }
 
 const bitmap &get_overhead_picture() { return picture.composed; }

@@ -20,7 +20,7 @@ enum overhead_colors : uint16_t { // what dots stand for
 
 struct drawing_point {
     uint8_t x, y;
-}; // sent; 0, 0 ends a stroke
+}; // sent; of the whole picture, as others may see another part. 0, 0 ends a stroke
 constexpr int32_t maximum_drawing_points = 200;
 
 struct overhead_picture_state {
@@ -34,6 +34,7 @@ bool prepare_overhead_picture(); // per map; false: it has none
 void dispose_overhead_picture();
 
 void compose_overhead_picture(const overhead_picture_state &state);
+drawing_point get_drawing_point(const point2d &pixel); // of the composed picture
 void draw_overhead_stroke(const drawing_point &from, const drawing_point &to);
 
 const bitmap &get_overhead_picture();

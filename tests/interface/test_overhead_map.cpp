@@ -15,35 +15,37 @@ using namespace vask;
 
 namespace {
 
-constexpr tag picture_tag = "over"_tag;
+constexpr tag picture_tag = "over"_tag, large_picture_tag = "larg"_tag;
 constexpr int16_t picture_size = 128; // a cell a pixel
 constexpr int16_t margin = 5;
 
 // A picture that needs all of its 256 greys.
-void make_overhead_picture()
+void make_overhead_picture(tag code, int16_t size)
 {
     collection_contents contents;
     color_table greys{.color_count = 256};
     for (int32_t i = 0; i < 256; ++i)
         greys.colors[i] = {static_cast<uint16_t>(i * 257), static_cast<uint16_t>(i * 257), static_cast<uint16_t>(i * 257), 0};
     contents.color_tables.push_back(greys);
-    owned_bitmap picture = new_bitmap(picture_size, picture_size, picture_size, pixel_format_8_bit);
-    for (int32_t i = 0; i < picture_size * picture_size; ++i)
+    owned_bitmap picture = new_bitmap(size, size, size, pixel_format_8_bit);
+    for (int32_t i = 0; i < size * size; ++i)
         picture.pixels[i] = static_cast<uint8_t>(1 + i % 255);
     const int16_t bitmap = add_collection_bitmap(contents, "overhead", std::move(picture));
     const int16_t instance = add_bitmap_instance(contents, bitmap, 0, 0);
     sequence_header header;
     header.view_count = header.frame_count = 1;
     add_collection_sequence(contents, "overhead", header, {&instance, 1});
-    make_collection_tag(picture_tag, contents);
+    make_collection_tag(code, contents);
 }
 
 struct overhead_map : played_battle {
     overhead_map()
     {
         static bool has_picture = false;
-        if (!has_picture)
-            make_overhead_picture();
+        if (!has_picture) {
+            make_overhead_picture(picture_tag, picture_size);
+            make_overhead_picture(large_picture_tag, 2 * picture_size);
+        }
         has_picture = true;
     }
     void start(bool shows_explored_only)
@@ -199,6 +201,28 @@ TEST_F(overhead_map, draws_the_players_stroke_and_sends_it)
     release(action_left_button);
     wait(20);
     EXPECT_TRUE(shows(37, 20, red));
+}
+
+// Of a large picture only a part around the player's units is shown, which wanders with them.
+TEST_F(overhead_map, names_the_same_ground_in_a_drawing_whatever_part_is_shown)
+{
+    start(true);
+    const_cast<mesh_header *>(get_mesh_header())->flags &= ~map_has_large_overhead_map;
+    const_cast<mesh_header *>(get_mesh_header())->overhead_map_collection = load_collection(large_picture_tag);
+    ASSERT_TRUE(prepare_overhead_picture());
+    const auto look_from = [](int16_t cell_x, int16_t cell_y) {
+        swap_visibility_buffers();
+        stamp_visibility(visibility_nearsighted, cell_x, cell_y);
+        swap_visibility_buffers();
+        compose_overhead_picture({});
+        return get_overhead_point({64 * world_one, 64 * world_one});
+    };
+    const point2d here = look_from(50, 50);
+    const drawing_point drawn_here = get_drawing_point(here);
+    const point2d there = look_from(80, 60);
+    const drawing_point drawn_there = get_drawing_point(there);
+    EXPECT_NE(there.x, here.x);
+    EXPECT_EQ(std::pair(drawn_there.x, drawn_there.y), std::pair(drawn_here.x, drawn_here.y));
 }
 
 TEST_F(overhead_map, sends_nothing_when_the_map_has_no_picture)
