@@ -421,7 +421,7 @@ void render_object_on_cell(
 
 // Command markers.
 
-constexpr size_t maximum_command_markers = 30;
+constexpr size_t maximum_command_markers = maximum_waypoints * maximum_commanded_monsters;
 constexpr int32_t command_marker_ticks = 7;
 constexpr int32_t not_yet_shown = -1;
 
