@@ -10,7 +10,7 @@ namespace vask {
 
 namespace {
 
-constexpr uint32_t shown_ticks = 600;
+constexpr uint32_t shown_ticks = 600, unread_ticks = 150; // in a fight there is always a click
 
 struct {
     bool is_shown, has_changed;
@@ -54,7 +54,8 @@ void show_map_description(bool is_shown)
     const uint32_t now = game_data->real_time_ticks;
     const bool stays = now + map_description_fading_ticks < description.hide_time;
     if (stays && !is_shown) {
-        description.hide_time = now + map_description_fading_ticks;
+        if (now + shown_ticks - description.hide_time >= unread_ticks)
+            description.hide_time = now + map_description_fading_ticks;
     } else if (!stays && is_shown) {
         description.is_shown = true;
         description.hide_time = now + shown_ticks;

@@ -71,6 +71,9 @@ TEST_F(screen_overlays, a_page_goes_after_its_time_or_a_click_but_a_lesson_and_t
         turn_map_description_page(true); // there is no third
         EXPECT_STREQ(get_map_description_text(), "aa");
         click();
+        pass_ticks(150);
+        EXPECT_TRUE(covers(6, 6)) << "not before it was read";
+        click();
         EXPECT_TRUE(covers(6, 6)) << "it fades";
         pass_ticks(15);
         EXPECT_EQ(covers(6, 6), stays);
