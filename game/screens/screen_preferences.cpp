@@ -62,20 +62,16 @@ void show_modes(dialog *pane, const screen_settings &settings)
         string_list_select_value(pane, mode_item, get_first_switchable_mode(*device));
 }
 
-// What the chosen device can't do is not offered.
+// What the chosen device can't do is not offered. The choice stays, for a device that can.
 void offer_device_options(dialog *pane)
 {
     const screen_device *device = get_screen_device(static_cast<int16_t>(string_list_get_selected_value(pane, device_item)));
     if (!device)
         return;
     const bool is_software = device->kind == software_device;
-    if (!is_software)
-        checkbox_set_state(pane, high_resolution_item, true);
     set_dialog_item_enabled(pane, high_resolution_item, is_software);
     set_dialog_item_enabled(pane, view_detail_item, is_software);
     const bool has_fog = hardware_device_supports_fog(*device), has_gamma = hardware_device_supports_gamma(*device);
-    if (!has_fog)
-        checkbox_set_state(pane, fog_item, false);
     set_dialog_item_enabled(pane, fog_item, has_fog);
     set_dialog_item_enabled(pane, gamma_item, has_gamma);
     set_dialog_item_enabled(pane, gamma_label_item, has_gamma);

@@ -1,5 +1,6 @@
 // What a player reaches with the function keys and from the main menu, on the starter game's data.
 
+#include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/list_control.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
@@ -187,6 +188,18 @@ TEST_F(player_at_home, each_screen_size_has_its_control_panel)
 }
 
 TEST_F(player_at_home, the_last_battle_is_kept_as_a_film_watched_renamed_and_deleted)
+TEST_F(player_at_home, a_look_at_another_display_leaves_the_fog)
+{
+    constexpr uint16_t preferences = 8, devices = 10, fog = 21;
+    ASSERT_TRUE(press(machine, preferences));
+    machine.ask([] {
+        checkbox_set_state(get_front_dialog(), fog, true);
+        hit_dialog_item(get_front_dialog(), nullptr, devices); // the processor draws no fog
+    });
+    run_for(500);
+    EXPECT_TRUE(machine.ask([] { return checkbox_get_state(get_front_dialog(), fog); }));
+}
+
 {
     constexpr uint16_t films = 5, accept = 1, keep_last = 7, delete_film = 8, rename = 13, name_field = 3;
     ASSERT_TRUE(start_battle());
