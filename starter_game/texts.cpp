@@ -395,6 +395,7 @@ const text_list lists[] = {
     {"inps"_tag, "key conflicts",
         {
             {0, "%s is used for both %s and %s."},
+            {1, "%s has a fixed use. Please choose another key."},
         }},
 
     // Before a battle.

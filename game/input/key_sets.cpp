@@ -180,6 +180,19 @@ int16_t get_current_key_set_index() { return static_cast<int16_t>(current.defini
 const input_definition &get_current_input_definition() { return current.definition; }
 const mouse_controls &get_current_mouse_controls() { return current.controls; }
 
+bool current_key_set_uses(int16_t key_code)
+{
+    return std::ranges::any_of(current.definition.bindings,
+        [=](const key_binding &it) { return it.device == keyboard_device && it.code == key_code; });
+}
+
+bool key_is_fixed(int16_t key_code)
+{
+    constexpr int16_t others[] = {key_escape, key_equals, key_tab, key_slash, key_delete, keypad_0};
+    return (key_code >= key_f1 && key_code <= key_f15) || (key_code >= key_1 && key_code <= key_0) ||
+        std::ranges::find(others, key_code) != std::end(others);
+}
+
 void load_key_sets(input_definition (&sets)[number_of_key_sets], mouse_controls (&controls)[number_of_key_sets])
 {
     const input_preferences &settings = load_input_preferences();

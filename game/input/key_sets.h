@@ -60,6 +60,9 @@ void select_key_set(int16_t index);
 int16_t get_current_key_set_index();
 const input_definition &get_current_input_definition();
 const mouse_controls &get_current_mouse_controls();
+bool current_key_set_uses(int16_t key_code);
+
+bool key_is_fixed(int16_t key_code); // it means the same in every set, and no other action can have it
 
 // For the keyboard dialog. Its copies list neither Tab nor Escape.
 void load_key_sets(input_definition (&sets)[number_of_key_sets], mouse_controls (&controls)[number_of_key_sets]);

@@ -13,6 +13,7 @@
 #include "input/key_sets.h"
 #include "screens/preferences_dialog.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -61,7 +62,8 @@ struct keyboard_dialog {
     void add_rows();
     void show_set();
     void read_set();
-    bool show_conflict(); // true: two actions have the same key
+    std::optional<std::string> find_conflict() const; // a key that can't do what is asked of it
+    bool show_conflict();                             // true: there is one
     void offer_edge_options();
     void choose_set();
     void restore_defaults();
@@ -71,8 +73,6 @@ struct keyboard_dialog {
     static uint16_t get_name_item(size_t row) { return static_cast<uint16_t>(first_made_item + 2 * row); }
     static uint16_t get_key_item(size_t row) { return static_cast<uint16_t>(get_name_item(row) + 1); }
 };
-
-int16_t last_shown_set = NONE;
 
 void keyboard_dialog::add_rows()
 {
@@ -133,17 +133,27 @@ void keyboard_dialog::read_set()
     renew_mouse_control_values(mouse);
 }
 
+std::optional<std::string> keyboard_dialog::find_conflict() const
+{
+    const int16_t texts = load_string_list("inps"_tag);
+    for (size_t row = 0; row < listed.size(); ++row) {
+        const auto key = static_cast<int16_t>(get_binding(row).code);
+        if (key_is_fixed(key))
+            return fill_text(get_string_from_list(texts, 1), {get_key_name(key)});
+        for (size_t other = listed.size(); other-- > 0;)
+            if (other != row && get_binding(other).code == get_binding(row).code)
+                return fill_text(
+                    get_string_from_list(texts, 0), {get_key_name(key), get_action_name(row), get_action_name(other)});
+    }
+    return std::nullopt;
+}
+
 bool keyboard_dialog::show_conflict()
 {
-    std::string text;
-    for (size_t row = 0; row < listed.size() && text.empty(); ++row)
-        for (size_t other = listed.size(); other-- > 0 && text.empty();)
-            if (other != row && get_binding(other).code == get_binding(row).code)
-                text = fill_text(get_string_from_list(load_string_list("inps"_tag), 0),
-                    {get_key_name(static_cast<int16_t>(get_binding(row).code)), get_action_name(row), get_action_name(other)});
-    static_text_set_text(owner, conflict_item, text.c_str());
-    set_dialog_item_enabled(owner, accept_item, text.empty());
-    return !text.empty();
+    const std::optional<std::string> conflict = find_conflict();
+    static_text_set_text(owner, conflict_item, conflict.value_or("").c_str());
+    set_dialog_item_enabled(owner, accept_item, !conflict);
+    return conflict.has_value();
 }
 
 void keyboard_dialog::choose_set()
@@ -174,7 +184,7 @@ bool run_keyboard_preferences_dialog()
 {
     keyboard_dialog keys{};
     load_key_sets(keys.sets, keys.controls);
-    keys.shown_set = last_shown_set == NONE ? get_current_key_set_index() : last_shown_set;
+    keys.shown_set = get_current_key_set_index();
     keys.action_names = load_string_list("inan"_tag);
     dialog *owner = keys.owner = new_dialog("kepd"_tag, nullptr, nullptr, no_idle_period, dialog_is_centered);
     if (!find_dialog_item(owner, accept_item)) {
@@ -208,7 +218,6 @@ bool run_keyboard_preferences_dialog()
         else if (item == accept_item && has_conflict)
             item = no_item;
     }
-    last_shown_set = keys.shown_set;
     if (item == accept_item) {
         save_key_sets(keys.sets, keys.controls, keys.shown_set);
         select_key_set(keys.shown_set);

@@ -12,6 +12,7 @@
 #include "input/action_queue.h"
 #include "input/application.h"
 #include "input/key_codes.h"
+#include "input/key_sets.h"
 #include "interface/control_panel.h"
 #include "interface/information_dialog.h"
 #include "interface/overhead_map.h"
@@ -501,7 +502,7 @@ bool toggle_frame_rate(const input_sample &)
 
 bool end_map(const input_sample &sample)
 {
-    if (!key_is_down(key_control) || !is_in_game() || !game_is_single_player())
+    if (!key_is_down(key_control) || !is_in_game() || !game_is_single_player() || current_key_set_uses(sample.typed_key))
         return false;
     bool is_won = sample.typed_key == keypad_plus;
     game_data->winning_team = is_won ? 0 : 1;

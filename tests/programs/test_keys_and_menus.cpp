@@ -8,6 +8,7 @@
 #include "hardware/screen.h"
 #include "images/collections.h"
 #include "input/key_codes.h"
+#include "input/key_sets.h"
 #include "interface/command_modes.h"
 #include "interface/control_panel.h"
 #include "interface/quit_dialog.h"
@@ -187,7 +188,6 @@ TEST_F(player_at_home, each_screen_size_has_its_control_panel)
     }
 }
 
-TEST_F(player_at_home, the_last_battle_is_kept_as_a_film_watched_renamed_and_deleted)
 TEST_F(player_at_home, a_look_at_another_display_leaves_the_fog)
 {
     constexpr uint16_t preferences = 8, devices = 10, fog = 21;
@@ -200,6 +200,7 @@ TEST_F(player_at_home, a_look_at_another_display_leaves_the_fog)
     EXPECT_TRUE(machine.ask([] { return checkbox_get_state(get_front_dialog(), fog); }));
 }
 
+TEST_F(player_at_home, the_last_battle_is_kept_as_a_film_watched_renamed_and_deleted)
 {
     constexpr uint16_t films = 5, accept = 1, keep_last = 7, delete_film = 8, rename = 13, name_field = 3;
     ASSERT_TRUE(start_battle());
@@ -290,6 +291,10 @@ TEST_F(player_at_home, a_battle_given_up_by_its_key_waits_for_a_choice_and_lets_
     ASSERT_TRUE(start_battle());
     type(keypad_minus);
     EXPECT_FALSE(machine.ask([] { return game_data->flags & game_has_ended; })) << "only with Control";
+    machine.ask([] { select_key_set(1); }); // left-handed players draw back with it, and aim with Control
+    type_with(key_control, keypad_minus);
+    EXPECT_FALSE(machine.ask([] { return game_data->flags & game_has_ended; }));
+    machine.ask([] { select_key_set(0); });
     type_with(key_control, keypad_minus);
     ASSERT_TRUE(machine.ask([] { return game_data->flags & game_has_ended; }));
     run_for(12000);

@@ -63,12 +63,14 @@ TEST_F(preferences_dialogs, give_an_action_a_free_key_only)
     const key_binding &forward = get_current_input_definition().bindings[8];
     ASSERT_EQ(forward.code, key_w);
 
-    enqueue_input_sample(key(key_s, 's')); // moves backward
-    click_later(5, 5);
-    enqueue_input_sample(key(key_escape));
-    wait(9);
-    EXPECT_FALSE(run_keyboard_preferences_dialog());
-    EXPECT_EQ(forward.code, key_w);
+    for (int16_t taken : {key_s, key_3}) { // moves backward; names a formation
+        enqueue_input_sample(key(taken, 's'));
+        click_later(5, 5);
+        enqueue_input_sample(key(key_escape));
+        wait(9);
+        EXPECT_FALSE(run_keyboard_preferences_dialog());
+        EXPECT_EQ(forward.code, key_w);
+    }
 
     enqueue_input_sample(key(key_p, 'p'));
     click_later(5, 5);
@@ -122,10 +124,11 @@ TEST_F(preferences_dialogs, change_to_another_key_set_unless_two_actions_share_a
     constexpr int16_t on_ok = 5, on_cancel = 75;
     enqueue_input_sample(key(key_s, 's')); // moves backward
     EXPECT_EQ(run_with_row(1, on_cancel), key_w);
+    EXPECT_EQ(run_with_row(1, on_cancel), key_w); // a look at the other set
     enqueue_input_sample(mouse(on_ok, 5, pressed));
     enqueue_input_sample(mouse(on_ok, 5, released));
     run_keyboard_preferences_dialog();
-    EXPECT_EQ(get_current_key_set_index(), 0) << "it would open with the other set, had that been shown";
+    EXPECT_EQ(get_current_key_set_index(), 0) << "it opens with the set in force";
 
     EXPECT_EQ(run_with_row(1, on_ok), keypad_8);
     initialize_keyboard_configurations();
