@@ -96,15 +96,21 @@ void open_text_entry(const char *text, int16_t maximum_length)
 
 void close_text_entry() { command.entry = text_entry_closed; }
 
+bool text_entry_is_open() { return command.entry == text_entry_open; }
+
 bool text_entry_handle_input(const input_sample &sample)
 {
-    if (command.entry != text_entry_open)
+    if (!text_entry_is_open())
         return false;
     if (sample.typed_key == key_enter || sample.typed_key == keypad_enter) {
         command.entry = text_entry_accepted;
         return true;
     }
-    if (test_action_flag(sample, action_left_button) || test_action_flag(sample, action_right_button)) {
+    if (sample.typed_key == key_escape) {
+        command.entry = text_entry_cancelled;
+        return true;
+    }
+    if (test_action_flag(sample, action_left_button_pressed) || test_action_flag(sample, action_right_button_pressed)) {
         command.entry = text_entry_cancelled;
         return false;
     }

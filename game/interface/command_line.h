@@ -16,6 +16,7 @@ void set_command_mode_caption(const char *title, const char *subtitle); // null:
 enum text_entry_state : int16_t { text_entry_closed, text_entry_open, text_entry_accepted, text_entry_cancelled };
 void open_text_entry(const char *text, int16_t maximum_length);
 void close_text_entry();
+bool text_entry_is_open();
 bool text_entry_handle_input(const input_sample &sample);       // true: the sample is used up
 text_entry_state get_chat_entry_text(char *text, int16_t size); // nothing is written while it is closed
 

@@ -186,6 +186,13 @@ void set_command_mode(command_mode mode)
 
 command_mode get_command_mode() { return command.mode; }
 
+// A line that is being typed stays: the letters to come would be taken for orders.
+void leave_mode_of_lost_selection()
+{
+    if (!text_entry_is_open() && !mode_is_allowed(command.mode))
+        set_command_mode(no_command_mode);
+}
+
 void start_chat_message()
 {
     const team *own = teams.get(get_local_team_index());

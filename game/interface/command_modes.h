@@ -25,6 +25,7 @@ enum command_mode : int16_t { // each has two texts in a string list
 
 void set_command_mode(command_mode mode); // refused when it makes no sense now
 command_mode get_command_mode();
+void leave_mode_of_lost_selection();
 bool can_offer_alliance(); // no longer once two teams are left
 void start_chat_message(); // to the team, or to everyone with the shift key
 

@@ -4,6 +4,8 @@
 #include "bitmap_dialogs/pictures.h"
 #include "images/collections.h"
 #include "images/drawing.h"
+#include "interface/command_line.h"
+#include "interface/command_modes.h"
 #include "interface/game_flow.h"
 #include "interface/information_dialog.h"
 #include "interface/screen_messages.h"
@@ -109,6 +111,8 @@ void open_quit_dialog()
 {
     if (quit_dialog || tabbed_info_dialog_is_open() || !shown_items[game_data->type])
         return;
+    if (text_entry_is_open())
+        set_command_mode(no_command_mode); // the line would go on taking every key
     const int16_t collection = load_collection("ingp"_tag);
     quit_dialog = new_dialog("qudi"_tag, quit_dialog_item_hit, nullptr, no_idle_period, dialog_is_centered);
     set_dialog_background(quit_dialog, collection, 0);

@@ -68,6 +68,13 @@ template <class rule> int16_t find_group(rule &&fits)
     return NONE;
 }
 
+void change_selection(int16_t unit, selection_edit edit)
+{
+    selected.selection.edit(unit, edit);
+    selected.has_changed = true;
+    set_unit_highlight(unit, object_is_selected, selected.selection.contains(unit));
+}
+
 } // namespace
 
 bool selection_list::contains(int16_t unit) const { return std::find(units, units + count, unit) != units + count; }
@@ -89,10 +96,15 @@ bool selection_is_foreign() { return selected.is_foreign; }
 
 void edit_selection(int16_t unit, selection_edit edit)
 {
-    selected.selection.edit(unit, edit);
-    selected.has_changed = true;
-    set_unit_highlight(unit, object_is_selected, selected.selection.contains(unit));
+    change_selection(unit, edit);
     forget_waypoints();
+}
+
+void lose_selected_unit(int16_t unit)
+{
+    change_selection(unit, selection_remove);
+    if (!selected.selection.count)
+        forget_waypoints();
 }
 
 void select_alone(int16_t unit)

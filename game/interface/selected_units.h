@@ -24,9 +24,10 @@ struct selection_list {
 };
 
 const selection_list &get_selection();
-bool selection_takes_orders(); // someone is selected, and not only looked at
-bool selection_is_foreign();   // one unit that the player does not command
-void edit_selection(int16_t unit, selection_edit edit);
+bool selection_takes_orders();                          // someone is selected, and not only looked at
+bool selection_is_foreign();                            // one unit that the player does not command
+void edit_selection(int16_t unit, selection_edit edit); // by the player: it also forgets the waypoints
+void lose_selected_unit(int16_t unit);                  // the others keep their waypoints
 void select_alone(int16_t unit);
 void select_all(const selection_list &units);
 void inspect_unit(int16_t unit); // alone, as foreign

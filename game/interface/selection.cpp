@@ -595,9 +595,8 @@ int16_t get_unit_of_object(int16_t index)
 void remove_monster_from_selection(int16_t unit)
 {
     if (get_selection().contains(unit)) {
-        edit_selection(unit, selection_remove);
-        if (!get_selection().count)
-            set_command_mode(no_command_mode);
+        lose_selected_unit(unit);
+        leave_mode_of_lost_selection();
     }
     input.before_box.edit(unit, selection_remove);
     remove_target_highlight(unit);

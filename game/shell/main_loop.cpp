@@ -16,6 +16,7 @@
 #include "input/application.h"
 #include "input/input_devices.h"
 #include "input/key_codes.h"
+#include "interface/command_line.h"
 #include "interface/game_view.h"
 #include "interface/hardware_dialogs.h"
 #include "interface/map_description.h"
@@ -162,6 +163,19 @@ void update_pause()
         set_input_sampling_enabled(!pauses);
 }
 
+// The keys of a line that is being typed are nobody else's. Function keys type nothing.
+bool types_into_command_line(const input_sample &sample)
+{
+    return game_world_is_live() && text_entry_is_open() && (sample.typed_key < key_f1 || sample.typed_key > key_f12);
+}
+
+void forget_press(input_sample &sample)
+{
+    for (int16_t flag :
+        {action_left_button_pressed, action_left_double_click, action_right_button_pressed, action_right_double_click})
+        clear_action_flag(sample, flag);
+}
+
 void advance_game(int16_t ticks)
 {
     run_game_frame(ticks, false);
@@ -223,13 +237,18 @@ void run_main_loop_pass()
 
 void process_input_action(const input_sample &sample)
 {
-    if (process_shell_action(sample) || dialogs_handle_action(sample) || !game_world_is_live())
+    input_sample for_dialogs = sample;
+    if (types_into_command_line(sample))
+        for_dialogs.typed_key = for_dialogs.typed_character = NONE;
+    if (process_shell_action(for_dialogs) || dialogs_handle_action(for_dialogs) || !game_world_is_live())
         return;
     rectangle view, whole;
     get_game_view_rectangle(view);
     get_screen_rectangle(whole);
     input_sample in_view = sample;
-    if (test_action_flag(sample, action_left_button_pressed) || test_action_flag(sample, action_right_button_pressed))
+    if (!point_in_rect(view, {sample.mouse_x, sample.mouse_y}))
+        forget_press(in_view); // the bars are no place in the battle
+    if (test_action_flag(in_view, action_left_button_pressed) || test_action_flag(in_view, action_right_button_pressed))
         show_map_description(false);
     update_camera_from_input(in_view, {view.left, view.top}, whole, screen_is_high_resolution(), get_camera_mode() != 0);
     sniff_input_sample(in_view);

@@ -496,10 +496,12 @@ bool open_information(const input_sample &)
 
 bool toggle_frame_rate(const input_sample &)
 {
-    toggle_frame_rate_display();
+    if (game_world_is_live()) // a dialog's text field has the key for itself
+        toggle_frame_rate_display();
     return false;
 }
 
+// For those who test maps. A player whose keys these are ends nothing.
 bool end_map(const input_sample &sample)
 {
     if (!key_is_down(key_control) || !is_in_game() || !game_is_single_player() || current_key_set_uses(sample.typed_key))

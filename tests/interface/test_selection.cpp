@@ -1,5 +1,7 @@
 #include "input/key_codes.h"
+#include "interface/command_line.h"
 #include "interface/command_modes.h"
+#include "interface/quit_dialog.h"
 #include "interface/selected_units.h"
 #include "interface/selection.h"
 #include "interface/selection_description.h"
@@ -119,6 +121,14 @@ TEST_F(selection, shift_gathers_waypoints_and_units)
     click_at(ground(78, 68));
     wait(8);
     EXPECT_EQ(monsters[0].waypoint_count, 3);
+
+    click_at(body(2), true);
+    for (int32_t cell_y : {66, 68})
+        click_at(ground(80, cell_y), true);
+    delete_monster(2, false);
+    click_at(ground(78, 68));
+    wait(8);
+    EXPECT_EQ(monsters[0].waypoint_count, 3) << "he goes the way that was laid for both";
 
     for (int32_t cell_y : {58, 56, 58})
         click_at(ground(84, cell_y), true);
@@ -329,6 +339,34 @@ TEST_F(selection, keys_name_a_unit_turn_a_line_and_bring_the_camera)
     wait(60);
     EXPECT_GT(where_is(0).x, middle.x);
     EXPECT_LT(where_is(2).x, middle.x);
+}
+
+TEST_F(selection, a_line_that_is_typed_has_every_key_until_escape)
+{
+    click_at(body(0));
+    press_key(action_rename_mode);
+    delete_monster(0, false);
+    keep_commands();
+    for (const int16_t key : {key_r, key_slash, key_escape}) {
+        EXPECT_TRUE(text_entry_is_open()) << key;
+        enqueue_input_sample({.mouse_x = mouse.x, .mouse_y = mouse.y, .typed_character = 'r', .typed_key = key});
+        wait(12);
+    }
+    EXPECT_FALSE(text_entry_is_open());
+    EXPECT_FALSE(quit_dialog_is_open());
+    EXPECT_EQ(get_command_mode(), no_command_mode);
+}
+
+TEST_F(selection, a_click_beside_the_view_is_no_order)
+{
+    click_at(body(0));
+    keep_commands();
+    rectangle view;
+    get_game_view_rectangle(view);
+    mouse = {320, static_cast<int16_t>(view.top - 20)}; // on the status bar
+    press_key(action_right_button);
+    wait(10);
+    EXPECT_FALSE(dequeue_outgoing_command());
 }
 
 TEST_F(selection, an_enemy_is_only_looked_at)
