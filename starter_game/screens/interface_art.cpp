@@ -320,16 +320,20 @@ bool write_status_bar(tag code, const char *name, int32_t width)
         draw_sketch({"        mm", "      mmk ", "    mmmk  ", "   mmkk   ", "  mkk     ", " kk       ", "k         "}, linen);
     const canvas cross =
         draw_sketch({"mm    mm", " mm  mm ", "  mmmm  ", "   mm   ", "  mmmm  ", " mm  mm ", "mm    mm"}, tiles);
-    const canvas figure = draw_sketch({" mm ", " mm ", "kkkk", "kkkk", " kk ", " hh "}, linen);
+    const canvas hilt = draw_sketch({"#########", "#lllllll#", "#########", "   #i#   ", "   #i#   ", "   ###   "}, gold);
+    canvas sword =
+        draw_sketch({"    #    ", "   #p#   ", "  #pnj#  ", "  #pnj#  ", "  #pnj#  ", "  #pnj#  ", "  #pnj#  ", "  #pnj#  ",
+                        "  #pnj#  ", "  #pnj#  ", "         ", "         ", "         ", "         ", "         ", "         "},
+            steel);
+    sword.draw(0, 10, hilt);
+    const canvas shield =
+        draw_sketch({"###########", "#mmmmpmmmm#", "#mjjjpjjjm#", "#mjjjpjjjm#", "#ppppppppp#", "#mjjjpjjjm#", "#mjjjpjjjm#",
+                        "#mjjjpjjjm#", " #mjjpjjm# ", " #mjjpjjm# ", "  #mjpjm#  ", "   #mpm#   ", "    ###    "},
+            gold);
 
     add_canvas_sequence(contents, "map button", make_toggle(34, 22, map_icon));
     add_unused_sequences(contents, 2);
-    std::vector<canvas_view> figures;
-    for (int32_t shade : {0, 3, -3, -6}) {
-        canvas &one = figures.emplace_back().emplace_back(figure);
-        one.shade(one.whole(), shade);
-    }
-    add_canvas_sequence(contents, "figures", figures);
+    add_canvas_sequence(contents, "kills and battles of either side", {{sword}, {sword}, {shield}, {shield}});
     add_canvas_sequence(contents, "quit button", make_toggle(34, 22, way_out));
     add_canvas_sequence(contents, "tips button", make_toggle(34, 22, question));
     add_canvas_sequence(contents, "draw button", make_toggle(34, 22, quill));
