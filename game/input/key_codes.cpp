@@ -122,7 +122,7 @@ constexpr key_description keys[number_of_keys] = {
 constexpr struct {
     char32_t sign;
     const char *name;
-} foreign_signs[] = {{U'²', "^2"}, {U'½', "1/2"}};
+} foreign_signs[] = {{U'²', "Small 2"}, {U'½', "1/2"}};
 
 const key_description *find_key(int16_t key_code)
 {
