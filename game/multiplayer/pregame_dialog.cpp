@@ -2,6 +2,7 @@
 
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/control_drawing.h"
+#include "cseries/system_services.h"
 #include "input/action_queue.h"
 #include "multiplayer/game_panel.h"
 #include "multiplayer/game_settings_dialog.h"
@@ -32,6 +33,7 @@ enum pregame_item : uint16_t {
 };
 
 constexpr int16_t player_button_sequence = 20;
+constexpr uint32_t longest_double_click = 700; // milliseconds, with the flash of the button
 
 // Who the buttons are about. Any may be missing.
 struct chosen_players {
@@ -151,6 +153,8 @@ void handle_item(dialog *owner, uint16_t item)
 
 bool wait_for_start(dialog *owner)
 {
+    uint16_t last_item = no_item;
+    uint32_t last_hit = 0;
     for (bool is_starting = false;;) {
         const gathering_event event = run_gathering_dialog(owner);
         if (event.item == gathering_leave_item || (event.game_has_changed && !take_changed_game(owner)))
@@ -161,6 +165,13 @@ bool wait_for_start(dialog *owner)
             redraw_control(owner, game_item);
         update_buttons(owner, is_starting);
         if (!dialog_item_enabled(owner, event.item)) // a hit is reported a moment after the click
+            continue;
+        // The second half of a double click would take back what the first has done.
+        const uint32_t now = machine_tick_count();
+        const bool is_second_half = event.item == last_item && now - last_hit < longest_double_click;
+        last_item = event.item;
+        last_hit = now;
+        if (is_second_half)
             continue;
         is_starting |= event.item == gathering_start_item;
         handle_item(owner, event.item);
