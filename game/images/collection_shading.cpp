@@ -60,10 +60,26 @@ void fill_tinted_row(shading_table &table, int32_t tint)
         table.pixels.data() + tint * table.row_bytes, shapes.tints[tint], table.map_tint_amount, table.map_tint);
 }
 
+int16_t find_tinted_table(int32_t collection, const color_table &colors, uint16_t map_tint_amount, const rgb_color &map_tint)
+{
+    const loaded_collection *loaded = get_loaded_collection(collection);
+    if (!loaded)
+        return NONE;
+    const auto found = std::ranges::find_if(loaded->shading_tables, [&](const shading_table &it) {
+        return it.kind == shading_table_tinted && it.map_tint_amount == map_tint_amount &&
+            (map_tint_amount == 0 || it.map_tint == map_tint) && std::ranges::equal(it.colors.colors, colors.colors);
+    });
+    return found == loaded->shading_tables.end() ? int16_t{NONE} : static_cast<int16_t>(found - loaded->shading_tables.begin());
+}
+
+// Kinds of unit that share a figure share its tables too: an object has room for the first 32.
 int16_t add_table_of_colors(
     int32_t collection, const color_table &colors, int16_t kind, uint16_t map_tint_amount, const rgb_color &map_tint)
 {
     const bool is_tinted = kind == shading_table_tinted;
+    if (const int16_t existing = is_tinted ? find_tinted_table(collection, colors, map_tint_amount, map_tint) : NONE;
+        existing != NONE)
+        return existing;
     shading_table *table = add_shading_table(
         collection, kind, is_tinted ? number_of_shading_tints : get_light_level_count(), shapes.bits_per_pixel);
     if (!table)

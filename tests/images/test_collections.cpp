@@ -247,13 +247,13 @@ TEST_F(collections_on_a_map, have_a_table_for_each_colouring)
     EXPECT_GT(pixel(1, 8) & 0x1F, pixel(1, 8) >> 11); // now blue
     EXPECT_EQ(pixel(1, 10), pixel(0, 10));
     const rgb_color kept = {0, 0, 65535, color_leaves_hue_unchanged};
-    EXPECT_EQ(add_player_color_shading_table(collection, {}, kept, black_color, shading_table_tinted), 2);
-    EXPECT_EQ(pixel(2, 8), pixel(0, 8));
+    EXPECT_EQ(add_player_color_shading_table(collection, {}, kept, black_color, shading_table_tinted), 0);
+    EXPECT_EQ(add_player_color_shading_table(collection, {}, blue, black_color, shading_table_tinted), 1) << "another kind's";
 
-    for (int32_t i = 3; i < maximum_shading_tables; ++i)
-        ASSERT_EQ(add_collection_shading_table(collection, {&blue, 1}, shading_table_tinted), i);
+    for (uint16_t i = 2; i < maximum_shading_tables; ++i)
+        ASSERT_EQ(add_collection_shading_table(collection, {&blue, 1}, shading_table_tinted, i, black_color), i);
     EXPECT_EQ(get_pending_error(), error_none);
-    EXPECT_EQ(add_collection_shading_table(collection, {&blue, 1}, shading_table_tinted), NONE);
+    EXPECT_EQ(add_collection_shading_table(collection, {&blue, 1}, shading_table_tinted, 1, black_color), NONE);
     EXPECT_EQ(get_pending_error(), error_array_full);
 }
 

@@ -23,7 +23,8 @@ struct map_colourings : tag_store_test {
         collection_contents contents;
         contents.color_tables.push_back({.color_count = 256});
         contents.color_tables[0].colors[1] = {50000, 50000, 50000, 0};
-        contents.hue_changes.push_back({.end_hue = 65535, .flags = hue_change_takes_primary_color});
+        contents.color_tables[0].colors[2] = {50000, 0, 0, 0};
+        contents.hue_changes.push_back({.end_hue = 65535, .colors = {1 << 2}, .flags = hue_change_takes_primary_color});
         for (tag code : {"army"_tag, "tree"_tag})
             make_collection_tag(code, contents);
     }
