@@ -23,7 +23,7 @@ namespace vask {
 namespace {
 
 constexpr uint16_t half_transparent = 32768; // what the player hardly sees
-constexpr uint8_t no_geometry = 255, no_animation = 255;
+constexpr uint8_t no_geometry = 255;
 constexpr int32_t deepest_shadow = 512;         // world units below the ground
 constexpr int32_t maximum_attached_objects = 8; // each carried by the one before
 
@@ -83,7 +83,7 @@ bool find_shown_frame(const view_data &view, const object &it, shown_frame &resu
 {
     const loaded_collection *collection = get_loaded_collection(it.collection);
     int16_t sequence_index = it.sequence, frame = it.frame;
-    if (it.owner_kind == owner_scenery && it.animated_scenery != no_animation)
+    if (it.animated_scenery != no_animation)
         get_animated_scenery_frame(it.animated_scenery, &sequence_index, &frame);
     if (!collection || sequence_index < 0 || static_cast<size_t>(sequence_index) >= collection->sequences.size())
         return false;

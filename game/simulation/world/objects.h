@@ -87,6 +87,8 @@ struct object_location {
 };
 static_assert(sizeof(object_location) == 24);
 
+constexpr uint8_t no_animation = 255;
+
 struct object {
     uint16_t identifier;
     int16_t scale; // 8.8, of the sprite and of the sizes below
@@ -116,7 +118,7 @@ struct object {
     uint8_t geometry;        // 255: a sprite
     uint8_t charges;         // of an artifact that lies here; 255: not yet known
     uint8_t definition;
-    uint8_t animated_scenery; // 255: none
+    uint8_t animated_scenery; // no_animation: none
     int16_t vitality, maximum_vitality;
     int16_t height_above_surface; // kept by definitions of constant height
     uint16_t keep_hidden;         // bit 0: a new sequence does not show it

@@ -16,6 +16,7 @@
 #include "simulation/world/models.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace vask {
 
@@ -46,6 +47,8 @@ const int16_t scenery_codes[] = {
 // clang-format on
 
 constexpr int32_t plumb_line_height = 4096;
+
+std::unordered_map<const mesh_cell *, uint16_t> closed_ground; // the terrain types that scenery covers
 
 void list_scenery_dependencies(const scenery_definition &definition, dependency_report report)
 {
@@ -90,6 +93,7 @@ void initialize_scenery()
 
 void initialize_scenery_for_new_map()
 {
+    closed_ground.clear();
     initialize_definition_group(scenery_definitions);
     initialize_data_array(animated_sceneries);
 }
@@ -210,14 +214,31 @@ cell_rectangle get_square_around(const world_point2d &point, int32_t radius, int
         ((point.x + radius) >> world_one_bits) + border + 1, ((point.y + radius) >> world_one_bits) + border + 1};
 }
 
-void change_terrain(mesh_cell &cell, int32_t x, int32_t y, terrain_type type)
+constexpr uint16_t terrain_mask = cell_first_terrain_type_mask | cell_second_terrain_type_mask;
+
+void change_terrain(mesh_cell &cell, int32_t x, int32_t y, uint16_t terrain)
 {
     const uint16_t old_flags = cell.flags;
-    if (old_flags & cell_is_under_model)
-        return;
-    set_cell_terrain_type(cell, type);
+    cell.flags = static_cast<uint16_t>((old_flags & ~terrain_mask) | terrain);
     if (cell.flags != old_flags)
         invalidate_monsters_near_cell(static_cast<int16_t>(x), static_cast<int16_t>(y));
+}
+
+void close_ground(mesh_cell &cell, int32_t x, int32_t y)
+{
+    if (cell.flags & cell_is_under_model)
+        return;
+    closed_ground.try_emplace(&cell, static_cast<uint16_t>(cell.flags & terrain_mask));
+    change_terrain(cell, x, y, terrain_impassable << 4 | terrain_impassable);
+}
+
+void open_ground(mesh_cell &cell, int32_t x, int32_t y)
+{
+    const auto found = closed_ground.find(&cell);
+    if (found == closed_ground.end() || cell.flags & cell_is_under_model)
+        return;
+    change_terrain(cell, x, y, found->second);
+    closed_ground.erase(found);
 }
 
 bool corner_is_within(const world_point2d &point, int32_t radius, int32_t x, int32_t y)
@@ -248,11 +269,11 @@ void mark_scenery_terrain(const world_point2d &point, int32_t radius, bool place
     if (place) {
         for_each_cell(square, [&](mesh_cell &cell, int32_t x, int32_t y) {
             if (radius < 256 || corner_is_within(point, radius, x, y))
-                change_terrain(cell, x, y, terrain_impassable);
+                close_ground(cell, x, y);
         });
         return;
     }
-    for_each_cell(square, [](mesh_cell &cell, int32_t x, int32_t y) { change_terrain(cell, x, y, terrain_default); });
+    for_each_cell(square, open_ground);
     // What else stands near keeps its own.
     for_each_cell(
         get_square_around(point, radius, 3), [](const mesh_cell &cell, int32_t, int32_t) { mark_terrain_again(cell); });
@@ -333,6 +354,7 @@ bool ruin_scenery(int16_t index, const scenery_definition &definition, const dam
     }
     set_object_sequence(index, definition.ruined_sequence, 256, 0, 0, sequence_all_random);
     it.owner_kind = owner_none;
+    it.animated_scenery = no_animation;
     it.flags &= ~object_is_solid;
     return true;
 }
@@ -376,12 +398,12 @@ void damage_scenery(const damage_definition &damage, damage_context &context, in
     if (group != NONE)
         burst_scenery(index, group, context);
 
-    if (is_gone) {
-        const world_point2d place = {it.location.x, it.location.y};
+    const world_point2d place = without_height(it.location);
+    if (is_gone)
         delete_object(index);
-        if (definition->flags & scenery_marks_terrain_impassable)
-            mark_scenery_terrain(place, get_blocked_radius(*definition), false);
-    }
+    const bool ruin_closes_ground = !is_gone && definition->flags & scenery_is_large; // as a fallen tree does
+    if (is_destroyed && definition->flags & scenery_marks_terrain_impassable && !ruin_closes_ground)
+        mark_scenery_terrain(place, get_blocked_radius(*definition), false);
 }
 
 // Animation.
@@ -392,6 +414,10 @@ void update_animated_scenery()
         animated_scenery *it = animated_sceneries.get(index);
         if (!it)
             continue;
+        if (const object *body = objects.get(it->object); !body || body->animated_scenery != index) { // it is gone, or a ruin
+            delete_datum(animated_sceneries, index);
+            continue;
+        }
         ++it->age;
         if (it->ticks_per_frame < 1)
             continue;
