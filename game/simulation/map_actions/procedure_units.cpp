@@ -22,9 +22,9 @@ monster_list read_units(int16_t action, tag name, int16_t maximum)
     return find_units(read_identifiers(action, name, parameter_monster, maximum));
 }
 
-monster_list read_units_in_play(int16_t action, tag name)
+monster_list read_units_in_play(int16_t action, tag name, int16_t maximum)
 {
-    monster_list units = read_units(action, name);
+    monster_list units = read_units(action, name, maximum);
     units.count = remove_inactive_monsters(units.values, units.count);
     return units;
 }
@@ -146,6 +146,7 @@ void relocate_unit(int16_t unit, const world_point3d &location)
     remove_object_from_mesh(monsters[unit].object);
     get_body(unit).location = location;
     add_object_to_mesh(monsters[unit].object);
+    refresh_media_flags(monsters[unit].object);
     invalidate_monsters_near_cell(
         static_cast<int16_t>(location.x >> world_one_bits), static_cast<int16_t>(location.y >> world_one_bits));
 }

@@ -21,7 +21,7 @@ using monster_span = std::span<const int16_t>;
 // Those that exist, in play or not.
 monster_list find_units(const identifier_list &identifiers);
 monster_list read_units(int16_t action, tag name = subjects_parameter, int16_t maximum = maximum_monsters);
-monster_list read_units_in_play(int16_t action, tag name = subjects_parameter);
+monster_list read_units_in_play(int16_t action, tag name = subjects_parameter, int16_t maximum = maximum_monsters);
 monster_list read_units_left_to_script(int16_t action, int16_t maximum = maximum_monsters); // that no player has taken over
 int16_t read_unit(int16_t action, tag name);                                                // NONE
 

@@ -120,8 +120,7 @@ void detach_from_carrier(int16_t index)
         }
 }
 
-// What lies on the media when it comes into being.
-uint32_t get_media_flags_at_creation(const object &it)
+uint32_t get_media_flags(const object &it)
 {
     const mesh_cell &cell = *get_cell_at_point(it.location.x, it.location.y);
     if (!cell_has_media(cell) || it.location.z >= cell.media_height ||
@@ -156,7 +155,7 @@ int16_t new_object(const object_placement &placement)
     const object_definition &definition = get_definition_of(it);
     if (definition.flags & object_keeps_height)
         it.height_above_surface = static_cast<int16_t>(it.location.z - get_mesh_height(it.location, surface_top));
-    it.flags = get_media_flags_at_creation(it);
+    it.flags = get_media_flags(it);
     if (placement.at_rest)
         it.flags |= object_is_at_rest;
     if (placement.collection == NONE)
@@ -168,6 +167,12 @@ int16_t new_object(const object_placement &placement)
     it.vitality = it.maximum_vitality =
         static_cast<int16_t>(definition.vitality + game_random_below(definition.vitality_range));
     return index;
+}
+
+void refresh_media_flags(int16_t index)
+{
+    object &it = objects[index];
+    it.flags = (it.flags & ~(object_is_in_media | object_is_under_media)) | get_media_flags(it);
 }
 
 void delete_object(int16_t index)
@@ -328,11 +333,14 @@ void set_object_sequence(int16_t index, int16_t sequence, int16_t speed, int16_t
         return;
     }
     const sequence_header &data = reference->header;
+    const bool gets_its_height = it.sequence == NONE;
     if (sequence != it.sequence || flags & sequence_restarts)
         start_sequence(it, sequence, data, speed, flags);
     it.radius = static_cast<int16_t>(data.radius * it.scale >> 8);
     it.lowest = static_cast<int16_t>(data.lowest_point * it.scale >> 8);
     it.highest = static_cast<int16_t>(data.highest_point * it.scale >> 8);
+    if (gets_its_height && it.flags & object_is_in_media)
+        refresh_media_flags(index);
 
     if (action == object_action_none) {
         action = data.action;

@@ -193,6 +193,7 @@ void initialize_objects_for_new_map();
 void dispose_objects();
 
 int16_t new_object(const object_placement &placement); // NONE: full
+void refresh_media_flags(int16_t index);               // of what was put somewhere without a step
 void delete_object(int16_t index);
 int16_t duplicate_object(int16_t index);                  // the same identifier, on the same cell
 void replace_object(int16_t destination, int16_t source); // the source is gone

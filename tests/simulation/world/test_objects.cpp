@@ -121,6 +121,12 @@ TEST_F(objects_on_a_map, swim_sink_and_surface)
     EXPECT_TRUE(move_object(floating) & object_hit_ground);
     EXPECT_EQ(objects[floating].location.z, 300);
     EXPECT_TRUE(objects[floating].flags & object_rests_on_media);
+
+    const int16_t wading =
+        new_object({.at_rest = true, .location = {{middle, middle, 200}}, .collection = load_collection("post"_tag)});
+    set_object_sequence(wading, 0);
+    EXPECT_TRUE(objects[wading].flags & object_is_in_media);
+    EXPECT_FALSE(objects[wading].flags & object_is_under_media) << "he is taller than the water is deep";
 }
 
 TEST_F(objects_on_a_map, keep_their_place_in_the_lists_of_the_cells)
