@@ -247,8 +247,9 @@ bool get_particle_system_ambient_sound(int16_t *sound, int16_t *volume)
     if (!definition || definition->ambient_sound == NONE)
         return false;
     *sound = definition->ambient_sound;
+    // By the drops that there should be: the thickest weather asks for more than there is room for.
     *volume = definition->maximum_particles > 0
-        ? static_cast<int16_t>(particles.active_count * 256 / definition->maximum_particles)
+        ? static_cast<int16_t>(get_particle_density(get_observer_state()->position) >> 8)
         : int16_t{0};
     return true;
 }

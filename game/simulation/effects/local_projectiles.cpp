@@ -179,11 +179,17 @@ void apply_transition(
     if (definition.flags & change.opacity)
         group.shown_opacity = static_cast<uint16_t>(group.opacity * presence >> 16);
     if (definition.flags & change.number)
-        wanted = static_cast<int32_t>(wanted * part >> 16); // in an ending too it starts from none
+        wanted = static_cast<int32_t>(wanted * presence >> 16);
     if (definition.flags & change.width)
         group.width_scale = get_scale(scales.width);
     if (definition.flags & change.height)
         group.height_scale = get_scale(scales.height);
+}
+
+// Water and rain add to theirs as long as the map lasts.
+bool has_finite_duration(const local_projectile_group &group)
+{
+    return get_definition_of(group).flags & group_has_finite_duration && group.target_number != NONE;
 }
 
 bool has_ended(const local_projectile_group &group, uint32_t flags)
@@ -210,7 +216,7 @@ bool advance_local_projectile_group_transition(int16_t index, int32_t ticks, int
             group.state = group_runs;
         break;
     case group_runs:
-        if (definition.flags & group_has_finite_duration && (group.duration_left -= ticks) < 0)
+        if (has_finite_duration(group) && (group.duration_left -= ticks) < 0)
             stop_local_projectile_group(index);
         break;
     case group_ends:
@@ -313,7 +319,7 @@ int16_t new_local_projectile_group(const new_local_projectile_group_request &req
     local_projectile_group &group = local_projectile_groups[index];
     group.flags = request.flags;
     group.definition = request.definition;
-    group.target_number = static_cast<int16_t>(draw_local(definition->target_number));
+    group.target_number = static_cast<int16_t>(std::max(draw_local(definition->target_number), 0));
     group.first_projectile = NONE;
     group.center = {request.center.x, request.center.y, request.center.z + definition->height_offset};
     group.central_object = request.central_object;
@@ -471,7 +477,7 @@ void advance_persistent_local_projectile_groups(int16_t ticks)
         int32_t wanted;
         if (!(flags & group_always_moves))
             continue;
-        if (flags & group_has_finite_duration && !(group->flags & local_projectile_group_is_not_drawn)) {
+        if (has_finite_duration(*group) && !(group->flags & local_projectile_group_is_not_drawn)) {
             delete_local_projectile_group(index);
         } else if (advance_local_projectile_group_transition(index, ticks, wanted)) {
             top_up_local_projectile_group(index, wanted);

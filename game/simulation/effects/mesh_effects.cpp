@@ -119,12 +119,12 @@ bool advance_mesh_effect(mesh_effect &it)
     if (definition.cutoff_radius < 1)
         return false;
     const int32_t radius = get_mesh_effect_radius(it);
+    move_ground(it, radius); // beyond the cutoff it takes the last crest back
     if (radius > definition.cutoff_radius) {
         const cell_rectangle window = get_cells_within(it, 1);
         rebuild_mesh_lod_data(window.x0, window.y0, window.x1 - 1, window.y1 - 1);
         return false;
     }
-    move_ground(it, radius);
     ++it.age;
     if (definition.flags & mesh_effect_has_shockwave)
         animate_shockwave(it);

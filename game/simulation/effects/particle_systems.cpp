@@ -54,11 +54,11 @@ void start_switching()
     weather.intensity = draw_intensity(weather.definition->states[1 - weather.state]);
 }
 
-void finish_switching() // the new state lasts as long as the old one's definition says
+void finish_switching()
 {
     weather.is_switching = false;
-    weather.countdown = draw(weather.definition->states[weather.state].duration);
     weather.state = 1 - weather.state;
+    weather.countdown = draw(weather.definition->states[weather.state].duration);
 }
 
 int32_t get_current_intensity()

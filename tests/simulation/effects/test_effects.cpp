@@ -37,25 +37,28 @@ struct effects : effect_map {
 TEST_F(effects, a_wave_passes_and_leaves_the_ground_as_it_was)
 {
     ASSERT_TRUE(start_map());
-    mesh_effect_definition wave = get_default_mesh_effect_definition();
-    wave.dissipation = 400;
-    const int16_t definition = add_wave("wave"_tag, wave), stone = add_body({34 * 512 + 100, 32 * 512 + 100, 0});
+    const int16_t stone = add_body({34 * 512 + 100, 32 * 512 + 100, 0});
     get_mesh_cell(30, 30)->model = 0;
-    ASSERT_NE(new_mesh_effect({definition, {middle.x, middle.y}}), NONE);
-    int32_t highest = 0, highest_stone = 0;
-    while (mesh_effects.active_count) {
-        update_mesh_effects();
-        highest = std::max<int32_t>(highest, get_mesh_cell(33, 32)->height);
-        highest_stone = std::max(highest_stone, objects[stone].location.z);
-        for (const auto &[x, y] : {std::pair{30, 30}, {31, 30}, {30, 31}, {31, 31}})
-            ASSERT_EQ(get_mesh_cell(x, y)->height, 0) << "beside a model";
+    for (const int16_t velocity : {102, 300}) {
+        mesh_effect_definition wave = get_default_mesh_effect_definition();
+        wave.dissipation = 400;
+        wave.velocity = velocity;
+        const int16_t definition = add_wave("wav "_tag + static_cast<tag>(velocity), wave);
+        ASSERT_NE(new_mesh_effect({definition, {middle.x, middle.y}}), NONE);
+        int32_t highest = 0, highest_stone = 0;
+        while (mesh_effects.active_count) {
+            update_mesh_effects();
+            highest = std::max<int32_t>(highest, get_mesh_cell(33, 32)->height);
+            highest_stone = std::max(highest_stone, objects[stone].location.z);
+            for (const auto &[x, y] : {std::pair{30, 30}, {31, 30}, {30, 31}, {31, 31}})
+                ASSERT_EQ(get_mesh_cell(x, y)->height, 0) << "beside a model";
+        }
+        EXPECT_GT(highest, 100);
+        EXPECT_GT(highest_stone, 50);
+        for (int32_t i = 0; i < 64 * 64; ++i)
+            ASSERT_EQ(loaded_mesh.cells[i].height, 0) << i;
+        EXPECT_EQ(objects[stone].location.z, 0);
     }
-    EXPECT_GT(highest, 100);
-    EXPECT_GT(highest_stone, 50);
-    for (int32_t i = 0; i < 64 * 64; ++i)
-        ASSERT_NEAR(loaded_mesh.cells[i].height, 0, 20) << i;
-    EXPECT_EQ(get_mesh_cell(33, 32)->height, 0);
-    EXPECT_NEAR(objects[stone].location.z, get_mesh_height(objects[stone].location, surface_ground), 8);
 }
 
 TEST_F(effects, a_wave_that_only_shakes_the_camera_needs_no_velocity)
@@ -200,7 +203,9 @@ TEST_F(effects, a_barrel_bursts_once_although_it_stands_in_its_own_blast)
 
 TEST_F(effects, bubbles_rise_from_the_water_in_sight_in_rounds)
 {
-    make_definition_tag(local_projectile_group_definitions, "bubl"_tag, make_cloud(0, 0));
+    local_projectile_group_definition bubbles = make_cloud(group_has_finite_duration, 5); // it would end a burst
+    bubbles.duration = {20, 0};
+    make_definition_tag(local_projectile_group_definitions, "bubl"_tag, bubbles);
     media_definition swamp = get_default_media_definition();
     swamp.collection_reference_tag = "post"_tag;
     swamp.effect_tag = "bubl"_tag;
@@ -214,9 +219,12 @@ TEST_F(effects, bubbles_rise_from_the_water_in_sight_in_rounds)
     get_mesh_cell(12, 10)->flags |= cell_has_media_mask;
     cell_span seen = {0, 12};
     const visible_cell_rows rows = {.first_row = 10, .end_row = 11, .spans = &seen};
-    for (const auto &[ticks, bubbles] : {std::pair<int16_t, int>{0, 3}, {30, 3}, {1, 6}}) {
+    const int32_t at_start = local_projectiles.active_count;
+    for (const auto &[ticks, added] : {std::pair<int16_t, int>{0, 3}, {30, 3}, {1, 6}}) {
         update_media_surface_effects(ticks, rows);
-        EXPECT_EQ(local_projectiles.active_count, bubbles) << ticks;
+        EXPECT_EQ(local_projectiles.active_count - at_start, added) << ticks;
+        for (int32_t tick = 0; tick < ticks; ++tick)
+            advance_local_projectile_groups(1);
     }
 }
 
@@ -232,7 +240,7 @@ TEST_F(effects, weather_changes_smoothly_and_thins_out_toward_the_edges)
     ASSERT_TRUE(initialize_particle_systems_for_new_map("rain"_tag));
     const world_point3d east = {63 * 512, 1000, 0}, west = {100, 1000, 0};
     std::vector<int32_t> densities;
-    for (int32_t tick = 0; tick < 175; ++tick) {
+    for (int32_t tick = 0; tick < 200; ++tick) {
         densities.push_back(get_particle_density(east));
         EXPECT_EQ(get_precipitation_chance(west), 0);
         update_particle_system_state();
@@ -241,8 +249,8 @@ TEST_F(effects, weather_changes_smoothly_and_thins_out_toward_the_edges)
     EXPECT_NEAR(densities[80], 30000, 1500) << "half way";
     EXPECT_NEAR(densities[131], 59062, 300);
     EXPECT_TRUE(std::is_sorted(densities.begin() + 30, densities.begin() + 131));
-    EXPECT_EQ(densities[158], densities[131]) << "a state lasts as long as the one before it says";
-    EXPECT_EQ(densities[172], 0) << "and the change back takes 10 ticks";
+    EXPECT_EQ(densities[179], densities[131]) << "it rains for 50 ticks";
+    EXPECT_EQ(densities[192], 0) << "and the change back takes 10";
 }
 
 TEST_F(effects, a_building_changes_and_changes_back_in_as_long_a_time)

@@ -113,7 +113,7 @@ TEST_F(clouds, follow_an_object_and_fade_when_it_is_gone)
     EXPECT_EQ(group, NONE);
 }
 
-TEST_F(clouds, make_their_number_grow_with_the_time_of_a_startup_and_of_an_ending)
+TEST_F(clouds, grow_in_their_startup_and_shrink_in_their_ending)
 {
     local_projectile_group_definition cloud = make_cloud(
         group_has_startup | startup_changes_number | group_has_ending | ending_changes_number | projectiles_end_in_time, 40);
@@ -128,7 +128,8 @@ TEST_F(clouds, make_their_number_grow_with_the_time_of_a_startup_and_of_an_endin
     EXPECT_EQ(count_after(5), 10);
     EXPECT_EQ(count_after(20), 40);
     stop_local_projectile_group(group);
-    EXPECT_EQ(count_after(5), 10);
+    EXPECT_EQ(count_after(5), 30);
+    EXPECT_EQ(count_after(10), 10);
 }
 
 TEST_F(clouds, stay_empty_when_their_sequence_has_no_frames)
