@@ -62,7 +62,18 @@ private:
 
 int16_t draw(const short_range &range) { return static_cast<int16_t>(range.lower + game_random_below(range.delta)); }
 
-bool is_gore_reduced() { return game_preference_is_set(preference_reduced_gore); }
+bool is_hidden_gore(const projectile_definition &it)
+{
+    return it.flags & projectile_is_bloody && game_preference_is_set(preference_reduced_gore);
+}
+
+void leave_stain(const projectile_definition &it, int16_t sequence, const world_point2d &place)
+{
+    if (is_hidden_gore(it))
+        game_random(); // as the stain would have: the other players may see it
+    else
+        new_mesh_stain(it.collection, sequence, place);
+}
 
 int16_t get_look_contrail(uint16_t projectile_flags, int16_t own_contrail)
 {
@@ -175,7 +186,7 @@ void give_object_its_looks(projectile &it, const projectile_definition &definiti
     for (const auto &look : looks)
         if (definition.flags & look.definition_flag)
             body.flags |= look.object_flags;
-    if (definition.flags & projectile_is_bloody && is_gore_reduced())
+    if (is_hidden_gore(definition))
         body.flags |= object_is_not_drawn;
     if (definition.flags & projectile_bloodies_landscape)
         body.flags &= ~(object_is_in_media | object_is_under_media);
@@ -397,7 +408,7 @@ void touch(projectile &it, const projectile_definition &definition, uint32_t mov
     } else if (moved & object_hit_ground && definition.bounce_sequence != NONE) {
         const world_point2d point = without_height(body.location);
         if (distance2d(point, it.last_stain_point) >= 64) {
-            new_mesh_stain(definition.collection, definition.bounce_sequence, point);
+            leave_stain(definition, definition.bounce_sequence, point);
             it.last_stain_point = point;
         }
     }
@@ -818,7 +829,7 @@ void detonate_projectile(const world_point3d *point, int32_t fragment_speed, int
     it.flags |= projectile_detonation_pending; // so that its own blast doesn't set it off again
     object &body = objects[it.object];
     const world_point2d place = without_height(body.location);
-    if (definition.flags & projectile_bloodies_landscape && !(definition.flags & projectile_is_bloody && is_gore_reduced()))
+    if (definition.flags & projectile_bloodies_landscape && !is_hidden_gore(definition))
         bloody_landscape_at_point(place);
 
     const object *target = objects.get(target_object);
@@ -827,7 +838,7 @@ void detonate_projectile(const world_point3d *point, int32_t fragment_speed, int
     if (!is_harmless) {
         constexpr int32_t debris_height = 3 * world_one; // from higher up it leaves no mark
         if (definition.debris_sequence != NONE && body.location.z - get_mesh_height(place, surface_ground) < debris_height)
-            new_mesh_stain(definition.collection, definition.debris_sequence, place);
+            leave_stain(definition, definition.debris_sequence, place);
         if (definition.damage.type != NONE) {
             context = describe_detonation(it, definition);
             cause_damage(target_object, definition.damage, context);

@@ -26,6 +26,7 @@ struct battles : battlefield {
         projectile_definition drop =
             make_thing(projectile_is_bloody | projectile_bloodies_landscape | projectile_can_be_mirrored);
         drop.random_initial_velocity = 20;
+        drop.debris_sequence = drop.bounce_sequence = 0;
         make_definition_tag(projectile_definitions, "drop"_tag, drop);
         projectile_group_definition gore = make_group("drop"_tag, 4);
         gore.elements[0].count.delta = 4;
