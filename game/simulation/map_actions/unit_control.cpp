@@ -87,9 +87,11 @@ void remove_carried_object(int16_t unit, int32_t)
         it.sub_action = static_cast<uint8_t>(NONE);
 }
 
+int8_t limit_count(int32_t count) { return static_cast<int8_t>(std::clamp(count, 0, INT8_MAX)); }
+
 void set_ammunition(int16_t unit, int32_t count)
 {
-    monsters[unit].ammunition = static_cast<int8_t>(count);
+    monsters[unit].ammunition = limit_count(count);
     monsters[unit].change_flags |= monster_ammunition_changed;
 }
 
@@ -145,7 +147,7 @@ constexpr unit_setting settings_before_health[] = {
 constexpr unit_setting settings_after_health[] = {
     {"ammo"_tag, read_number, set_ammunition},
     {"nena"_tag, read_number, set_name},
-    {"expe"_tag, read_number, [](int16_t unit, int32_t value) { monsters[unit].experience = static_cast<int8_t>(value); }},
+    {"expe"_tag, read_number, [](int16_t unit, int32_t value) { monsters[unit].experience = limit_count(value); }},
     {"lesu"_tag, read_number, [](int16_t unit, int32_t value) { monsters[unit].carried_byte = static_cast<uint8_t>(value); }},
     {"majk"_tag, read_switch, [](int16_t unit, int32_t on) { set_monster_invisibility(unit, on); }},
     {"tran"_tag, read_switch, [](int16_t unit, int32_t on) { set_bits(get_body(unit).flags, object_is_translucent, on); }},

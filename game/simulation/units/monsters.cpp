@@ -128,8 +128,8 @@ void set_starting_values(monster &it, const monster_definition &definition)
 {
     it.path = it.carried_object = it.target = it.carried_artifact = it.effect_group = it.veteran = NONE;
     it.last_attacker = it.commanding_action = it.steering_value = it.ambient_state = it.fetch_object = NONE;
-    it.ammunition =
-        static_cast<int8_t>((definition.initial_ammunition & 0xFF) + game_random_below(definition.initial_ammunition_range));
+    const int32_t ammunition = (definition.initial_ammunition & 0xFF) + game_random_below(definition.initial_ammunition_range);
+    it.ammunition = static_cast<int8_t>(std::min(ammunition, INT8_MAX));
     it.impassable_mask = definition.impassable_terrain_mask;
     it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, get_position(it));
     it.mana = definition.maximum_mana;
@@ -621,7 +621,8 @@ void teleport_out_monster(uint16_t marker_identifier, int16_t transition)
     if (!monsters.get(index)) // its own effect has killed it
         return;
     stop_local_projectile_group_around(it->object, it->effect_group);
-    it->flags = (it->flags & ~(monster_has_attack_order | monster_attacks_target)) | monster_is_inactive;
+    constexpr uint32_t orders = monster_has_attack_order | monster_attacks_target | monster_special_ability_requested;
+    it->flags = (it->flags & ~orders) | monster_is_inactive | monster_stops; // or it would walk back when it returns
     objects[it->object].flags |= object_is_hidden;
     notify_monster_removed(index, false);
 }

@@ -249,7 +249,12 @@ TEST_F(orders, control_brings_units_in_sets_them_up_and_takes_them_out)
                                    .integer("lesu"_tag, 9)
                                    .flag("majk"_tag)
                                    .flag("onii"_tag);
-    const action_label change = control().flag("igno"_tag, false).flag("majk"_tag, false).flag("remo"_tag);
+    const action_label change = control()
+                                    .flag("igno"_tag, false)
+                                    .flag("majk"_tag, false)
+                                    .flag("remo"_tag)
+                                    .integer("ammo"_tag, 200)
+                                    .integer("expe"_tag, 200);
     const action_label leave = control().flag("invi"_tag), return_by_light = control().flag("visi"_tag).flag("blam"_tag),
                        remove = control().flag("dele"_tag);
     start();
@@ -262,6 +267,7 @@ TEST_F(orders, control_brings_units_in_sets_them_up_and_takes_them_out)
     EXPECT_TRUE(it.flags & monster_cannot_be_commanded && is_invisible(unit(man)) && carries_projectile(unit(man), pebble));
     trigger(change);
     EXPECT_FALSE(it.flags & monster_cannot_be_commanded || is_invisible(unit(man)));
+    EXPECT_EQ(std::tuple(it.ammunition, it.experience), std::tuple(127, 127)) << "as many as there is room for";
     EXPECT_EQ(find_object_in_use(thing), NONE);
     trigger(leave);
     EXPECT_FALSE(is_there(man));
