@@ -1,7 +1,7 @@
 #include "simulation/world/spatial_groups.h"
 
+#include "cseries/errors.h"
 #include "simulation/match/alliances.h"
-#include "simulation/presentation.h"
 #include "simulation/units/monster_definitions.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/mesh.h"
@@ -33,6 +33,17 @@ struct {
     int32_t group_count, supergroup_count, member_count;
     int32_t bytes_used;
 } armies;
+
+bool has_reported_overflow;
+
+// Once a map: a large battle can stay that way.
+bool report_overflow(const char *message)
+{
+    if (!has_reported_overflow)
+        log_message(__FILE__, __LINE__, "%s", message);
+    has_reported_overflow = true;
+    return false;
+}
 
 const object *get_visible_object(const monster &unit)
 {
@@ -125,8 +136,7 @@ bool build_groups()
         if (!can_be_grouped(index))
             continue;
         if (armies.bytes_used + group_size + member_size * maximum_members > buffer_size) {
-            add_screen_message(false, "### spatial groups overflowed internal buffer");
-            return false;
+            return report_overflow("### spatial groups overflowed internal buffer");
         }
         build_group(index);
     }
@@ -220,19 +230,25 @@ void build_supergroup(spatial_group &first)
 } // namespace
 
 void initialize_spatial_groups() { reset_spatial_groups(); }
-void reset_spatial_groups() { armies = {}; }
+
+void reset_spatial_groups()
+{
+    armies = {};
+    has_reported_overflow = false;
+}
+
 void dispose_spatial_groups() {}
 
 void update_spatial_groups()
 {
-    reset_spatial_groups();
+    armies = {};
     if (!build_groups())
         return;
     for (spatial_group *group = get_first_spatial_group(); group; group = group->next) {
         if (group->is_taken)
             continue;
         if (armies.bytes_used > buffer_size - supergroup_size) {
-            add_screen_message(false, "### spatial supergroups overflowed internal buffer");
+            report_overflow("### spatial supergroups overflowed internal buffer");
             return;
         }
         build_supergroup(*group);
