@@ -3,6 +3,7 @@
 #include "cseries/errors.h"
 #include "input/action_queue.h"
 #include "input/application.h"
+#include "render/auto_camera.h"
 #include "render/view.h"
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
@@ -144,10 +145,12 @@ struct camera_move {
     int32_t x, y, z, turn;
 };
 
+constexpr int32_t fastest_return = world_one / 2; // from where a script has left the camera
+
 // Holds one coordinate inside its bounds and brakes the move toward them; the part of 512 that is left.
 int32_t confine(int32_t &position, int32_t &move, int32_t low, int32_t high)
 {
-    position = std::max(low, std::min(position, high));
+    position += std::clamp(std::max(low, std::min(position, high)) - position, -fastest_return, fastest_return);
     int32_t distance = world_one;
     if (move <= 0)
         distance = std::min(distance, position - low);
@@ -204,11 +207,12 @@ camera_move get_orbit() // about the middle of the view
 void apply_move(camera_move move, const world_rectangle2d &bounds, bool is_orbit)
 {
     observer_camera &camera = observer.camera;
-    if (observer.is_confined)
+    if (observer.is_confined && get_camera_mode() == 0)
         confine_to_bounds(move, bounds, is_orbit);
     if (get_mesh_header()->flags & map_has_limited_visibility) {
         const world_point2d there = {camera.position.x + move.x, camera.position.y + move.y};
-        if (!view_shows_explored_ground(there, static_cast<angle>(camera.facing + move.turn)))
+        if (!view_shows_explored_ground(there, static_cast<angle>(camera.facing + move.turn)) &&
+            view_shows_explored_ground(without_height(camera.position), camera.facing)) // a script may have left it elsewhere
             return;
     }
     if (std::abs(move.x) + std::abs(move.y) > steady_move)
