@@ -53,7 +53,7 @@ constexpr ambient_behaviour behaviours[] = {
 template <class record>
 uint32_t lead_herd(int16_t action, void (*lead)(int16_t creature, record &state, const monster_list &herd))
 {
-    const monster_list herd = read_units(action, "subj"_tag, maximum_commanded_monsters);
+    const monster_list herd = read_units_in_play(action, "subj"_tag, maximum_commanded_monsters);
     for (int16_t creature : herd)
         if (monsters[creature].action != action_paralysed && get_ambient_state(creature) &&
             get_ambient_state_size(get_definition_of(monsters[creature])->map_action_tag) == sizeof(record))

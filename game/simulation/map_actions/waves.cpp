@@ -149,6 +149,8 @@ identifier_list find_units_in_gate(const gate_state &gate)
     return found;
 }
 
+bool lists_nobody(const wave &it) { return !count_values(it.units, "subj"_tag, parameter_monster); }
+
 void change_look(const gate_state &gate, int32_t look, uint32_t ticks)
 {
     for (uint32_t i = 0; i < gate.model_count; ++i)
@@ -286,7 +288,7 @@ uint32_t run_gate(int16_t action)
         trace_map_action(action, "no more waves to bring in (success)");
         if (gate.next_gate == NONE)
             result = result_succeeded | result_deactivates;
-    } else if (find_units_in_gate(gate).is_empty()) {
+    } else if (lists_nobody(gate.travelling.waves[0]) || find_units_in_gate(gate).is_empty()) {
         begin(gate, gate_brings_in);
         wave_begins = true;
     }

@@ -463,6 +463,8 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
         set_object_sequence(it.object, sequence, entry.speed, 0, 0, entry.sequence_flags);
         if (body.ticks_per_frame == 0 && action != action_being_healed) // it was stone, and lives again
             body.ticks_per_frame = get_ticks_per_frame(body, entry.speed);
+        if (!is_in_play(it)) // an order or a last victim can still reach it
+            body.flags |= object_is_hidden;
     }
     body.camera_interest = get_camera_interest(action);
     auto_camera_consider_object(it.object);

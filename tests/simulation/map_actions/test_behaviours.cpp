@@ -446,6 +446,10 @@ TEST_F(behaviours, creatures_live_each_in_its_own_way)
         put(man, where(shy) - at(1, 0));
         EXPECT_TRUE(run_until([&] { return way_to(shy, where(man)) > 3; }, 300));
     }
+    for (uint16_t creature : {deer, bird})
+        teleport_out_monster(creature, NONE);
+    run(900);
+    EXPECT_TRUE(body(deer).flags & body(bird).flags & object_is_hidden) << "who is out of play is not led";
 }
 
 TEST_F(behaviours, a_deer_that_is_shot_runs_from_its_hunter_and_grazes_elsewhere)

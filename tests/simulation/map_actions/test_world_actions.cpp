@@ -33,6 +33,12 @@ struct world_actions : scripted_map {
             .real("dura"_tag, 2);
     }
     action_label wave(const identifiers &units) { return script.add(no_tag).units("subj"_tag, units); }
+    void add_linked_gates()
+    {
+        const action_label west = script.new_label(), east = script.new_label();
+        add_gate(west, at(30, 60)).actions("wave"_tag, {wave({})}).actions("next"_tag, {east});
+        add_gate(east, at(90, 60)).actions("wave"_tag, {wave({})}).actions("next"_tag, {west});
+    }
 };
 
 TEST_F(world_actions, a_gate_brings_its_waves_in_order_when_nobody_stands_in_it)
@@ -78,14 +84,29 @@ TEST_F(world_actions, a_gate_stays_dark_for_a_wave_that_never_comes_and_keeps_th
 TEST_F(world_actions, two_gates_exchange_those_who_stand_in_them)
 {
     const uint16_t westerner = add_unit(swordsman, light, at(31, 60)), easterner = add_unit(bowman, light, at(90, 61));
-    const action_label west = script.new_label(), east = script.new_label();
-    add_gate(west, at(30, 60)).actions("wave"_tag, {wave({})}).actions("next"_tag, {east});
-    add_gate(east, at(90, 60)).actions("wave"_tag, {wave({})}).actions("next"_tag, {west});
+    add_linked_gates();
     start();
-    EXPECT_TRUE(run_until([&] { return !is_there(westerner) && !is_there(easterner); }, 100));
-    EXPECT_TRUE(run_until([&] { return is_there(westerner) && is_there(easterner); }, 400));
+    const auto both_travel = [&] {
+        return run_until([&] { return !is_there(westerner) && !is_there(easterner); }, 100) &&
+            run_until([&] { return is_there(westerner) && is_there(easterner); }, 400);
+    };
+    EXPECT_TRUE(both_travel());
     EXPECT_LT(way_to(westerner, at(90, 60)), 0.1);
     EXPECT_LT(way_to(easterner, at(30, 60)), 0.1);
+    send_unit(issued_by_no_action, unit(westerner), at(99, 60));
+    EXPECT_TRUE(both_travel());
+    run(5);
+    EXPECT_LT(way_to(westerner, at(30, 60)), 0.1) << "his march has ended, and he doesn't walk back";
+}
+
+TEST_F(world_actions, a_gate_to_which_nobody_comes_needs_no_clear_ground)
+{
+    const uint16_t westerner = add_unit(swordsman, light, at(31, 60)), latecomer = add_unit(bowman, light, at(10, 10));
+    add_linked_gates();
+    start();
+    ASSERT_TRUE(run_until([&] { return !is_there(westerner); }, 100));
+    put(latecomer, at(30, 60));
+    EXPECT_TRUE(run_until([&] { return !is_there(latecomer); }, 600)) << "the gates exchange again";
 }
 
 TEST_F(world_actions, cells_models_and_animations_change)
@@ -196,6 +217,14 @@ TEST_F(world_actions, the_camera_flies_and_is_given_back)
                                     .distance("line"_tag, 64);
     const action_label portrait =
         script.add("obmo"_tag).integer("mode"_tag, 1).units("subj"_tag, {hero}).real("time"_tag, 0.1).flag("drco"_tag);
+    const action_label to_the_edge = script.add("obmo"_tag)
+                                         .integer("mode"_tag, 1)
+                                         .point("dest"_tag, at(4, 64))
+                                         .facing("faci"_tag, half_circle)
+                                         .real("time"_tag, 0.1)
+                                         .flag("drco"_tag);
+    const action_label release = script.add("obmo"_tag).integer("mode"_tag, -1);
+    mesh.header.left_inset = 20;
     start();
     set_observer_location({cells(60), cells(64), 2000});
     EXPECT_EQ(trigger(flight), result_succeeded);
@@ -216,6 +245,15 @@ TEST_F(world_actions, the_camera_flies_and_is_given_back)
     kill(hero);
     EXPECT_EQ(trigger(portrait), 0u);
     EXPECT_EQ(get_camera_mode(), 0);
+
+    trigger(to_the_edge);
+    run(10);
+    EXPECT_EQ(get_observer_location().x, cells(4)) << "the player may not go there, but the script may";
+    trigger(release);
+    run(3);
+    EXPECT_NEAR(get_observer_location().x, cells(7), cells(1.5)) << "it glides back";
+    run(60);
+    EXPECT_EQ(get_observer_location().x, cells(20));
 }
 
 // The tutorial.
