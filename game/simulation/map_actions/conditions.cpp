@@ -240,7 +240,7 @@ uint32_t run_phase_test(int16_t action)
     return succeeds_if((phase != phase_planning || !has_flag(action, "plan"_tag)) &&
         (phase == phase_sudden_death || !has_flag(action, "deth"_tag)) &&
         (phase == phase_game_over || !has_flag(action, "over"_tag)) &&
-        (!seconds || game_data->phase_countdown <= int64_t{*seconds} * ticks_per_second));
+        (!seconds || (phase != phase_no_time_limit && game_data->phase_countdown <= int64_t{*seconds} * ticks_per_second)));
 }
 
 } // namespace vask

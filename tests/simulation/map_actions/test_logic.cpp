@@ -97,6 +97,7 @@ TEST_F(logic, unit_test_holds_each_condition_against_the_units)
         {both().distance("clos"_tag, cells(8)).units("enem"_tag, {1001}), false},
         {script.add("plan"_tag).flag("plan"_tag), true},
         {script.add("plan"_tag).flag("deth"_tag), false},
+        {script.add("plan"_tag).integer("time"_tag, 60), false}, // there is no time limit
         {script.add("ngty"_tag).integers("type"_tag, {2, net_game_type_single_player}), true},
         {script.add("ngty"_tag).integer("type"_tag, 2), false},
         {script.add("ngty"_tag).integer("team"_tag, light), false},
