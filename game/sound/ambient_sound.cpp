@@ -25,6 +25,9 @@ struct ambient_entry {
     sound_parameters parameters;
 };
 
+// A loop keeps to the middle of its range: a new volume each tick would make it flutter.
+int32_t get_loop_volume(const sound_definition &it) { return it.volume_lower_bound + it.volume_range / 2; }
+
 struct ambient_entries {
     int32_t capacity, count = 0;
     ambient_entry all[maximum_ambient_contributions];
@@ -56,7 +59,10 @@ void add_ambient_contribution(void *context, const world_point3d *location, int1
     }
     if (!background)
         return;
-    const sound_parameters heard = compute_sound_parameters(*background, location, normal_pitch, false);
+    sound_definition steady = *background;
+    steady.volume_lower_bound = static_cast<int16_t>(get_loop_volume(steady));
+    steady.volume_range = 0;
+    const sound_parameters heard = compute_sound_parameters(steady, location, normal_pitch, false);
     for (const auto part : {&sound_parameters::volume, &sound_parameters::left_volume, &sound_parameters::right_volume})
         entry->parameters.*part = std::max(entry->parameters.*part, heard.*part * volume >> 8);
 }
@@ -95,16 +101,15 @@ void add_nearby_ambient_sounds(ambient_entries &entries, uint16_t count)
     }
 }
 
-void update_random_sound(const ambient_entry &entry, int16_t ticks)
+void update_random_sound(int16_t ambient_sound, world_point3d location, int16_t ticks)
 {
-    ambient_sound_definition &it = *ambient_sound_definitions.get_for_change(entry.ambient_sound);
+    ambient_sound_definition &it = *ambient_sound_definitions.get_for_change(ambient_sound);
     if (it.random_sound == NONE)
         return;
     it.random_timer = static_cast<uint16_t>(std::min(it.random_timer + ticks, 0xFFFF));
     if (it.random_timer <= it.random_period)
         return;
     if (it.random_period != 0) {
-        world_point3d location = entry.parameters.location;
         const int32_t distance = local_random_below(it.random_sound_radius);
         translate_point2d(location, distance, local_random());
         keep_on_mesh(location);
@@ -119,7 +124,7 @@ void keep_strongest_backgrounds(ambient_entries &entries, int32_t count)
     for (ambient_entry *entry = entries.end(); entry != entries.begin();) {
         sound_parameters &it = (--entry)->parameters;
         const sound_definition *background = sound_definitions.get_usable(entry->background_sound);
-        const int32_t scale = background ? background->volume_lower_bound : 0;
+        const int32_t scale = background ? get_loop_volume(*background) : 0;
         for (int32_t *volume : {&it.volume, &it.left_volume, &it.right_volume})
             *volume = std::min(*volume * scale >> 8, full_sound_volume);
         if (it.volume > 0)
@@ -170,7 +175,7 @@ void play_backgrounds(ambient_entries &entries, int16_t first_channel, int16_t c
     }
 }
 
-void update_global_ambient_sound(int16_t global_ambient_sound, bool wants_ambience)
+void update_global_ambient_sound(int16_t global_ambient_sound, bool wants_ambience, int16_t ticks)
 {
     const bool is_in_game = get_state_under_dialogs() == game_state_playing;
     ambient_entries entries = {.capacity = 1};
@@ -178,6 +183,9 @@ void update_global_ambient_sound(int16_t global_ambient_sound, bool wants_ambien
         add_ambient_contribution(&entries, nullptr, global_ambient_sound, full_sound_volume);
         add_map_ambient_sound(entries);
     }
+    if (const sound_listener *listener = get_sound_listener_location(); listener && is_in_game) // it is all around
+        for (const ambient_entry &entry : entries)
+            update_random_sound(entry.ambient_sound, listener->position, ticks);
     if (is_in_game || (entries.count > 0 && entries.all[0].background_sound != NONE)) // else music or a story may play there
         play_backgrounds(entries, stereo_channel, 1);
 }
@@ -190,7 +198,7 @@ void update_local_ambient_sounds(bool wants_ambience, int16_t ticks)
     if (wants_ambience)
         add_nearby_ambient_sounds(entries, count);
     for (const ambient_entry &entry : entries)
-        update_random_sound(entry, ticks);
+        update_random_sound(entry.ambient_sound, entry.parameters.location, ticks);
     play_backgrounds(entries, first_ambient_channel, number_of_ambient_channels);
 }
 
@@ -198,7 +206,7 @@ void update_local_ambient_sounds(bool wants_ambience, int16_t ticks)
 
 void update_ambient_sounds(int16_t global_ambient_sound, bool wants_ambience, int16_t ticks)
 {
-    update_global_ambient_sound(global_ambient_sound, wants_ambience);
+    update_global_ambient_sound(global_ambient_sound, wants_ambience, ticks);
     update_local_ambient_sounds(wants_ambience, ticks);
 }
 

@@ -64,9 +64,9 @@ void end_track()
 
 bool accepts(const track_request &request)
 {
-    if (!disc.current || (!disc.is_stopping && !disc.current->fades_in))
+    if (!disc.current)
         return true;
-    return !request.fades_in && (disc.is_stopping || disc.level >= 1);
+    return disc.is_stopping ? !request.fades_in : !disc.current->fades_in || disc.level >= 1;
 }
 
 void start_track(const track_request &request)

@@ -158,7 +158,7 @@ int16_t choose_sound_channel(int16_t sound, const sound_definition &definition, 
 
 void show_subtitle(const sound_definition &definition, int16_t permutation)
 {
-    if (permutation == NONE || definition.subtitle_list == NONE ||
+    if (permutation == NONE || definition.subtitle_list == NONE || definition.subtitle_index < 0 ||
         (get_sound_volume() > 0 && !game_preference_is_set(preference_sound_option)))
         return;
     const int32_t line = definition.subtitle_index + (definition.flags & sound_has_one_subtitle ? 0 : permutation);

@@ -189,6 +189,10 @@ TEST_F(tracks, fade_in_loop_and_stop)
     EXPECT_NEAR(hear(2), 0.5, 0.05);
     run_passes(30);
     EXPECT_NEAR(hear(150), 1, 0.01);
+    play_cd_track(2, true, true, 60);
+    run_passes(28);
+    EXPECT_NEAR(hear(2), 0.5, 0.05) << "one that fades in can follow another";
+    run_passes(40);
     stop_cd_audio(60);
     run_passes(27);
     EXPECT_NEAR(hear(2), 0.5, 0.05);

@@ -278,6 +278,12 @@ TEST_F(sounds, obey_the_volume_keys_at_once_and_the_volume_lasts)
     EXPECT_LT(measure(listen()).both(), silence);
     ASSERT_FALSE(get_message_history().empty());
     EXPECT_STREQ(get_message_history().back().text, "Two");
+
+    spoken.subtitle_index = NONE;
+    const size_t messages = get_message_history().size();
+    for (int32_t play = 0; play < 3; ++play)
+        play_sound(load_sound_definition(store(encode(spoken, 64, 3))), NONE, nullptr, 256);
+    EXPECT_EQ(get_message_history().size(), messages);
 }
 
 TEST_F(sounds, leave_the_battle_as_it_is)
@@ -301,10 +307,10 @@ TEST_F(sounds, leave_the_battle_as_it_is)
 struct ambience : heard_battle {
     static inline std::vector<tag> placed;
 
-    static tag make_ambience(int16_t volume, int32_t frames, tag random_sound = no_tag)
+    static tag make_ambience(int16_t volume, int32_t frames, tag random_sound = no_tag, int16_t volume_range = 0)
     {
         sound_definition settings = default_sound_definition;
-        settings.volume_lower_bound = volume;
+        settings.volume_lower_bound = volume, settings.volume_range = volume_range;
         ambient_sound_definition it = default_ambient_sound_definition;
         it.inner_radius = 4096, it.outer_radius = 8192;
         it.background_sound_tag = store(encode(settings, frames));
@@ -338,7 +344,7 @@ struct ambience : heard_battle {
 
 TEST_F(ambience, loops_the_two_strongest_without_a_gap)
 {
-    const tag soft = make_ambience(100, 3200), loud = make_ambience(256, 3200), louder = make_ambience(250, 4480);
+    const tag soft = make_ambience(100, 3200), loud = make_ambience(256, 3200), louder = make_ambience(240, 4480, no_tag, 20);
     start_with_sources({soft, loud, louder, loud});
     const std::vector<int16_t> mix = listen(60);
     EXPECT_FALSE(sound_is_playing(load_sound_definition(soft)));
@@ -363,6 +369,15 @@ TEST_F(ambience, plays_random_sounds_beside_an_empty_background_until_it_is_swit
     get_sound_preferences()->flags = 0;
     run_passes(10);
     EXPECT_LT(measure(listen(100)).both(), silence);
+}
+
+TEST_F(ambience, of_the_map_has_its_random_sounds_too)
+{
+    static tag woods = no_tag;
+    woods = make_ambience(256, 0, store(encode(default_sound_definition, 6400)));
+    start([](mesh_file &mesh) { mesh.header.ambient_sound_tag = woods; });
+    EXPECT_LT(measure(listen(50)).both(), silence);
+    EXPECT_GT(measure(listen(15)).both(), 1000);
 }
 
 TEST_F(ambience, of_a_source_fades_in_its_time)
