@@ -205,8 +205,8 @@ void deliver_damage(int16_t object_index, const damage_definition &definition, d
 {
     const int32_t amount = definition.damage + game_random_below(definition.damage_range);
     if (definition.flags & damage_proportional_to_velocity)
-        context.scale = static_cast<int16_t>(vector3d_magnitude(context.velocity) * context.scale >> 8);
-    context.amount = std::max<int16_t>(static_cast<int16_t>(context.scale * amount >> 8), 0); // wraps: films rely on it
+        context.scale = static_cast<int16_t>(std::min(vector3d_magnitude(context.velocity) * context.scale >> 8, INT16_MAX));
+    context.amount = static_cast<int16_t>(std::clamp<int64_t>(int64_t{context.scale} * amount >> 8, 0, INT16_MAX));
     if (!(definition.flags & damage_is_instantaneous))
         context.push = static_cast<int16_t>(std::min(definition.damage_to_velocity * context.amount >> 12, 256));
 

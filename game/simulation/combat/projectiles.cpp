@@ -401,8 +401,7 @@ void touch(projectile &it, const projectile_definition &definition, uint32_t mov
             it.target_monster = other.owner;
     }
     if (game_random() <= definition.detonation_frequency) {
-        // Compared with their signs: whatever falls or flies back counts as slow.
-        const bool is_slow = body.velocity.i < 16 && body.velocity.j < 16 && body.velocity.k < 16;
+        const bool is_slow = std::abs(body.velocity.i) < 16 && std::abs(body.velocity.j) < 16 && std::abs(body.velocity.k) < 16;
         if (definition.damage.type != damage_kinetic || !is_slow)
             result = outcome::detonates;
     } else if (moved & object_hit_ground && definition.bounce_sequence != NONE) {
@@ -435,7 +434,7 @@ void follow_target_point(projectile &it, outcome &result)
 bool wastes_its_record(const projectile &it, const projectile_definition &definition)
 {
     const bool burns_on = definition.flags & projectile_animates_at_rest && it.owner == NONE; // a torch on the map
-    return projectiles.active_count > projectiles.maximum_count / 2 && it.lifespan_left <= 0 && !burns_on &&
+    return projectiles.active_count > projectiles.maximum_count / 2 && !it.lifespan_left && !burns_on &&
         !(definition.flags & detonates_when_animated);
 }
 
@@ -489,8 +488,7 @@ void fly(int16_t index, const projectile_definition &definition, projectile_tick
         if (((game_data->game_time + index) & 31) == 0 && game_random() <= it.precipitation_chance)
             tick.result = outcome::is_promoted;
     }
-    it.lifespan_left = static_cast<int16_t>(it.lifespan_left - 1);
-    tick.has_expired = it.lifespan_left == 0;
+    tick.has_expired = it.lifespan_left && --it.lifespan_left == 0; // without a lifespan it lasts
     if (tick.has_expired)
         tick.result = definition.flags & projectile_is_promoted_at_end_of_lifespan ? outcome::is_promoted : outcome::detonates;
     if (it.flags & projectile_detonation_pending || definition.flags & projectile_continually_detonates)

@@ -1,6 +1,7 @@
 #include "simulation/effects/lightning.h"
 
 #include "images/collections.h"
+#include "simulation/units/monsters.h"
 #include "simulation/world/collection_references.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
@@ -68,38 +69,51 @@ void draw_control_points(lightning_bolt &it)
     it.second_control.z = it.end.z - way.z + game_random_below(quarter);
 }
 
-void strike_point(const lightning_definition &definition, const world_point3d &point)
+// The unit from which the bolt comes, if it lives, has caused the damage.
+damage_context describe_strike(const lightning_bolt &it, const world_point3d &point)
 {
+    damage_context context;
+    context.centre = point;
+    const object *origin = objects.get(it.origin_object, it.origin_object_identifier);
+    if (const monster *owner = origin && origin->owner_kind == owner_monster ? monsters.get(origin->owner) : nullptr) {
+        context.owner_unit_type = owner->unit_definition;
+        context.owner = origin->owner;
+        context.owner_identifier = owner->identifier;
+    }
+    return context;
+}
+
+void strike_point(const lightning_bolt &it, const world_point3d &point)
+{
+    const lightning_definition &definition = get_definition_of(it);
     if (definition.flags & lightning_moves_objects) {
-        damage_context context;
-        context.centre = point;
+        damage_context context = describe_strike(it, point);
         cause_damage(NONE, definition.damage, context);
     }
     if (definition.flags & lightning_scars_ground)
         new_mesh_stain(definition.collection, definition.stain_sequence, {point.x, point.y});
 }
 
-void strike_along(const lightning_definition &definition, const world_point3d &from, const world_point3d &to)
+// The last point struck. What is left of the way is carried on to the next piece.
+world_point3d strike_along(const lightning_bolt &it, const world_point3d &from, const world_point3d &to)
 {
     const int32_t length = distance3d(from, to);
+    world_point3d struck = from;
     for (int64_t walked = path_step; walked <= length; walked += path_step) {
         auto between = [&](int32_t a, int32_t b) { return a + static_cast<int32_t>((b - a) * walked / length); };
-        strike_point(definition, {between(from.x, to.x), between(from.y, to.y), between(from.z, to.z)});
+        struck = {between(from.x, to.x), between(from.y, to.y), between(from.z, to.z)};
+        strike_point(it, struck); // may end whatever it hits, this bolt's objects too
     }
+    return struck;
 }
 
-bool are_equal(const world_point3d &a, const world_point3d &b) { return a.x == b.x && a.y == b.y && a.z == b.z; }
-
-void advance_head(int16_t index, int64_t travelled)
+void advance_head(lightning_bolt &it, int64_t travelled)
 {
-    lightning_bolt &it = lightning_bolts[index];
     const int32_t distance = distance3d(it.origin, it.end);
     const int64_t part = distance == 0 ? 256 : travelled * 256 / distance;
     it.head = part >= 256 ? it.end : get_point_on_lightning(it, static_cast<int32_t>(part));
-    const world_point3d from = it.previous_head, to = it.head;
-    it.previous_head = to;
-    if (!are_equal(from, it.end))
-        strike_along(get_definition_of(it), from, to); // may end whatever it hits, this bolt's objects too
+    const world_point3d struck = strike_along(it, it.last_struck, it.head);
+    it.last_struck = part >= 256 ? it.head : struck;
 }
 
 // False: it is gone.
@@ -198,7 +212,7 @@ int16_t new_lightning(const new_lightning_request &request)
     it.target_object = request.target_object;
     it.target_object_identifier = get_identifier(request.target_object);
     it.hit_object = NONE;
-    it.origin = it.head = it.previous_head = request.origin;
+    it.origin = it.head = it.last_struck = request.origin;
     it.end = request.end;
     retarget_lightning(index, nullptr, nullptr);
     follow_objects(index);
@@ -255,7 +269,7 @@ void update_lightning()
         ++it->age;
         ++it->state_ticks;
         if (advance_state(*it, travelled))
-            advance_head(index, travelled);
+            advance_head(*it, travelled);
         else
             delete_datum(lightning_bolts, index);
     }

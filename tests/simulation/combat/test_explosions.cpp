@@ -162,11 +162,15 @@ TEST_F(explosions, with_more_in_reach_than_they_can_hold_take_the_units_first)
     EXPECT_LT(body_of(1).vitality, body_of(1).maximum_vitality);
 }
 
-TEST_F(explosions, whose_amount_wraps_below_zero_count_as_none)
+TEST_F(explosions, hurt_the_more_the_larger_their_amount_is)
 {
     start_duel();
-    damage_context context{.velocity = {512, 0, 0}};
-    cause_damage(monsters[1].object, {damage_kinetic, damage_proportional_to_velocity, 20000}, context);
-    EXPECT_EQ(context.amount, 0);
-    EXPECT_EQ(body_of(1).vitality, body_of(1).maximum_vitality);
+    constexpr damage_definition cases[] = {{damage_kinetic, damage_spares_monsters | damage_proportional_to_velocity, 20000},
+        {damage_kinetic, damage_spares_monsters, 25600, 25600}};
+    for (const damage_definition &damage : cases)
+        for (int32_t blow = 0; blow < 20; ++blow) {
+            damage_context context{.velocity = {512, 0, 0}};
+            cause_damage(monsters[1].object, damage, context);
+            EXPECT_GE(context.amount, 25600);
+        }
 }

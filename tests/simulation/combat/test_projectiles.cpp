@@ -328,6 +328,51 @@ TEST_F(odd_projectiles, a_bolt_strikes_whoever_stands_in_its_way)
     }
 }
 
+TEST_F(odd_projectiles, a_bolt_hurts_all_along_its_way_but_not_its_caster)
+{
+    start_duel({bowman, swordsman});
+    lightning_definition bolt = make_bolt(lightning_moves_objects);
+    bolt.damage = {damage_explosive_electricity, damage_is_instantaneous | damage_spares_owner, 20, 0, 600};
+    make_definition_tag(lightning_definitions, "area"_tag, bolt);
+    set_vitality(1, 10000);
+    new_lightning({.definition = load_lightning_definition("area"_tag),
+        .origin_object = monsters[0].object,
+        .target_object = monsters[1].object,
+        .origin = where_is(0)});
+    run_projectiles(30);
+    EXPECT_EQ(body_of(0).vitality, body_of(0).maximum_vitality);
+    EXPECT_LT(body_of(1).vitality, 10000);
+    EXPECT_EQ(monsters[1].last_attacker, 0);
+}
+
+TEST_F(odd_projectiles, one_that_strikes_by_its_speed_does_so_from_every_side)
+{
+    start_duel();
+    projectile_definition dart = make_thing();
+    dart.damage = {damage_kinetic, 0, 50};
+    const int16_t definition = add_thing("dart"_tag, dart);
+    int16_t vitality = body_of(1).vitality;
+    for (const auto &[x, y] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {-1, -1}}) {
+        const world_point3d at = where_is(1);
+        const auto velocity = [](int32_t way) { return static_cast<int16_t>(60 * way); };
+        new_projectile({.definition = definition,
+            .origin = {at.x - 600 * x, at.y - 600 * y, at.z + 100},
+            .velocity = {velocity(x), velocity(y), 0}});
+        run_projectiles(30);
+        EXPECT_EQ(body_of(1).vitality, vitality -= 50) << x << ", " << y;
+    }
+}
+
+TEST_F(odd_projectiles, one_without_a_lifespan_lasts)
+{
+    start_duel();
+    projectile_definition torch = make_thing(projectile_animates_at_rest);
+    torch.detonation_frequency = 0;
+    const int16_t index = launch(add_thing("last"_tag, torch));
+    run_projectiles(70000);
+    EXPECT_TRUE(projectiles.get(index));
+}
+
 TEST_F(odd_projectiles, a_burning_one_goes_out_on_a_draw_as_low_as_the_rain_and_leaves_its_promotion_group)
 {
     start_duel();
