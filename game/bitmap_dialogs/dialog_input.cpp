@@ -136,15 +136,22 @@ bool dialog_handle_key(dialog *owner, const input_sample &sample)
     return true;
 }
 
+bool presses_dialog(const dialog *owner, const input_sample &sample)
+{
+    rectangle screen_area, area = owner->bounds;
+    get_screen_rectangle(screen_area);
+    return test_action_flag(sample, action_left_button_pressed) &&
+        point_in_rect(offset_rect(area, screen_area.left, screen_area.top), {sample.mouse_x, sample.mouse_y});
+}
+
 bool track_mouse(dialog *owner, input_sample sample)
 {
+    const bool is_pressed = presses_dialog(owner, sample);
     rectangle screen_area;
     get_screen_rectangle(screen_area);
     sample.mouse_x = static_cast<int16_t>(sample.mouse_x - screen_area.left - owner->bounds.left);
     sample.mouse_y = static_cast<int16_t>(sample.mouse_y - screen_area.top - owner->bounds.top);
     const point2d point = {sample.mouse_x, sample.mouse_y};
-    const rectangle whole = {0, 0, rect_height(owner->bounds), rect_width(owner->bounds)};
-    const bool is_pressed = test_action_flag(sample, action_left_button_pressed) && point_in_rect(whole, point);
     if (is_pressed) {
         auto hit = std::find_if(owner->items.begin(), owner->items.end(), [point](const std::unique_ptr<dialog_item> &item) {
             return item->is_enabled() && item->is_visible() && point_in_rect(item->bounds, point);
@@ -169,23 +176,22 @@ bool dialog_handle_action(dialog *owner, const input_sample &sample)
     return dialog_handle_key(owner, sample) || (!owner->is_closed && track_mouse(owner, sample));
 }
 
-// A new press or key can't wait for the flash to end: the hit is reported first, then comes its turn.
+// A new press or key for the dialog can't wait for the flash to end: the hit is reported first, then comes its turn.
 bool ends_flash(const dialog *owner, const input_sample &sample)
 {
     return owner->pending_hit_item != no_item &&
-        (test_action_flag(sample, action_left_button_pressed) || sample.typed_key != NONE || sample.typed_character != NONE);
+        (presses_dialog(owner, sample) || sample.typed_key != NONE || sample.typed_character != NONE);
 }
 
 bool offer_sample(dialog *owner, const input_sample &sample)
 {
     if (ends_flash(owner, sample)) {
+        open_dialogs.late_samples.push_front(sample);
         report_pending_hit(owner);
-        if (owner->is_closed)
-            return true; // it was meant for this dialog, not for what lay behind
-        if (owner == get_modal_dialog() && open_dialogs.run->result != no_item) {
-            open_dialogs.late_samples.push_front(sample);
+        // It waits for the next run; or another dialog has opened or closed, for which it was not meant.
+        if (open_dialogs.late_samples.empty() || (owner == get_modal_dialog() && open_dialogs.run->result != no_item))
             return true;
-        }
+        open_dialogs.late_samples.pop_front();
     } else if (step_flash(owner)) {
         return false;
     }

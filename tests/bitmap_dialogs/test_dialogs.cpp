@@ -90,6 +90,19 @@ TEST_F(dialogs, take_each_quick_click_and_letter_in_its_turn)
         EXPECT_EQ(get_field_text(owner, 2), text);
     }
 
+    owner->item_hit = [](dialog *, int16_t item) { // as the main menu shows the films
+        dialog *inner = open({{"stat"_tag, 7, second_place}}, nullptr, 0);
+        run_modal_dialog();
+        dispose_dialog(inner);
+        hits.push_back(item);
+    };
+    hits.clear();
+    click(20, 20);
+    click(20, 20);
+    for (int sample = 0; sample < 12; ++sample)
+        dialogs_handle_action(no_input());
+    EXPECT_EQ(hits, (std::vector<int16_t>{1})) << "it doesn't open again with the second click";
+
     owner->item_hit = [](dialog *closed, int16_t) { dispose_dialog(closed); };
     click(20, 20);
     EXPECT_TRUE(dialogs_handle_action(mouse(20, 20, pressed))) << "the second click is not for what lay behind";
