@@ -116,10 +116,16 @@ void keep_input_in_window(bool keep)
     }
     // Anew when the window has changed its size.
     const SDL_Rect area = keep ? get_image_area() : SDL_Rect{};
-    if (!SDL_RectEquals(&area, &main_window.pointer_area)) {
-        main_window.pointer_area = area;
-        SDL_SetWindowMouseRect(main_window.window, &area);
-    }
+    if (SDL_RectEquals(&area, &main_window.pointer_area))
+        return;
+    main_window.pointer_area = area;
+    SDL_SetWindowMouseRect(main_window.window, nullptr); // while there is one, SDL doesn't move the pointer
+    SDL_Point pointer;
+    SDL_GetMouseState(&pointer.x, &pointer.y);
+    if (keep && !SDL_PointInRect(&pointer, &area)) // it would be kept out
+        move_system_pointer(
+            std::clamp(pointer.x, area.x, area.x + area.w - 1), std::clamp(pointer.y, area.y, area.y + area.h - 1));
+    SDL_SetWindowMouseRect(main_window.window, &area);
 }
 
 void show_pointer(bool show)
