@@ -165,7 +165,7 @@ void write_log_line(const char *text, bool with_time_stamp)
     if (with_time_stamp) {
         const platform::date_and_time now = platform::local_date_and_time();
         char stamp[64];
-        std::snprintf(stamp, sizeof(stamp), "%02d.%02d.%02d %02d:%02d:%02d  ", now.month, now.day, now.year - 1900, now.hour,
+        std::snprintf(stamp, sizeof(stamp), "%02d.%02d.%02d %02d:%02d:%02d  ", now.month, now.day, now.year % 100, now.hour,
             now.minute, now.second);
         line = stamp;
     }
