@@ -5,6 +5,9 @@
 #include "platform/run_options.h"
 
 #include <SDL.h>
+#ifdef SDL_VIDEO_DRIVER_X11
+#include <X11/Xlib.h>
+#endif
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
@@ -40,6 +43,25 @@ SDL_Point get_first_size()
     return fits({800, 600}) ? SDL_Point{800, 600} : SDL_Point{640, 480};
 }
 
+// The X server refuses what a broken graphics driver asks of it, and by default that ends the program. SDL sees by itself
+// that it got no context, and the next way to draw is tried.
+void survive_refusals()
+{
+#ifdef SDL_VIDEO_DRIVER_X11
+    XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
+#endif
+}
+
+// Where there is no display, SDL would draw unseen, though nobody has asked it to.
+bool video_is_seen()
+{
+    if (SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_strcmp(SDL_GetCurrentVideoDriver(), "offscreen") != 0)
+        return true;
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    SDL_SetError("there is no display.");
+    return false;
+}
+
 // An input method would swallow keys that are held. While it starts, SDL finds none.
 bool start_video_without_input_method()
 {
@@ -52,7 +74,8 @@ bool start_video_without_input_method()
             before[i] = value;
         setenv(variables[i].name, variables[i].value, true);
     }
-    const bool has_started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    survive_refusals();
+    const bool has_started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0 && video_is_seen();
     for (size_t i = 0; i < std::size(variables); ++i)
         before[i] ? setenv(variables[i].name, before[i]->c_str(), true) : unsetenv(variables[i].name);
     return has_started;

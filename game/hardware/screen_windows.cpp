@@ -2,7 +2,6 @@
 
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
-#include "cseries/resource_strings.h"
 #include "cseries/system_services.h"
 #include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
@@ -13,6 +12,7 @@
 #include "platform/window.h"
 
 #include <cstring>
+#include <string>
 
 namespace vask {
 
@@ -39,8 +39,9 @@ void create_main_window()
 {
     if (platform::open_window(get_application_name()))
         return;
-    log_message(__FILE__, __LINE__, "no window: %s", platform::get_window_error());
-    platform::show_message_box(get_application_name(), find_resource_string(first_resource_string_list, string_no_display));
+    const std::string reason = std::string("The game can't open its window: ") + platform::get_window_error();
+    log_message(__FILE__, __LINE__, "%s", reason.c_str());
+    platform::show_message_box(get_application_name(), reason.c_str());
     exit_program(1);
 }
 

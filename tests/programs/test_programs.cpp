@@ -72,6 +72,14 @@ TEST_F(programs, the_game_starts_in_a_named_map_and_ends_in_good_order)
     EXPECT_EQ(status, 0) << get_log();
 }
 
+TEST_F(programs, the_game_does_not_run_unseen_where_there_is_no_display)
+{
+    const std::string bare = "env -u SDL_VIDEODRIVER -u DISPLAY -u WAYLAND_DISPLAY ";
+    start_command("exec " + bare + get_command("vask2").substr(std::string("exec ").size()));
+    EXPECT_FALSE(wait_for_log("Running Software"));
+    EXPECT_NE(get_log().find("no display"), std::string::npos) << get_log();
+}
+
 TEST_F(programs, an_installed_game_keeps_to_its_own_folder)
 {
     std::filesystem::copy_file(build_folder / "vask2", folder.path + "/vask2");
