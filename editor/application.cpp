@@ -60,7 +60,7 @@ int run_editor(int argument_count, char **arguments)
     QApplication::setApplicationName(program_name);
     QApplication::setWindowIcon(get_program_icon());
     if (!platform::use_run_options(platform::read_run_options())) {
-        show_error("The game's folder can't be written to.");
+        show_error(platform::get_run_options_error());
         return 1;
     }
     CQuillonApp application;

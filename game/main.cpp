@@ -7,7 +7,7 @@
 int main(int argument_count, char **arguments)
 {
     if (!platform::use_run_options(platform::read_run_options())) {
-        platform::show_message_box("Vask II", "The game's folder can't be written to.");
+        platform::show_message_box("Vask II", platform::get_run_options_error().c_str());
         return 1;
     }
     std::string command_line;

@@ -14,11 +14,29 @@ namespace platform {
 namespace {
 
 run_options current_options;
+std::string refusal; // of the last options
 
 bool is_switched_on(const char *setting)
 {
     const std::string value = get_setting(setting);
     return !value.empty() && value != "0";
+}
+
+// In the settings file no shell puts the home folder in.
+std::string read_folder_setting(const char *name)
+{
+    const std::string folder = get_setting(name);
+    const char *home = getenv("HOME");
+    return folder.starts_with("~/") && home ? home + folder.substr(1) : folder;
+}
+
+// Anything else would be another folder wherever the program is started.
+bool is_whole_path(const char *setting, const std::string &folder)
+{
+    if (folder.empty() || folder.starts_with('/'))
+        return true;
+    refusal = std::string("The setting ") + setting + " must begin with / or ~/, but is \"" + folder + "\".";
+    return false;
 }
 
 // An installed game has its data beside the program, and its patches come there. So the user's settings file, which is one for
@@ -30,7 +48,7 @@ std::string find_game_folder()
     std::error_code error;
     if (!(named_now && *named_now) && std::filesystem::is_directory(own_folder / "tags", error))
         return own_folder;
-    const std::string chosen = get_setting("data_folder");
+    const std::string chosen = read_folder_setting("data_folder");
     return chosen.empty() ? get_user_data_folder() + "/vask2" : chosen;
 }
 
@@ -42,7 +60,7 @@ run_options read_run_options()
     options.full_screen = is_switched_on("full_screen");
     options.always_active = is_switched_on("always_active");
     options.game_folder = find_game_folder();
-    options.disc_folder = get_setting("disc_folder");
+    options.disc_folder = read_folder_setting("disc_folder");
     return options;
 }
 
@@ -55,6 +73,9 @@ run_options make_unattended(run_options options)
 
 bool use_run_options(const run_options &options)
 {
+    if (!is_whole_path("data_folder", options.game_folder) || !is_whole_path("disc_folder", options.disc_folder))
+        return false;
+    refusal = "The game's folder can't be written to.";
     current_options = options;
     set_disc_folder(options.disc_folder.c_str());
     if (options.stepped_clock)
@@ -64,6 +85,7 @@ bool use_run_options(const run_options &options)
     return set_game_folder(options.game_folder.c_str());
 }
 
+std::string get_run_options_error() { return refusal; }
 const run_options &get_run_options() { return current_options; }
 
 } // namespace platform

@@ -22,7 +22,8 @@ run_options read_run_options();
 // For tests and benchmarks: no window, no sound, and time that only they step.
 run_options make_unattended(run_options options);
 
-bool use_run_options(const run_options &options); // false: the game folder can't be written to
+bool use_run_options(const run_options &options); // false: the game folder can't be written to, or isn't a whole path
+std::string get_run_options_error();              // why not, for the player
 const run_options &get_run_options();
 
 } // namespace platform

@@ -59,9 +59,18 @@ TEST_F(scripts, renew_the_starter_game_but_never_a_file_that_the_player_put_in_i
     put_content(home.path + "/.config/vask2/settings", "data_folder=" + home.path + "/my game\n");
     EXPECT_EQ(run("project/play && cd my*/tags && cat * && printf mine >'large install'"), "play/vask2|firstfirst");
     build_starter_game("second");
-    EXPECT_NE(run("project/play").find("large install is not the starter game's"), std::string::npos);
+    EXPECT_NE(run("project/play").find("large install may be your own"), std::string::npos);
     EXPECT_EQ(run("cat my*/tags/*"), "minesecond");
     EXPECT_EQ(run("VASK_DATA_FOLDER= project/play && cat .local/share/vask2/tags/*"), "play/vask2|secondsecond");
+}
+
+TEST_F(scripts, know_the_starter_game_again_in_a_folder_that_was_moved)
+{
+    put_content(home.path + "/.config/vask2/settings", "data_folder=~/old\n");
+    EXPECT_EQ(run("project/play && mkdir new && mv old/* new"), "play/vask2|");
+    build_starter_game("second");
+    EXPECT_EQ(run("VASK_DATA_FOLDER=~/new project/play; cat new/tags/*"), "play/vask2|secondsecond");
+    EXPECT_NE(run("VASK_DATA_FOLDER=new project/play").find("begin with /"), std::string::npos);
 }
 
 TEST_F(scripts, an_installation_is_noted_in_settings_that_stay_private)
