@@ -15,7 +15,7 @@ constexpr tag preferences_group = "pref"_tag;
 bool read_stored_block(preferences_record &record)
 {
     const int32_t size = record.byte_order.size;
-    tag_identifier stored = find_tag(preferences_group, string_to_tag(record.name));
+    tag_identifier stored = find_tag_by_name(preferences_group, record.name); // as it is written: a copy may have its code
     if (stored == no_tag_identifier || get_tag_version(stored) != record.version || get_tag_size(stored) != size ||
         !tag_file_read(stored, 0, size, record.get_block()))
         return false;

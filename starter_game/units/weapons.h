@@ -8,7 +8,7 @@ namespace starter_game {
 using vask::operator""_tag;
 
 constexpr vask::tag sword_blow = "blad"_tag, flying_arrow = "arro"_tag, thrown_bomb = "gren"_tag, carried_bomb = "char"_tag,
-                    healing_touch = "heal"_tag, called_lightning = "bolt"_tag, axe_blow = "axe "_tag, knife_stab = "knif"_tag,
+                    healing_touch = "cure"_tag, called_lightning = "bolt"_tag, axe_blow = "axe "_tag, knife_stab = "knif"_tag,
                     keg_blast = "keg "_tag;
 constexpr int16_t bomb_volume = 1; // of a carried one
 

@@ -76,6 +76,20 @@ TEST_F(preferences, take_the_place_of_a_damaged_file)
     dispose_preferences(settings);
 }
 
+TEST_F(preferences, are_never_those_of_a_file_that_was_laid_aside)
+{
+    load_preferences(settings)->volume = 50;
+    ASSERT_TRUE(save_preferences(settings));
+    platform::rename_file("preferences\\test volume", "preferences\\old volume");
+    open_tag_files();
+    EXPECT_EQ(load_preferences(settings)->volume, 256);
+    settings.get()->volume = 60;
+    ASSERT_TRUE(save_preferences(settings));
+    open_tag_files();
+    EXPECT_EQ(load_preferences(settings)->volume, 60);
+    dispose_preferences(settings);
+}
+
 TEST_F(preferences, stay_as_they_were_when_the_disk_is_full)
 {
     load_preferences(settings)->volume = 50;

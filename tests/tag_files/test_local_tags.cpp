@@ -104,6 +104,19 @@ TEST_F(local_tags, a_file_that_never_got_its_header_holds_no_name)
     EXPECT_EQ(create_local_tag("reco"_tag, "notes", 1), no_tag_identifier) << "what may be somebody's stays";
 }
 
+TEST_F(local_tags, a_copy_beside_a_file_never_takes_its_place)
+{
+    make_tag("mons"_tag, "arch"_tag, "archer", "as it was");
+    for (const char *copy : {"archer (copy)", "archer.bak", "a copy of archer"})
+        platform::copy_file("local\\monsters\\archer", ("local\\monsters\\" + std::string(copy)).c_str());
+    make_tag("mons"_tag, "arch"_tag, "archer", "as it is");
+    open_tag_files();
+    EXPECT_EQ(read_tag(find_tag("mons"_tag, "arch"_tag)), "as it is");
+    std::string log;
+    platform::read_whole_file("vask_log.txt", log);
+    EXPECT_NE(log.find("archer (copy)"), std::string::npos);
+}
+
 TEST_F(local_tags, copied_recordings_stay_apart)
 {
     make_tag("reco"_tag, "last"_tag, "last game", "recording");
