@@ -144,7 +144,7 @@ std::string describe_status(const game_description &game)
 std::string describe_battle(const game_description &game)
 {
     const uint16_t kind = game.parameters.net_game_type;
-    const std::string own_name = get_entry_point_name(game.parameters.map),
+    const std::string own_name = get_entry_point_name(game.parameters.map, game.parameters.plugins),
                       map = get_text(name_text, {own_name.empty() ? game.map_name : own_name.c_str()});
     if (kind == net_game_type_single_player)
         return map;

@@ -127,7 +127,7 @@ void read_map(game_panel_data &data, int16_t plugin)
         unload_plugin();
     if (data.picture == NONE)
         data.picture = load_map_picture("insr"_tag);
-    data.map_name = get_entry_point_name(data.game.parameters.map);
+    data.map_name = get_entry_point_name(data.game.parameters.map, data.game.parameters.plugins);
     if (data.map_name.empty())
         data.map_name = data.game.map_name;
 }

@@ -130,7 +130,8 @@ void fill_settings_map_list(dialog *owner, const new_game_parameters &game)
 {
     const bool is_cooperative = checkbox_get_state(owner, cooperative_item);
     list_control_remove_all(owner, maps_item);
-    map_list_fill(owner, maps_item, is_cooperative ? uint32_t{map_is_single_player} : competitive_maps, game.map, false);
+    map_list_fill(
+        owner, maps_item, is_cooperative ? uint32_t{map_is_single_player} : competitive_maps, game.map, false, game.plugins);
     update_settings_for_map(owner, game.net_game_type);
     number_field_set(owner, player_limit_item, 1, is_cooperative ? maximum_cooperative_players : maximum_players, NONE);
 }
@@ -211,6 +212,16 @@ uint32_t get_option_checkboxes(dialog *owner)
     return options;
 }
 
+void list_plugins(new_game_parameters &game, int16_t map_plugin)
+{
+    std::vector<int16_t> plugins = get_plugins_without_maps(game.plugins);
+    if (map_plugin != NONE)
+        plugins.push_back(map_plugin);
+    std::ranges::fill(game.plugins, 0);
+    encode_plugin_list(plugins, game.plugins);
+    game.plugin_count = static_cast<uint16_t>(plugins.size());
+}
+
 void read_game_settings_dialog(dialog *owner, game_description &description)
 {
     const auto get_number = [=](uint16_t item, int32_t otherwise) {
@@ -225,6 +236,7 @@ void read_game_settings_dialog(dialog *owner, game_description &description)
     game.options = get_option_checkboxes(owner);
     game.random_seed = machine_tick_count();
     game.map = map ? map->map : game.map;
+    list_plugins(game, map ? map->plugin : int16_t{NONE});
     game.net_game_type = get_choice(kinds_item, net_game_type_single_player);
     game.difficulty = get_choice(difficulties_item, usual_difficulty);
     game.time_limit = get_number(time_limit_item, NONE);
@@ -236,16 +248,6 @@ void read_game_settings_dialog(dialog *owner, game_description &description)
     build_game_description(description, description.name, description.password, game, description.port, description.flags,
         description.player_count);
     game_control_set_game(owner, game_item, description, map ? map->plugin : int16_t{NONE});
-}
-
-void list_plugins(new_game_parameters &game, int16_t map_plugin)
-{
-    std::vector<int16_t> plugins = get_plugins_without_maps(game.plugins);
-    if (map_plugin != NONE)
-        plugins.push_back(map_plugin);
-    std::ranges::fill(game.plugins, 0);
-    encode_plugin_list(plugins, game.plugins);
-    game.plugin_count = static_cast<uint16_t>(plugins.size());
 }
 
 // The plug-ins.
@@ -292,7 +294,6 @@ bool run_game_settings_dialog(game_description &description, network_pump pump)
 
     if (item == accept_item) {
         read_game_settings_dialog(owner, edited);
-        list_plugins(edited.parameters, map_list_get_selected(owner, maps_item)->plugin);
         // A newcomer may have ended the series meanwhile.
         edited.parameters.options |= option_units_need_visible_cells | (description.parameters.options & option_series_goes_on);
         description = edited;

@@ -169,7 +169,7 @@ bool read_listed_game(const listed_game &listed, game_description &game)
         return false;
     std::vector<int16_t> plugins;
     set_flags(game.flags, game_is_unavailable,
-        get_entry_point_name(game.parameters.map).empty() || game.tag_checksum != get_tag_checksum() ||
+        get_entry_point_name(game.parameters.map, game.parameters.plugins).empty() || game.tag_checksum != get_tag_checksum() ||
             !decode_plugin_list(plugins, game.parameters.plugins, encoded_plugin_list_size));
     return true;
 }

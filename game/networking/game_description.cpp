@@ -15,7 +15,7 @@ void build_game_description(game_description &description, const char *name, con
         .parameters = parameters, .ping = ping_not_measured, .port = port, .flags = flags, .player_count = player_count};
     copy_text(built.name, name);
     copy_text(built.password, password);
-    copy_text(built.map_name, get_entry_point_name(parameters.map).c_str());
+    copy_text(built.map_name, get_entry_point_name(parameters.map, parameters.plugins).c_str());
     set_flags(built.flags, game_has_password, built.password[0] != 0);
     description = built;
 }

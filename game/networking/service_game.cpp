@@ -37,7 +37,7 @@ std::string describe_game(const game_setup &setup)
 {
     return fill_text("mapname '%s' game_type '%s' num_players '%d' num_teams '%d' time_limit '%d' veteran_units '%d' "
                      "unit_trading '%d'\n",
-        {make_service_value(get_entry_point_name(setup.map)),
+        {make_service_value(get_entry_point_name(setup.map, setup.plugins)),
             make_service_value(get_string_from_list(load_string_list("innn"_tag), setup.net_game_type)), setup.player_count,
             count_teams_with_players(), setup.time_limit / ticks_per_second, (setup.options & option_veterans) != 0,
             (setup.options & option_unit_trading) != 0});

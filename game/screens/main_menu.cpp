@@ -220,9 +220,9 @@ bool choose_map_in_dialog(game_setup &setup)
     while (!only_first_map && item != choice_accept_item && item != choice_cancel_item)
         item = wait_for_dialog_item(owner);
     const map_list_row *chosen = map_list_get_selected(owner, choice_maps_item);
-    const bool is_chosen = only_first_map || (item == choice_accept_item && chosen);
+    const bool is_chosen = chosen && (only_first_map || item == choice_accept_item);
     if (is_chosen)
-        set_chosen_map(setup, only_first_map ? first_map : chosen->map, only_first_map ? NONE : chosen->plugin);
+        set_chosen_map(setup, chosen->map, chosen->plugin);
     dispose_dialog(owner);
     return is_chosen;
 }

@@ -10,7 +10,9 @@
 #include "tag_files/entry_points.h"
 #include "tag_files/plugins.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <ranges>
 
 namespace vask {
 
@@ -32,7 +34,7 @@ void draw_map_row(
         : state & row_is_selected                      ? selected_row_text_color
         : it.flags & map_is_complete                   ? selectable_row_color
                                                        : marked_row_color;
-    draw_text_row(destination, row, clip, font, state, color, it.printed_name);
+    draw_text_row(destination, row, clip, font, state, color, it.shown_name);
 }
 
 bool read_map_row(const entry_point_info &entry_point, map_list_row &row)
@@ -49,9 +51,21 @@ bool read_map_row(const entry_point_info &entry_point, map_list_row &row)
             static_cast<int32_t>(entry_point.subgroup), entry_point.plugin, entry_point.printed_name, entry_point.name);
         return false;
     }
-    row = {entry_point.subgroup, header.flags, entry_point.plugin, static_cast<int16_t>(std::atoi(entry_point.name)), {}};
+    row = {entry_point.subgroup, header.flags, entry_point.plugin, static_cast<int16_t>(std::atoi(entry_point.name)), {}, {}};
     copy_text(row.printed_name, entry_point.printed_name);
+    plugin_info plugin;
+    const char *origin = get_plugin_info(entry_point.plugin, plugin) ? plugin.name : entry_point.name;
+    fill_text(row.shown_name, sizeof(row.shown_name), "%s (%s)", {entry_point.printed_name, origin});
     return true;
+}
+
+void shorten_unique_names(std::vector<map_list_row> &rows)
+{
+    for (map_list_row &row : rows)
+        if (std::ranges::count_if(rows, [&](const map_list_row &other) {
+                return compare_strings_ignoring_case(other.printed_name, row.printed_name) == 0;
+            }) == 1)
+            copy_text(row.shown_name, row.printed_name);
 }
 
 bool is_offered(const map_list_row &row, uint32_t mask, tag wanted_map, bool shows_all)
@@ -68,6 +82,23 @@ bool is_offered(const map_list_row &row, uint32_t mask, tag wanted_map, bool sho
     return (shows_all || (row.level >= lowest && row.level <= highest)) && (row.map != tutorial_map || mask == every_map);
 }
 
+// Several plug-ins, and the game itself, may have a map of that code.
+void select_wanted_map(dialog *owner, uint16_t item, tag map, std::span<const uint8_t> encoded_plugins)
+{
+    std::vector<int16_t> plugins;
+    decode_plugin_list(plugins, encoded_plugins.data(), static_cast<int32_t>(encoded_plugins.size()));
+    const auto rate = [&](const map_list_row &row) {
+        return row.map != map ? 0 : std::ranges::count(plugins, row.plugin) ? 3 : row.plugin == NONE ? 2 : 1;
+    };
+    int32_t best = 0, best_rating = 0;
+    for (int32_t i = 0; const auto *row = list_control_get_record<map_list_row>(owner, item, i); ++i)
+        if (rate(*row) > best_rating) {
+            best_rating = rate(*row);
+            best = i;
+        }
+    list_control_select_row(owner, item, best);
+}
+
 } // namespace
 
 int32_t map_list_handler(const control_event &event)
@@ -76,24 +107,27 @@ int32_t map_list_handler(const control_event &event)
         event, {draw_map_row, compare_map_rows, offsetof(map_list_row, printed_name), list_keeps_selection});
 }
 
-bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wanted_map, bool allows_override)
+bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wanted_map, bool allows_override,
+    std::span<const uint8_t> wanted_plugins)
 {
     const bool shows_all = allows_override && key_is_down(key_shift);
     if (shows_all)
         map_flag_mask = map_is_single_player;
-    bool has_wanted_level = false, has_other_levels = false;
-    for (const entry_point_info &entry_point : get_entry_point_list()) {
+    std::vector<map_list_row> rows;
+    get_entry_point_list([&](const entry_point_info &entry_point) {
         map_list_row row;
-        if (!read_map_row(entry_point, row) || !is_offered(row, map_flag_mask, wanted_map, shows_all))
-            continue;
+        const bool is_listed = read_map_row(entry_point, row) && is_offered(row, map_flag_mask, wanted_map, shows_all);
+        if (is_listed)
+            rows.push_back(row);
+        return is_listed;
+    });
+    shorten_unique_names(rows);
+    for (const map_list_row &row : rows | std::views::reverse)
         list_control_add_record(owner, item, row, true);
-        if (row.flags & map_is_single_player)
-            (row.map == wanted_map ? has_wanted_level : has_other_levels) = true;
-    }
-    const int32_t wanted =
-        list_control_find_record<map_list_row>(owner, item, [=](const map_list_row &row) { return row.map == wanted_map; });
-    list_control_select_row(owner, item, wanted == NONE ? 0 : wanted);
-    return has_wanted_level && !has_other_levels;
+
+    select_wanted_map(owner, item, wanted_map, wanted_plugins);
+    const auto is_level = [](const map_list_row &row) { return (row.flags & map_is_single_player) != 0; };
+    return std::ranges::count_if(rows, is_level) == 1 && std::ranges::find_if(rows, is_level)->map == wanted_map;
 }
 
 const map_list_row *map_list_get_selected(dialog *owner, uint16_t item)

@@ -1,10 +1,13 @@
 #include "tag_files/entry_points.h"
 
+#include "cseries/errors.h"
 #include "cseries/text.h"
+#include "tag_files/plugins.h"
 #include "tag_files/tag_store.h"
 
 #include <algorithm>
 #include <cstring>
+#include <ranges>
 #include <string>
 #include <unordered_map>
 
@@ -12,15 +15,20 @@ namespace vask {
 
 namespace {
 
-constexpr size_t maximum_offered_maps = 512;
+constexpr size_t maximum_offered_maps = 512; // of the game's own and local ones, and as many of plug-ins
+constexpr int16_t listed_plugin_load_order = local_load_order - 1;
 
 struct offered_map {
     tag_file_entry_point entry_point;
     int16_t plugin;
     int16_t load_order;
+
+    bool needs_plugin() const { return load_order == plain_plugin_load_order; }
 };
 
-std::vector<offered_map> offered_maps;
+struct {
+    std::vector<offered_map> own, of_plugins;
+} maps;
 
 std::string lower_case(const char *name)
 {
@@ -29,34 +37,70 @@ std::string lower_case(const char *name)
     return text;
 }
 
-// The best map for each name.
-class name_owners {
+std::vector<const offered_map *> list_maps()
+{
+    std::vector<const offered_map *> list;
+    for (const std::vector<offered_map> *part : {&maps.of_plugins, &maps.own})
+        for (const offered_map &map : *part)
+            list.push_back(&map);
+    return list;
+}
+
+// The maps that were taken so far, none of a lower load order than those to come.
+class taken_maps {
 public:
-    void offer(const char *name, const offered_map &map)
+    bool replace(const offered_map &map) const
     {
-        const offered_map *&owner = owners[lower_case(name)];
-        if (!owner || map.load_order >= owner->load_order) // of equals the later one
-            owner = &map;
+        const auto same_code = codes.find(map.entry_point.subgroup);
+        if (map.needs_plugin()) // which is opened for it, and hides all but a local tag
+            return same_code != codes.end() && same_code->second == local_load_order;
+        return same_code != codes.end() || has_better(map.entry_point.name, map) ||
+            has_better(map.entry_point.printed_name, map);
     }
-    bool owns(const char *name, const offered_map &map) const { return owners.at(lower_case(name)) == &map; }
+
+    void add(const offered_map &map)
+    {
+        codes.emplace(map.entry_point.subgroup, map.load_order);
+        for (const char *name : {map.entry_point.name, map.entry_point.printed_name})
+            names.emplace(lower_case(name), map.load_order);
+    }
 
 private:
-    std::unordered_map<std::string, const offered_map *> owners;
+    std::unordered_map<tag, int16_t> codes;
+    std::unordered_map<std::string, int16_t> names;
+
+    bool has_better(const char *name, const offered_map &map) const
+    {
+        const auto found = names.find(lower_case(name));
+        return found != names.end() && found->second > map.load_order;
+    }
 };
+
+entry_point_info describe(const offered_map &map)
+{
+    entry_point_info info;
+    info.plugin = map.plugin;
+    copy_text(info.printed_name, map.entry_point.printed_name);
+    info.subgroup = map.entry_point.subgroup;
+    info.user_data = map.entry_point.user_data;
+    copy_text(info.name, map.entry_point.name);
+    return info;
+}
 
 } // namespace
 
 void add_entry_points(const std::vector<tag_file_entry_point> &entry_points, int16_t plugin, int16_t load_order)
 {
-    for (const tag_file_entry_point &entry_point : entry_points)
-        if (offered_maps.size() < maximum_offered_maps)
-            offered_maps.push_back({entry_point, plugin, load_order});
+    std::vector<offered_map> &part = plugin == no_plugin ? maps.own : maps.of_plugins;
+    const size_t count = std::min(entry_points.size(), maximum_offered_maps - part.size());
+    for (size_t i = 0; i < count; ++i)
+        part.push_back({entry_points[i], plugin, load_order});
+    if (count < entry_points.size())
+        log_message(__FILE__, __LINE__, "the list of maps has no room for '%s' and %d more", entry_points[count].name,
+            static_cast<int>(entry_points.size() - count - 1));
 }
 
-void remove_entry_points(bool of_plugins)
-{
-    std::erase_if(offered_maps, [&](const offered_map &map) { return (map.plugin != no_plugin) == of_plugins; });
-}
+void remove_entry_points(bool of_plugins) { (of_plugins ? maps.of_plugins : maps.own).clear(); }
 
 void add_local_entry_points()
 {
@@ -66,35 +110,36 @@ void add_local_entry_points()
     add_entry_points(build_entry_points(search_tags(criteria)), no_plugin, local_load_order);
 }
 
-std::vector<entry_point_info> get_entry_point_list()
+std::vector<entry_point_info> get_entry_point_list(const std::function<bool(const entry_point_info &)> &is_offered)
 {
-    name_owners names, printed_names;
-    for (const offered_map &map : offered_maps) {
-        names.offer(map.entry_point.name, map);
-        printed_names.offer(map.entry_point.printed_name, map);
-    }
-    std::vector<entry_point_info> list;
-    for (const offered_map &map : offered_maps) {
-        const tag_file_entry_point &entry_point = map.entry_point;
-        if (!names.owns(entry_point.name, map) || !printed_names.owns(entry_point.printed_name, map))
+    std::vector<const offered_map *> list = list_maps();
+    std::ranges::stable_sort(list, {}, &offered_map::load_order);
+    std::vector<entry_point_info> offered;
+    taken_maps taken;
+    for (const offered_map *map : list | std::views::reverse) { // of equals the later one's tags are visible
+        const entry_point_info info = describe(*map);
+        if (taken.replace(*map) || (is_offered && !is_offered(info)))
             continue;
-        entry_point_info &info = list.emplace_back();
-        info.plugin = map.plugin;
-        copy_text(info.printed_name, entry_point.printed_name);
-        info.subgroup = entry_point.subgroup;
-        info.user_data = entry_point.user_data;
-        copy_text(info.name, entry_point.name);
+        taken.add(*map);
+        offered.push_back(info);
     }
-    return list;
+    std::ranges::reverse(offered);
+    return offered;
 }
 
-std::string get_entry_point_name(tag mesh_subgroup)
+std::string get_entry_point_name(tag mesh_subgroup, std::span<const uint8_t> encoded_plugins)
 {
-    std::string name;
-    for (const entry_point_info &entry_point : get_entry_point_list())
-        if (entry_point.subgroup == mesh_subgroup)
-            name = entry_point.printed_name;
-    return name;
+    std::vector<int16_t> plugins;
+    decode_plugin_list(plugins, encoded_plugins.data(), static_cast<int32_t>(encoded_plugins.size()));
+    const offered_map *best = nullptr;
+    const auto get_order = [&](const offered_map &map) {
+        return std::ranges::count(plugins, map.plugin) ? listed_plugin_load_order : map.load_order;
+    };
+    for (const offered_map *map : list_maps())
+        if (map->entry_point.subgroup == mesh_subgroup && get_order(*map) != plain_plugin_load_order &&
+            (!best || get_order(*map) >= get_order(*best)))
+            best = map;
+    return best ? best->entry_point.printed_name : "";
 }
 
 bool get_entry_point_printed_name(tag_identifier mesh, char (&printed_name)[64])

@@ -3,6 +3,7 @@
 
 #include "tag_files/tag_files.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -16,12 +17,13 @@ struct entry_point_info {
     char name[32];
 };
 
-// Of maps with the same name or printed name only one is offered: the local one, else that of the
-// highest load order.
-std::vector<entry_point_info> get_entry_point_list();
+// A local map takes the place of others with its name or printed name, as does one of a higher load order. The maps of
+// plain plug-ins stand beside them, because they are there only while a game names their plug-in. What the caller
+// doesn't offer takes nobody's place.
+std::vector<entry_point_info> get_entry_point_list(const std::function<bool(const entry_point_info &)> &is_offered = {});
 
-// The printed name of an offered map; empty when there is none with that code.
-std::string get_entry_point_name(tag mesh_subgroup);
+// The printed name of a game's map, which its plug-ins may hold; empty when it is not here.
+std::string get_entry_point_name(tag mesh_subgroup, std::span<const uint8_t> encoded_plugins);
 
 constexpr uint32_t mesh_description_offset = 140; // where a mesh names the string list with its texts
 

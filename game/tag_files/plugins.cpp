@@ -8,6 +8,7 @@
 #include "tag_files/tag_groups.h"
 #include "tag_files/tag_store.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace vask {
@@ -47,11 +48,15 @@ std::vector<int16_t> list_ordered_plugins(int32_t load_order)
 void add_plugin(const std::string &path)
 {
     data_file file;
-    std::vector<tag_header> tags; // only to see that they are sound
+    std::vector<tag_header> tags; // only to see that they are sound, and the maps there
     std::vector<tag_file_entry_point> entry_points;
     if (!open_data_file(path, file) || (file.header.type != plugin_file && file.header.type != ordered_plugin_file) ||
         !read_tag_headers(file, tags) || !read_entry_points(file, entry_points))
         return;
+    std::erase_if(entry_points, [&](const tag_file_entry_point &map) {
+        return std::ranges::none_of(
+            tags, [&](const tag_header &it) { return it.group == "mesh"_tag && it.subgroup == map.subgroup; });
+    });
     const int16_t index = static_cast<int16_t>(state.plugins.size());
     add_entry_points(
         entry_points, index, file.header.type == ordered_plugin_file ? file.header.version : plain_plugin_load_order);
@@ -150,7 +155,9 @@ bool open_plugin_files(std::span<const int16_t> plugins)
     bool all_are_open = true;
     for (int16_t index : plugins) {
         const plugin *found = get_plugin(index);
-        if (found && add_data_file(found->path) != NONE)
+        // A game may name an ordered plug-in for its map. Opened again, it would hide the later ones.
+        if (found &&
+            (find_open_tag_file(found->header.name, found->header.data_checksum) != NONE || add_data_file(found->path) != NONE))
             continue;
         all_are_open = false;
         log_message(__FILE__, __LINE__, "the plug-in '%s' can't be opened", found ? found->path.c_str() : "<unknown>");

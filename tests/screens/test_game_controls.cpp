@@ -35,12 +35,12 @@ struct game_controls : dialog_test {
         EXPECT_TRUE(write_mesh_file(made, mesh));
     }
 
-    static void offer_map(tag map, const std::string &name)
+    static void offer_map(tag map, const std::string &name, const std::string &printed_name, int16_t load_order = 0)
     {
         tag_file_entry_point entry_point = {.subgroup = map};
         copy_text(entry_point.name, name.c_str());
-        copy_text(entry_point.printed_name, name.c_str());
-        add_entry_points({entry_point}, NONE, 0);
+        copy_text(entry_point.printed_name, printed_name.c_str());
+        add_entry_points({entry_point}, NONE, load_order);
     }
 
     static player_information make_captain(int32_t identifier)
@@ -65,8 +65,10 @@ TEST_F(game_controls, maps_are_listed_by_level_as_far_as_they_were_reached)
     remove_entry_points(false);
     for (const auto &it : maps) {
         make_map(it.map, it.flags);
-        offer_map(it.map, it.name);
+        offer_map(it.map, it.name, it.name);
     }
+    make_map("copy"_tag, solo); // nobody has reached it
+    offer_map("copy"_tag, "1 copy", "1", local_load_order);
     const struct {
         tag newly_reached;
         uint32_t mask;
@@ -94,11 +96,16 @@ TEST_F(game_controls, maps_are_listed_by_level_as_far_as_they_were_reached)
         run_passes(1);
     }
 
-    for (int32_t level = 100; level < 250; ++level)
-        offer_map("team"_tag, std::to_string(level));
+    for (int32_t level = 100; level < 250; ++level) {
+        const std::string name = std::to_string(level);
+        const tag map = string_to_tag(("m" + name).c_str());
+        make_map(map, for_teams | map_is_complete);
+        offer_map(map, name, level < 248 ? name : "Twins");
+    }
     list_control_remove_all(owner, 1);
-    map_list_fill(owner, 1, for_teams, no_tag, false);
+    map_list_fill(owner, 1, for_teams, "m249"_tag, false);
     EXPECT_EQ(list_control_get_row_count(owner, 1), 151);
+    EXPECT_STREQ(map_list_get_selected(owner, 1)->shown_name, "Twins (249)");
     dispose_dialog(owner);
 }
 

@@ -148,41 +148,96 @@ TEST_F(plugins, checksums_tell_whether_two_players_have_the_same_data)
     platform::use_real_clock();
 }
 
-TEST_F(plugins, of_maps_with_one_name_the_best_is_offered)
+TEST_F(plugins, that_a_game_names_for_its_map_stay_behind_later_ones_that_are_open)
 {
-    auto make_map_plugin = [](const char *file, tag code, const char *name, const char *printed_name, int16_t load_order) {
-        const tag_identifier texts = make_tag("stli"_tag, "name"_tag, "texts", printed_name);
-        const tag_identifier mesh = make_tag("mesh"_tag, code, name, std::string(140, 0) + "name");
-        ASSERT_TRUE(build_plugin(file, "", load_order > 0, load_order));
-        delete_local_tag(mesh);
-        delete_local_tag(texts);
-    };
-    make_map_plugin("a", "aaaa"_tag, "Plains", "first", 0);
-    make_map_plugin("b", "bbbb"_tag, "plains", "second", 0); // of equals the later one stays
-    make_map_plugin("c", "cccc"_tag, "Hills", "River\rtext", 0);
-    make_map_plugin("d", "dddd"_tag, "Valley", "river", 2); // ordered: better than a plain one
+    make_plugin("a", true, 2);
+    make_plugin("b", true, 3);
     reopen();
-    std::string offered;
-    for (const entry_point_info &map : get_entry_point_list())
-        offered += std::string(map.name) + '/' + map.printed_name + ' ';
-    EXPECT_EQ(offered, "plains/second Valley/river ");
-    EXPECT_EQ(get_entry_point_list()[0].plugin, 1);
-
-    make_tag("mesh"_tag, "eeee"_tag, "plains", "too short for texts");
-    reopen();
-    ASSERT_EQ(get_entry_point_list().size(), 2u);
-    EXPECT_EQ(get_entry_point_list()[1].subgroup, "eeee"_tag);
-    EXPECT_STREQ(get_entry_point_list()[1].printed_name, "plains");
-    open_tag_files(true);
-    EXPECT_EQ(get_entry_point_list()[0].subgroup, "bbbb"_tag);
+    EXPECT_TRUE(open_tag_files(false, std::vector<int16_t>{0}));
+    EXPECT_EQ(get_dwarf(), "b");
 }
 
-TEST_F(plugins, offer_no_more_maps_than_the_list_holds)
+struct maps : plugins {
+    static void make_local_map(tag code, const char *name, const char *printed_name)
+    {
+        make_tag("stli"_tag, code, name, printed_name);
+        std::string mesh(mesh_description_offset + sizeof(tag), 0);
+        write_big_endian_32(&mesh[mesh_description_offset], code);
+        make_tag("mesh"_tag, code, name, mesh);
+    }
+    template <class build> static void make_packed_map(tag code, const char *name, const char *printed_name, build pack)
+    {
+        make_local_map(code, name, printed_name);
+        ASSERT_TRUE(pack());
+        delete_local_tag(find_tag("stli"_tag, code));
+        delete_local_tag(find_tag("mesh"_tag, code));
+    }
+    static void make_map_plugin(const char *file, tag code, const char *name, const char *printed_name, int16_t load_order = 0)
+    {
+        make_packed_map(code, name, printed_name, [=] { return build_plugin(file, "", load_order > 0, load_order); });
+    }
+
+    static std::string list(tag left_out = no_tag)
+    {
+        std::string names;
+        for (const entry_point_info &map : get_entry_point_list([=](const auto &it) { return it.subgroup != left_out; }))
+            names += std::string(map.name) + '/' + map.printed_name + ' ';
+        return names;
+    }
+};
+
+TEST_F(maps, take_the_place_of_namesakes_only_while_they_are_offered_and_plain_plugins_have_theirs_beside)
+{
+    make_packed_map("inst"_tag, "Hills", "River\rtext", build_install_files);
+    make_map_plugin("a", "plna"_tag, "Plains", "first");
+    make_map_plugin("b", "plnb"_tag, "plains", "second");
+    make_map_plugin("c", "plnc"_tag, "Hills", "River");
+    reopen();
+    EXPECT_EQ(list(), "Plains/first plains/second Hills/River Hills/River ");
+
+    make_map_plugin("d", "orde"_tag, "Valley", "river", 2);
+    make_local_map("loca"_tag, "valley", "Dale");
+    make_local_map("copy"_tag, "valley copy", "Dale");
+    make_local_map("plnc"_tag, "my hills", "Mine"); // what one would get for that of the plug-in
+    reopen();
+    EXPECT_EQ(list(), "Plains/first plains/second Hills/River my hills/Mine valley/Dale valley copy/Dale ");
+    EXPECT_EQ(list("loca"_tag), "Plains/first plains/second Valley/river my hills/Mine valley copy/Dale ");
+    open_tag_files(true);
+    EXPECT_EQ(list(), "Plains/first plains/second Hills/River Valley/river ");
+}
+
+TEST_F(maps, of_two_plugins_may_have_one_code)
+{
+    make_map_plugin("a", "thlv"_tag, "lost valley", "The Lost Valley");
+    make_map_plugin("b", "thlv"_tag, "long voyage", "The Long Voyage");
+    reopen();
+    uint8_t encoded[encoded_plugin_list_size];
+    for (const auto &[plugin, name] : {std::pair{0, "The Lost Valley"}, {1, "The Long Voyage"}}) {
+        const auto index = static_cast<int16_t>(plugin);
+        const auto size = static_cast<size_t>(encode_plugin_list({&index, 1}, encoded));
+        EXPECT_EQ(get_entry_point_name("thlv"_tag, {encoded, size}), name);
+    }
+    EXPECT_EQ(get_entry_point_name("thlv"_tag, {}), "");
+}
+
+TEST_F(maps, of_plugins_never_push_out_the_games_own)
 {
     for (tag code = 1; code <= 520; ++code)
         make_tag("mesh"_tag, code, std::to_string(code).c_str(), "");
-    open_tag_files();
-    EXPECT_EQ(get_entry_point_list().size(), 512u);
+    ASSERT_TRUE(build_plugin("many", "", false, 0));
+    for (tag code = 1; code <= 520; ++code)
+        delete_local_tag(find_tag("mesh"_tag, code));
+    make_local_map("mine"_tag, "mine", "Mine");
+    reopen();
+    EXPECT_EQ(get_entry_point_list().size(), 513u);
+
+    std::string file;
+    ASSERT_TRUE(platform::read_whole_file("plugins\\many", file));
+    for (size_t entry = 0; entry < 520; ++entry) // a list of maps that the file doesn't hold
+        file[sizeof(tag_file_header) + entry * sizeof(tag_file_entry_point)] = 'x';
+    platform::write_whole_file("plugins\\many", file.data(), file.size());
+    reopen();
+    EXPECT_EQ(list(), "mine/Mine ");
 }
 
 TEST_F(plugins, are_read_ahead_as_they_are_read)
