@@ -42,6 +42,8 @@ void set_map_description_page(int16_t page)
     description.hide_time = game_data->real_time_ticks + shown_ticks;
 }
 
+void keep_map_description(int32_t ticks) { description.hide_time += static_cast<uint32_t>(ticks); }
+
 void turn_map_description_page(bool forward)
 {
     const int32_t page = description.page + (forward ? 1 : -1);

@@ -11,6 +11,7 @@ void initialize_map_description_for_new_map();
 void dispose_map_description_for_map();
 
 void set_map_description_page(int16_t page);
+void keep_map_description(int32_t ticks); // so much longer: a dialog lies over it
 void show_map_description(bool is_shown); // to hide it, it is faded out
 int16_t get_map_description_page();
 bool map_description_is_shown();

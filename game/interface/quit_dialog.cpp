@@ -49,6 +49,10 @@ dialog *quit_dialog;
 
 void quit_battle()
 {
+    if (game_is_single_player() && game_data->flags & game_has_ended) {
+        game_data->phase_countdown = 1; // what it was won or lost for is told at once
+        return;
+    }
     // The others need this machine through the last ticks, and it needs them for its veterans.
     const bool is_in_last_ticks = game_is_networked() && game_data->flags & game_has_ended && get_halt_message() == NONE;
     if (is_in_last_ticks && !server_is_silent())

@@ -65,6 +65,9 @@ void offer_choices(dialog *owner, const outcome &result)
     set_dialog_item_visible(owner, epilogue_load_game, can_load);
     set_dialog_item_visible(owner, epilogue_try_again, !is_won);
     set_dialog_item_visible(owner, epilogue_go_on_beaten, !is_won && last_end_state == end_state_failure);
+    int16_t veteran_count;
+    get_monster_initializers(&veteran_count);
+    set_dialog_item_visible(owner, epilogue_veterans_note, is_won && veteran_count > 0);
     set_dialog_default_item(owner, is_won ? epilogue_next_map : can_load ? epilogue_load_game : epilogue_try_again);
     set_dialog_cancel_item(owner, epilogue_main_menu);
 }
@@ -87,7 +90,7 @@ bool is_choice(dialog *owner, uint16_t item)
             set_dialog_item_enabled(owner, item, false);
         invalidate_dialog(owner);
     }
-    constexpr uint16_t others[] = {no_item, epilogue_cover, epilogue_report, epilogue_unused, epilogue_save_film};
+    constexpr uint16_t others[] = {no_item, epilogue_cover, epilogue_report, epilogue_veterans_note, epilogue_save_film};
     return std::ranges::count(others, item) == 0;
 }
 
@@ -226,8 +229,6 @@ void run_epilogue(tag map)
         return set_next_game_state(game_state_main_menu);
     const outcome *result = get_outcome(header);
     const bool has_next_map = is_named(header.next_mesh_on_success_tag);
-    if (last_end_state == end_state_success && has_next_map)
-        mark_level_reached(header.next_mesh_on_success_tag);
     if (map == tutorial_map)
         return set_next_game_state(game_state_main_menu);
     if (!result)

@@ -3,6 +3,7 @@
 #include "cseries/world_math.h"
 #include "interface/announcements.h"
 #include "interface/control_panel.h"
+#include "interface/map_description.h"
 #include "interface/status_bar.h"
 #include "interface/tutorial_watcher.h"
 #include "interface/unit_trading_dialog.h"
@@ -14,6 +15,7 @@
 #include "render/effects/particles.h"
 #include "screens/epilogue.h"
 #include "screens/post_game_report.h"
+#include "screens/story_phases.h"
 #include "shell/shell.h"
 #include "simulation/combat/damage.h"
 #include "simulation/combat/projectiles.h"
@@ -35,6 +37,7 @@
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/connectors.h"
+#include "simulation/world/mesh_file.h"
 #include "simulation/world/model_animations.h"
 #include "simulation/world/scenery.h"
 #include "simulation/world/wind.h"
@@ -207,6 +210,15 @@ bool units_carry_over()
     return captain && !captain->is_computer_controlled;
 }
 
+// A victory counts from this moment on, however the player leaves.
+void remember_victory()
+{
+    if (!game_is_single_player() || game_data->end_state != end_state_success)
+        return;
+    if (const tag next_map = get_mesh_header()->next_mesh_on_success_tag; is_named(next_map))
+        mark_level_reached(next_map);
+}
+
 void finish_game()
 {
     if (units_carry_over())
@@ -256,6 +268,8 @@ void gather_tick_commands(int16_t ticks)
 void update_world(int16_t real_time_ticks)
 {
     game_data_record &game = *game_data;
+    if (game.flags & game_is_halted_by_dialog)
+        keep_map_description(real_time_ticks);
     int32_t wanted = scale_elapsed_ticks(real_time_ticks);
     if (wanted <= 0)
         return update_status_bar();
@@ -282,6 +296,7 @@ void update_world(int16_t real_time_ticks)
 
     if (game_is_single_player() || (game_is_networked() && is_network_game_server()))
         send_periodic_synchronization(gathered);
+    remember_victory();
     if (is_over) {
         finish_game();
     } else {

@@ -24,7 +24,7 @@ constexpr const char *pages =
     "Cross the river, by the bridge or by the ford, and take the watchtower.\n"
     "Break the camp south of the tower, where the smoke rises. Six men from the village come to help you.\n"
     "Leave nobody under arms on the far bank.\n"
-    "Keep your men alive: the battle is lost with the last of them.";
+    "With the death of your last man, the battle is lost.";
 constexpr const char *hints =
     "A thrower who is ordered to attack will throw, whoever stands there. Left alone, he is more careful.\n"
     "Bowmen can reach the far bank from the near one. Whoever comes over to complain must come by the bridge.\n"

@@ -52,7 +52,7 @@ bool write_river(const land &ground)
     map.add_weather(showers, breeze);
     furnish_valley(map);
     return write_skirmish(map, full_army, {45, 63}, {84, 64},
-        "The River\nDefeat the army on the far bank.\nKeep your men alive: the battle is lost with the last of them.");
+        "The River\nDefeat the army on the far bank.\nWith the death of your last man, the battle is lost.");
 }
 
 bool write_plain(const land &ground)
@@ -61,7 +61,7 @@ bool write_plain(const land &ground)
     constexpr army_row rows[] = {
         {swordsman, 50, 0}, {swordsman, 50, 2}, {bowman, 50, 4}, {bomb_thrower, 25, 6}, {healer, 25, 8}};
     return write_skirmish(map, rows, {112, 128}, {144, 128},
-        "The Plain\nDefeat the other army.\nKeep your men alive: the battle is lost with the last of them.");
+        "The Plain\nDefeat the other army.\nWith the death of your last man, the battle is lost.");
 }
 
 } // namespace

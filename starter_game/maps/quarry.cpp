@@ -28,7 +28,7 @@ constexpr const char *pages =
     "Shoot the powder carriers before they reach your line.\n"
     "Light the three beacons, the sign to open the palisade: keep a man at each, all three at once.\n"
     "Break the line on the ramp, go through the gate, and kill their captain at the tower.\n"
-    "Keep your men alive: the battle is lost with the last of them.";
+    "With the death of your last man, the battle is lost.";
 constexpr const char *hints =
     "The posts of a gallery glow before anybody comes out of it.\n"
     "A powder carrier who is shot takes his neighbours with him.\n"

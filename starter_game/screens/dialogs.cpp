@@ -301,7 +301,8 @@ const dialog ending_dialogs[] = {
         button(5,   {490, 398, wide}, "Main Menu"),   // epilogue_main_menu
         button(6,   {490, 302, wide}, "Go On"),       // epilogue_go_on_beaten
         {"repo", 7, {44, 40, 330, 410}},              // epilogue_report
-        label(8,    {0, 0, 10, 10}),                  // epilogue_unused
+        label(8,    {44, 455, 430, 18},               // epilogue_veterans_note
+            "Only Next Battle takes these men along. Main Menu sends them home."),
         button(9,   {490, 366, wide}, "Save Film"),   // epilogue_save_film
     }},
     {"inge"_tag, "end", {0, 0, 640, 480}, {

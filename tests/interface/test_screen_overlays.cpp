@@ -7,6 +7,7 @@
 #include "interface/screen_messages.h"
 #include "platform/input.h"
 #include "render/scene.h"
+#include "shell/world_update.h"
 #include "simulation/presentation.h"
 #include "tests/support/played_battle.h"
 
@@ -66,6 +67,13 @@ TEST_F(screen_overlays, a_page_goes_after_its_time_or_a_click_but_a_lesson_and_t
         EXPECT_TRUE(covers(6, 6));
         pass_ticks(10);
         EXPECT_EQ(covers(6, 6), stays);
+
+        set_map_description_page(0);
+        set_game_halted_by_dialog(true);
+        update_world(600);
+        pass_ticks(600);
+        set_game_halted_by_dialog(false);
+        EXPECT_TRUE(covers(6, 6)) << "nobody could read it behind a dialog";
 
         turn_map_description_page(true);
         turn_map_description_page(true); // there is no third

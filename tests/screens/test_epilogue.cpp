@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "screens/epilogue.h"
 #include "shell/saved_games.h"
+#include "simulation/match/game_preferences.h"
 #include "simulation/match/recording.h"
 #include "tag_files/tag_groups.h"
 #include "tests/support/dialog_test.h"
@@ -40,6 +41,17 @@ struct epilogue : battlefield {
         run_passes(10);
     }
 };
+
+TEST_F(epilogue, a_battle_is_won_however_the_player_leaves_it)
+{
+    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) { mesh.header.next_mesh_on_success_tag = "next"_tag; });
+    end_game();
+    game_data->end_state = end_state_success;
+    run_passes(1);
+    restart_map();
+    run_passes(1);
+    EXPECT_TRUE(level_is_reached("next"_tag));
+}
 
 TEST_F(epilogue, an_end_screen_without_a_place_for_its_text_is_skipped)
 {

@@ -3,6 +3,7 @@
 
 #include "bitmap_dialogs/dialogs.h"
 #include "bitmap_dialogs/open_dialogs.h"
+#include "interface/status_bar.h"
 #include "platform/run_options.h"
 #include "screens/epilogue.h"
 #include "screens/post_game_report.h"
@@ -49,8 +50,10 @@ struct epilogue_player {
         game_data->winning_team = end_state == end_state_over;
         end_game();
         game_data->end_state = end_state;
-        game_data->phase_countdown = 1;
-        for (int32_t pass = 0; pass < 10 && game_data->flags & game_has_ended; ++pass)
+        toggle_status_bar_quit_button(); // who quits now sees the end at once
+        run_passes(20);
+        hit_dialog_item(open_dialogs.dialogs.back().get(), nullptr, 1);
+        for (int32_t pass = 0; pass < 50 && game_data->flags & game_has_ended; ++pass)
             run_main_loop_pass();
     }
 };

@@ -25,6 +25,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 
 namespace {
 
@@ -225,6 +226,10 @@ TEST_F(campaign, is_won_from_the_first_map_to_the_end_screen_by_the_same_men)
     go_on();
     ASSERT_EQ(get_game_setup()->map, "l3"_tag);
     EXPECT_TRUE(hero_serves());
+    std::set<std::string> names;
+    for (const int16_t man : find_units(0))
+        names.insert(get_monster_name(man));
+    EXPECT_EQ(names.size(), find_units(0).size());
     ASSERT_NO_FATAL_FAILURE(win_the_quarry());
     go_on();
     EXPECT_EQ(game_data->state, game_state_main_menu);
@@ -249,14 +254,21 @@ TEST_F(campaign, a_battle_goes_as_it_went_when_players_kept_their_films_and_save
            "have kept now shows another battle. If the change is worth that, write down the new numbers.";
 }
 
-TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guide_and_their_last_page_says_so)
+TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guide_and_a_page_says_who_has_died)
 {
-    const std::pair<tag, tag> losses[] = {
-        {first_map, no_tag}, {"l2"_tag, guide}, {"l2"_tag, no_tag}, {"l3"_tag, no_tag}, {tutorial_map, swordsman}};
-    for (const auto &[map, kind] : losses) {
-        start(map);
-        strike_down(find_units(0, kind));
-        expect_end(end_state_over, static_cast<int16_t>(get_string_list_count(get_mesh_header()->description_list) - 2));
+    const struct {
+        tag map, kind;
+        const char *reason;
+    } losses[] = {{first_map, no_tag, "your last man"}, {"l2"_tag, guide, "the guide, the battle"},
+        {"l2"_tag, no_tag, "the last soldier"}, {"l3"_tag, no_tag, "your last man"}, {tutorial_map, swordsman, "All your men"}};
+    for (const auto &it : losses) {
+        start(it.map);
+        strike_down(find_units(0, it.kind));
+        ASSERT_TRUE(play_until(has_ended, 60, strike_down_near_enemies));
+        EXPECT_EQ(game_data->end_state, end_state_over);
+        strike_down(find_units(0, guide)); // whom nobody guards now
+        run_passes(2 * ticks_per_second);
+        EXPECT_NE(std::string(get_map_description_text()).find(it.reason), std::string::npos) << get_map_description_text();
     }
 }
 

@@ -92,7 +92,7 @@ constexpr map_action_type types[] = {
     //   needs integer "team"; points "poly": the two ends
     {"goal"_tag, run_goal},
     // Succeeds.
-    //   takes flag "adva": turns the page of the map's description
+    //   takes flag "adva": turns the page of the map's description; flag "back": turns it back
     {"miss"_tag, run_mission_page},
     // Waits for the player to do one thing and lets nothing else through; for the training map alone. Succeeds when it is done;
     // until then each reminder is an error.

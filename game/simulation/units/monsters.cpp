@@ -28,6 +28,7 @@
 #include "simulation/world/unit_definitions.h"
 
 #include <algorithm>
+#include <bitset>
 #include <cstring>
 
 namespace vask {
@@ -113,14 +114,39 @@ int16_t new_monster_object(
     return new_object(placement);
 }
 
-int8_t take_name_index(monster_definition &definition)
+// Of his kind and team: those on the map, and the veterans who may still come.
+std::bitset<256> find_names_of_comrades(const monster &it)
+{
+    std::bitset<256> names;
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *other = monsters.get(index);
+            other && other != &it && other->definition == it.definition && other->team == it.team)
+            names.set(static_cast<uint8_t>(other->name_index));
+    const player *owner = players.get(it.player);
+    if (!owner || owner->is_computer_controlled)
+        return names;
+    int16_t count;
+    const monster_initializer *veterans = get_monster_initializers(&count);
+    for (int16_t i = 0; i < count; ++i)
+        if (veterans[i].monster_tag == get_definition_subgroup(monster_definitions, it.definition))
+            names.set(static_cast<uint8_t>(veterans[i].name_index));
+    return names;
+}
+
+// One that no comrade bears, while the list has any.
+int8_t take_name_index(const monster &it, monster_definition &definition)
 {
     if (definition.name_counter < 0)
         definition.name_counter = static_cast<int16_t>(game_random() >> 1);
-    const int32_t names = get_string_list_count(definition.names_list);
-    const int32_t index = names > 0 ? definition.name_counter % names : definition.name_counter & 127;
-    definition.name_counter = static_cast<int16_t>(definition.name_counter + 1);
-    return static_cast<int8_t>(index);
+    const int32_t names = get_string_list_count(definition.names_list), first = definition.name_counter;
+    const auto get_index = [=](int32_t counter) { return names > 0 ? counter % names : counter & 127; };
+    const std::bitset<256> taken = find_names_of_comrades(it);
+    int32_t passed = 0;
+    while (passed < names && taken[static_cast<uint8_t>(get_index(first + passed))])
+        ++passed;
+    passed = passed < names ? passed : 0;
+    definition.name_counter = static_cast<int16_t>(first + passed + 1);
+    return static_cast<int8_t>(get_index(first + passed));
 }
 
 // Units of a kind differ a little in speed and ammunition.
@@ -355,7 +381,7 @@ int16_t new_monster(marker_data *marker)
     join_team(it, entry->team);
     record_unit_statistics(unit_index, 1, body.vitality);
 
-    it.name_index = take_name_index(definition);
+    it.name_index = take_name_index(it, definition);
     if (entry->flags & unit_palette_cannot_be_commanded) {
         it.flags |= monster_cannot_be_commanded;
         it.status_flags |= monster_gives_no_visibility;
