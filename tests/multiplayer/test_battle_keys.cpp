@@ -206,7 +206,7 @@ TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_resul
             return std::ranges::any_of(get_message_history(),
                 [](const auto &it) { return std::string_view(it.text).ends_with(" a") || it.text == std::string_view("a"); });
         }));
-        EXPECT_TRUE(machine.ask([=] { return teams_are_allied(team, first_other); }));
+        EXPECT_TRUE(machine.ask([=] { return team_offers_alliance(team, first_other); }));
     }
     client.ask([] { set_control_panel_visible(true); });
     for (const bool has_lost : {true, false})

@@ -13,14 +13,14 @@ namespace vask {
 
 namespace {
 
-bool alliances[maximum_teams][maximum_teams]; // [a][b]: a treats b as a friend
+bool offers[maximum_teams][maximum_teams]; // [a][b]: a to b
 
 enum alliance_text { text_allied, text_no_longer_allied, text_you, text_both_allied };
 
 void tell_players(int16_t team, int16_t other_team, bool is_allied)
 {
     int16_t texts = load_string_list("inal"_tag);
-    const bool both_are = is_allied && teams_are_allied(other_team, team) && get_string_list_count(texts) > text_both_allied;
+    const bool both_are = teams_are_allied(team, other_team) && get_string_list_count(texts) > text_both_allied;
     if (team == get_local_team_index() && !both_are) {
         queue_announcement(is_allied ? announcement_allied : announcement_no_longer_allied);
         if (!game_is_replay()) // who decided it needs no message
@@ -33,9 +33,22 @@ void tell_players(int16_t team, int16_t other_team, bool is_allied)
     add_screen_message_text(false, NONE, fill_text(format, {get_team_name(team), other_name}).c_str());
 }
 
+void end_fights_between(int16_t team, int16_t other_team)
+{
+    for (int16_t index = 0; index < monsters.high_water_count; ++index) {
+        monster *it = monsters.get(index);
+        const monster *target = it ? get_target(*it) : nullptr;
+        if (!target || !((it->team == team && target->team == other_team) || (it->team == other_team && target->team == team)))
+            continue;
+        forget_monster_target(*it);
+        if (it->action <= action_attacking)
+            resume_monster(index);
+    }
+}
+
 } // namespace
 
-void reset_alliances() { std::memset(alliances, 0, sizeof(alliances)); }
+void reset_alliances() { std::memset(offers, 0, sizeof(offers)); }
 
 void break_all_alliances()
 {
@@ -48,20 +61,25 @@ void break_all_alliances()
     reset_alliances();
 }
 
-void set_team_alliance(int16_t team, int16_t other_team, bool is_allied)
+void set_team_alliance(int16_t team, int16_t other_team, bool is_offered)
 {
     if (!game_has_option(option_alliances) || team == other_team || !teams.get(team) || !teams.get(other_team))
         return;
-    alliances[team][other_team] = is_allied;
-    tell_players(team, other_team, is_allied);
+    offers[team][other_team] = is_offered;
+    tell_players(team, other_team, is_offered);
+    if (teams_are_allied(team, other_team))
+        end_fights_between(team, other_team);
+}
+
+bool team_offers_alliance(int16_t team, int16_t other_team)
+{
+    auto is_team = [](int16_t index) { return index >= 0 && index < maximum_teams; };
+    return is_team(team) && is_team(other_team) && offers[team][other_team];
 }
 
 bool teams_are_allied(int16_t team, int16_t other_team)
 {
-    if (team == other_team)
-        return true;
-    auto is_team = [](int16_t index) { return index >= 0 && index < maximum_teams; };
-    return is_team(team) && is_team(other_team) && alliances[team][other_team];
+    return team == other_team || (team_offers_alliance(team, other_team) && team_offers_alliance(other_team, team));
 }
 
 bool monsters_are_allied(const monster &a, const monster &b)

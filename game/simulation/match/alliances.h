@@ -1,4 +1,4 @@
-// Which teams treat which others as friends. An alliance goes one way only.
+// Which teams are friends. Both have to offer it; until then they fight on.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +9,9 @@ struct monster;
 
 void reset_alliances();
 void break_all_alliances(); // once two teams are left
-void set_team_alliance(int16_t team, int16_t other_team, bool is_allied);
+void set_team_alliance(int16_t team, int16_t other_team, bool is_offered);
 
+bool team_offers_alliance(int16_t team, int16_t other_team);
 bool teams_are_allied(int16_t team, int16_t other_team); // every team with itself
 bool monsters_are_allied(const monster &a, const monster &b);
 

@@ -79,7 +79,10 @@ int16_t choose_unit_definition(
     if (waits && !(entry.flags & unit_palette_needs_veteran))
         return NONE;
     const bool is_too_easy = game_data->difficulty < marker.minimum_difficulty;
-    if (!palette_entry_takes_part(entry) || is_too_easy || entry.team == NONE)
+    const team *own_team = teams.get(entry.team);
+    const bool comes_too_late =
+        own_team && own_team->flags & team_is_out_of_the_game && !(entry.flags & unit_palette_is_neutral);
+    if (!palette_entry_takes_part(entry) || is_too_easy || comes_too_late || entry.team == NONE)
         return NONE;
 
     int16_t definition = entry.definition;
@@ -698,6 +701,15 @@ void prepare_unit_marker_palette_entry(marker_palette_entry *entry)
         entry->definition = load_definition(unit_definitions, entry->definition_tag);
     else if (own_team && own_team->captain != NONE) // or it would find the plain definition, which is no player's
         entry->definition = find_variant_of_unit(own_team->captain, entry->definition_tag);
+}
+
+void prepare_unit_marker_palette_entries(int16_t team_index)
+{
+    marker_palette_iterator iterator;
+    initialize_marker_palette_iterator(&iterator, marker_unit, no_tag);
+    while (marker_palette_entry *entry = marker_palette_iterator_next(&iterator))
+        if (entry->team == team_index && !(entry->flags & unit_palette_is_neutral))
+            prepare_unit_marker_palette_entry(entry);
 }
 
 } // namespace vask

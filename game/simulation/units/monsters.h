@@ -221,7 +221,8 @@ int16_t bring_in_monster(uint16_t marker_identifier, int16_t transition);
 void teleport_out_monster(uint16_t marker_identifier, int16_t transition);
 void kill_team_monsters(int16_t team);
 void prepare_unit_marker_palette_entry(marker_palette_entry *entry);
-void forget_monster_target(monster &it); // and the attack order with it
+void prepare_unit_marker_palette_entries(int16_t team); // for its new captain, whose men are still to come
+void forget_monster_target(monster &it);                // and the attack order with it
 inline const monster_definition *get_definition_of(const monster &it) { return get_monster_definition(it.definition); }
 world_point2d get_position(const monster &it);
 inline const world_point2d &get_current_waypoint(const monster &it) // while it has some

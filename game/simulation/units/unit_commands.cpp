@@ -413,6 +413,7 @@ void execute_player_quit_command(command_header &command, int16_t)
                 change_monster_owner(index, heir);
         if (own_team->captain == leaver) {
             own_team->captain = heir;
+            prepare_unit_marker_palette_entries(it->team);
             if (heir == get_local_player_index())
                 open_unit_trading_dialog();
         }
@@ -501,7 +502,7 @@ void execute_alliance_command(command_header &command, int16_t issuer)
     const int16_t team = static_cast<int16_t>(payload.team_a), other = static_cast<int16_t>(payload.team_b);
     const player *sender = players.get(get_sender(command));
     if (issuer != issued_by_player || (sender && sender->team == team))
-        set_team_alliance(team, other, !teams_are_allied(team, other));
+        set_team_alliance(team, other, !team_offers_alliance(team, other));
 }
 
 void execute_selection_command(command_header &command, int16_t)

@@ -3,6 +3,8 @@
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
+#include "simulation/match/alliances.h"
+#include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/world_checksum.h"
 
@@ -62,6 +64,25 @@ TEST_F(battles, arrows_fly_and_kill_from_afar)
 }
 
 // Whatever is drawn meanwhile.
+TEST_F(battles, those_who_fight_can_make_an_alliance_and_an_offer_alone_binds_nobody)
+{
+    start_battle(line_up(swordsman, 5, 3));
+    game_data->options |= option_alliances;
+    run_to(100);
+    ASSERT_TRUE(get_target(monsters[0]));
+    const int32_t living = count_team(0) + count_team(1);
+    set_team_alliance(0, 1, true);
+    for (int32_t time = 100; time < 2000 && count_team(0) + count_team(1) == living; time += 10)
+        run_to(time);
+    EXPECT_LT(count_team(0) + count_team(1), living);
+    EXPECT_TRUE(team_offers_alliance(0, 1));
+    const int32_t left = count_team(0) + count_team(1);
+    set_team_alliance(1, 0, true);
+    run_to(game_data->game_time + 600);
+    EXPECT_EQ(count_team(0) + count_team(1), left);
+    EXPECT_TRUE(teams_are_allied(0, 1));
+}
+
 TEST_F(battles, the_same_battle_ends_in_the_same_state)
 {
     make_gore_tags();

@@ -167,18 +167,21 @@ TEST_F(PlayerSetUp, TheHeirOfACaptainWhoLeavesIsCaptain)
     EXPECT_TRUE(local_player_is_captain());
 }
 
-TEST_F(PlayerSetUp, AlliancesGoOneWay)
+TEST_F(PlayerSetUp, AnAllianceHoldsOnceBothHaveOfferedIt)
 {
     const player_information one = make_player(1, 1), two = make_player(2, 2);
     assign(2, {one, two}, 0, 0);
     set_team_alliance(0, 1, true);
-    EXPECT_FALSE(teams_are_allied(0, 1)); // not in this game
+    EXPECT_FALSE(team_offers_alliance(0, 1)); // not in this game
     game_data->options = option_alliances;
     set_team_alliance(0, 1, true);
     set_team_alliance(0, 5, true);
+    EXPECT_TRUE(team_offers_alliance(0, 1));
+    EXPECT_FALSE(team_offers_alliance(1, 0));
+    EXPECT_FALSE(team_offers_alliance(0, 5));
+    EXPECT_FALSE(teams_are_allied(0, 1));
+    set_team_alliance(1, 0, true);
     EXPECT_TRUE(teams_are_allied(0, 1));
-    EXPECT_FALSE(teams_are_allied(1, 0));
-    EXPECT_FALSE(teams_are_allied(0, 5));
     EXPECT_TRUE(teams_are_allied(1, 1));
     break_all_alliances();
     EXPECT_FALSE(teams_are_allied(0, 1));
