@@ -6,6 +6,9 @@
 #include "simulation/match/game_result.h"
 #include "simulation/match/recording.h"
 #include "simulation/match/world_checksum.h"
+#include "simulation/units/unit_command_codes.h"
+#include "simulation/world/markers.h"
+#include "simulation/world/unit_definitions.h"
 #include "tests/support/contest.h"
 #include "tests/support/dialog_test.h"
 
@@ -28,6 +31,11 @@ struct scoring : contest {
         put_soldier(number, cell_x, 61 + static_cast<int32_t>(number));
         evaluate();
     }
+    static void quit(int16_t player)
+    {
+        alignas(4) uint8_t buffer[64];
+        execute_command(*build_player_quit_command(buffer, player), issued_by_player);
+    }
     static void time_runs_out()
     {
         evaluate(12);
@@ -48,6 +56,7 @@ TEST_F(scoring, each_type_of_game_has_its_scores_and_its_winner)
     } games[] = {
         {{0}, {}, [] { slay(2, 0), time_runs_out(); }, {0, 2}, 1},
         {{0}, {}, [] { slay(2, 0), slay(1, 3), time_runs_out(); }, {2, 2}, NONE},
+        {{0}, {}, [] { slay(0, 2), quit(0), evaluate(); }, {2, 0}, 1}, // who runs away doesn't win
         {{1, 2}, {west}, [] { visit(0, 40), visit(0, 20), visit(2, 40), time_runs_out(); }, {0, 1}, 1},
         {{7, 8}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, NONE},
         {{1, 2}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, 1}, // who took one later
@@ -214,6 +223,30 @@ TEST_F(scoring, a_ball_can_be_kicked_after_a_blow_that_did_not_move_it)
         run_to(300);
         EXPECT_NE(objects[ball].location.x, start.x) << damage_flags;
     }
+}
+
+TEST_F(scoring, who_comes_late_belongs_to_the_heir_of_a_captain_who_has_left)
+{
+    start_contest(scoring_body_count, two_pairs, {}, 9000, [](game_setup &setup) {
+        setup.players[0].captain_identifier = setup.players[2].captain_identifier = setup.players[0].identifier;
+        setup.players[2].is_computer_controlled = false;
+        setup.player_count = 3;
+    });
+    const int16_t pair = players[0].team, heir = players[1].team == pair ? 1 : 2;
+    const auto replace_soldier = [&] { // the first of the pair's
+        marker_data &marker = *std::ranges::find_if(get_marker_list(), [&](const marker_data &it) {
+            return it.type == marker_unit && get_marker_palette_entry(marker_unit, it.palette_index)->team == pair;
+        });
+        if (monsters.get(marker.instance, marker.instance_identifier))
+            delete_monster(marker.instance, false);
+        return new_monster(&marker);
+    };
+    quit(0);
+    const monster &newcomer = monsters[replace_soldier()];
+    EXPECT_EQ(newcomer.player, heir);
+    EXPECT_EQ(unit_definitions.get(newcomer.unit_definition)->player, heir);
+    quit(heir);
+    EXPECT_EQ(replace_soldier(), NONE) << "nobody comes for a team that is gone";
 }
 
 TEST_F(scoring, a_film_ends_as_its_game_did_and_shows_its_report_once)
