@@ -117,7 +117,7 @@ void add_latecomers(map_maker &map, const arena &in)
         const angle facing = in.get_facing(camp);
         const marker_list captain = map.add_row(camp, camp_captain_unit, 1, in.get_place(camp, 42.5), facing, late);
         const marker_list band =
-            captain + map.add_row(camp, unit_tags[swordsman][camp % 2], 4, in.get_place(camp, 43.7), facing, late);
+            captain + map.add_row(camp, latecomer_units[camp % 2], 4, in.get_place(camp, 43.7), facing, late);
         const action_label march = map.script.add("move"_tag, "they come forward")
                                        .delay(120)
                                        .units("subj"_tag, band)

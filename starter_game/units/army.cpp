@@ -251,15 +251,15 @@ bool write_monster(figure_kind kind)
         write_string_list(monster.flavor_tag, (title + " flavor").c_str(), it.flavor);
 }
 
-bool write_units(figure_kind kind)
+bool write_units(figure_kind kind, const tag (&codes)[2], const std::string &name)
 {
     for (int32_t army = 0; army < 2; ++army) {
-        const tag code = figure_arts[kind].references[army];
         unit_definition unit = get_default_unit_definition();
         unit.monster_tag = figure_arts[kind].collection;
-        unit.collection_reference_tag = code;
-        const std::string name = std::string(figure_arts[kind].name) + (army ? " 2" : " 1");
-        if (code != no_tag && !write_tag("unit"_tag, code, name.c_str(), 1, encode_definition(unit_definitions, unit)))
+        unit.collection_reference_tag = figure_arts[kind].references[army];
+        if (codes[army] != no_tag &&
+            !write_tag(
+                "unit"_tag, codes[army], (name + (army ? " 2" : " 1")).c_str(), 1, encode_definition(unit_definitions, unit)))
             return false;
     }
     return true;
@@ -302,9 +302,10 @@ bool write_simple_unit(
 bool write_army_tags()
 {
     for (int32_t kind = 0; kind < number_of_figure_kinds; ++kind)
-        if (!write_monster(static_cast<figure_kind>(kind)) || !write_units(static_cast<figure_kind>(kind)))
+        if (!write_monster(static_cast<figure_kind>(kind)) ||
+            !write_units(static_cast<figure_kind>(kind), figure_arts[kind].references, figure_arts[kind].name))
             return false;
-    return true;
+    return write_units(swordsman, latecomer_units, "late swordsman");
 }
 
 } // namespace starter_game

@@ -15,6 +15,9 @@ constexpr vask::tag unit_tags[number_of_soldier_kinds][2] = {
     {"hea1"_tag, "hea2"_tag},
 };
 
+// Swordsmen too, but of a kind of their own, so that no captain pays for those who come by themselves.
+constexpr vask::tag latecomer_units[2] = {"lat1"_tag, "lat2"_tag};
+
 // What all that walk have in common. The code names its body and its spelling.
 vask::monster_definition make_walker(vask::tag code, vask::tag collection);
 

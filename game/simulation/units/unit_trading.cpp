@@ -2,6 +2,7 @@
 
 #include "cseries/sorting.h"
 #include "simulation/match/game_data.h"
+#include "simulation/match/players.h"
 #include "simulation/match/statistics.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/monsters.h"
@@ -117,25 +118,35 @@ void take_unit_from_map(marker_data &marker)
     marker.instance = NONE;
 }
 
+bool belongs_to_mate(const marker_data &marker)
+{
+    const monster *it = monsters.get(marker.instance, marker.instance_identifier);
+    const team *own_team = it ? teams.get(it->team) : nullptr;
+    return own_team && it->player != own_team->captain;
+}
+
+// Only who comes or goes is touched. Whom the captain has given to a mate goes last.
 void place_units(int16_t palette_index, int32_t &count)
 {
-    for_each_marker(palette_index, [&](marker_data &marker) {
-        if (marker.instance != NONE)
+    for (const bool is_given : {true, false})
+        for_each_marker(palette_index, [&](marker_data &marker) {
+            if (marker.flags & unit_marker_waits || belongs_to_mate(marker) != is_given)
+                return;
+            if (count > 0) {
+                --count;
+                return;
+            }
             take_unit_from_map(marker);
-        if (marker.flags & unit_marker_waits)
-            return;
-        if (count > 0)
-            --count;
-        else
             marker.flags |= unit_marker_waits;
-    });
+        });
     for_each_marker(palette_index, [&](marker_data &marker) {
         if (marker.flags & unit_marker_waits && count > 0) {
             marker.flags &= ~unit_marker_waits;
             --count;
         }
+        if (!monsters.get(marker.instance, marker.instance_identifier))
+            new_monster(&marker);
     });
-    for_each_marker(palette_index, [](marker_data &marker) { new_monster(&marker); });
 }
 
 } // namespace
@@ -154,8 +165,12 @@ trading_table build_unit_trading_table(int16_t team)
         }
         count_markers(*row, entry, palette_index);
     });
-    for (int32_t i = 0; i < count; ++i)
-        rows[i].can_be_traded &= rows[i].maximum != rows[i].minimum;
+    for (int32_t i = 0; i < count; ++i) {
+        trading_row &row = rows[i];
+        row.can_be_traded &= row.maximum != row.minimum;
+        if (!row.can_be_traded)
+            row.minimum = row.maximum = row.count;
+    }
     heapsort(rows, static_cast<uint32_t>(count), compare_rows);
 
     trading_table table;

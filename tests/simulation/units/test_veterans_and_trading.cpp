@@ -83,6 +83,29 @@ TEST_F(trading, exchanges_units_within_the_budget)
     EXPECT_EQ(count_soldiers(), soldiers(4, 2));
 }
 
+TEST_F(trading, touches_only_who_comes_or_goes)
+{
+    start_market();
+    game_data->phase = phase_planning;
+    std::vector<int16_t> placed;
+    for (int16_t i = 0; i < monsters.high_water_count; ++i)
+        if (monsters.get(i)) {
+            set_monster_own_name(i, "Olga");
+            placed.push_back(i);
+        }
+    const auto count_old_hands = [] {
+        int32_t count = 0;
+        for (int16_t i = 0; i < monsters.high_water_count; ++i)
+            count += monsters.get(i) && std::string_view(monsters[i].own_name) == "Olga";
+        return count;
+    };
+    trade(2, 4);
+    EXPECT_EQ(count_old_hands(), 6);
+    trade(1, 6);
+    EXPECT_EQ(count_soldiers(), soldiers(6, 1));
+    EXPECT_EQ(count_old_hands(), 5);
+}
+
 TEST_F(trading, brings_back_no_veteran_who_has_fallen_and_doubles_none)
 {
     start_market();
@@ -96,6 +119,11 @@ TEST_F(trading, brings_back_no_veteran_who_has_fallen_and_doubles_none)
             it->experience = ++experience;
     clear_monster_initializers();
     build_monster_initializers();
+    for (marker_data &marker : get_marker_list()) // they serve again
+        if (marker.type == marker_unit && !(marker.flags & unit_marker_waits)) {
+            delete_monster(marker.instance, false);
+            new_monster(&marker);
+        }
 
     trade(2, 4);
     for (int16_t i = 0; i < monsters.high_water_count; ++i)
