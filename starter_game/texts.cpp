@@ -162,7 +162,7 @@ const text_list lists[] = {
             {1, "Hints"},
             {2, "Click on a unit to select it, or drag a box around several. Click twice to select all of its kind."},
             {3, "Click on the ground to send the selected units there. Click on an enemy to attack it."},
-            {4, "The right button sends them too, even past a friend. Drag with it, and they will face that way."},
+            {4, "The right button sends them too, even right beside a friend. Drag with it, and they will face that way."},
             {5, "Shift and a click add a unit. Shift and clicks on the ground lay a route; a click without Shift ends it."},
             {6, "Hold F8 to see the keys that move, turn and circle the view, and those for orders."},
             {7, "Hold Up to read the last messages again."},
