@@ -83,8 +83,11 @@ bool prepare_special_ability(mode_caption &caption)
             texts = unit_texts;
         ability = unit_ability;
     }
-    if (ability == ability_needs_no_target)
-        order_selection(order_special_ability);
+    if (ability == ability_needs_no_target) {
+        const selection_list users = get_users_of_special_ability(false);
+        issue_monster_order(issued_by_player, {0, order_special_ability}, users.count, users.units);
+        close_selection_order();
+    }
     if (texts != NONE)
         caption = {get_string_from_list(texts, 0), get_string_from_list(texts, 1)};
     return ability == ability_needs_target;

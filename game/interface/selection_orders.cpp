@@ -5,6 +5,7 @@
 #include "interface/drag_display.h"
 #include "render/object_rendering.h"
 #include "render/view.h"
+#include "simulation/combat/attacks.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/combat/monster_sounds.h"
 #include "simulation/match/alliances.h"
@@ -258,8 +259,11 @@ void attack_with_selection(const selection_list &attackers, int16_t target, uint
 
 void attack_location_with_selection(const world_point3d &location, uint16_t options)
 {
-    const selection_list &selection = get_selection();
-    issue_attack_location_command(issued_by_player, {options, 0, location}, selection.count, selection.units);
+    const selection_list attackers =
+        options & attack_location_with_special_ability ? get_users_of_special_ability(true) : get_selection();
+    if (!attackers.count)
+        return close_selection_order();
+    issue_attack_location_command(issued_by_player, {options, 0, location}, attackers.count, attackers.units);
     forget_waypoints();
     if (!(options & attack_location_past_models)) { // only the ground takes a mark
         object_location place{};
@@ -268,6 +272,15 @@ void attack_location_with_selection(const world_point3d &location, uint16_t opti
         show_command_markers();
     }
     close_selection_order();
+}
+
+selection_list get_users_of_special_ability(bool at_place)
+{
+    selection_list users;
+    for (int16_t unit : get_selection().get())
+        if (can_use_special_ability(unit, at_place))
+            users.units[users.count++] = unit;
+    return users;
 }
 
 waypoint_answer add_waypoint(const world_point2d &point)

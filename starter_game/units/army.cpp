@@ -116,10 +116,18 @@ void add_lightning(monster_definition &monster)
 void add_charges(monster_definition &monster)
 {
     monster_attack &attack = monster.attacks[monster.attack_count++] = monster.attacks[0];
-    attack.flags = attack_is_special_ability | attack_is_indirect | attack_aims_at_feet | attack_uses_ammunition;
+    attack.flags =
+        attack_is_primary | attack_is_special_ability | attack_is_indirect | attack_aims_at_feet | attack_uses_ammunition;
     attack.projectile_tag = carried_bomb;
     attack.minimum_range = 0;
     attack.recovery_time = 30;
+}
+
+// A carrier's special ability blows him up where he stands. Told to attack, he goes to his victim first.
+void add_last_step(monster_definition &monster)
+{
+    monster_attack &attack = monster.attacks[monster.attack_count++] = monster.attacks[0];
+    attack.flags &= ~attack_is_special_ability;
 }
 
 // For an enemy too close to be bombed, from whom he would else run for as long as he is followed.
@@ -232,6 +240,8 @@ bool write_monster(figure_kind kind)
         add_charges(monster);
         add_knife(monster);
     }
+    if (kind == powder_carrier_figure)
+        add_last_step(monster);
     if (kind == looter_figure)
         add_looted_bombs(monster);
     if (kind == villager_figure) {

@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "render/observer.h"
 #include "render/picking.h"
+#include "simulation/combat/attacks.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
 #include "tests/support/played_battle.h"
@@ -316,6 +317,29 @@ TEST_F(selection, an_attack_finds_its_targets_around_the_one_clicked)
         EXPECT_EQ(get_targets(), (shoot ? units{6} : units{6, 8}));
         wait(10);
         EXPECT_EQ(get_targets(), units{});
+    }
+}
+
+TEST_F(selection, only_those_who_have_a_special_ability_are_told_to_use_it)
+{
+    get_monster_attack(3, 0)->flags |= attack_is_special_ability; // the bowmen's
+    const struct {
+        world_point3d place;
+        int16_t command;
+        size_t size; // of what comes before the units
+    } clicks[] = {{body(5), command_attack, sizeof(attack_payload)},
+        {ground(80, 62), command_attack_location, sizeof(attack_location_payload)}};
+    for (const auto &it : clicks) {
+        keep_commands();
+        select_alone(0);
+        edit_selection(3, selection_add);
+        press_key(action_special_ability_mode);
+        aim(it.place);
+        click();
+        const uint8_t *payload = take_payload(it.command);
+        EXPECT_EQ(read_big_endian_16(payload + it.size), 1);
+        EXPECT_EQ(read_big_endian_16(payload + it.size + 2), monsters[3].identifier);
+        wait(10);
     }
 }
 

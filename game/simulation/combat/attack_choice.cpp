@@ -58,10 +58,8 @@ bool has_means(const monster &it, const monster_attack &attack)
         (!(attack.flags & attack_uses_ammunition) || it.ammunition > 0) && attack.mana_cost <= it.mana;
 }
 
-bool suits_location(const monster &it, const monster_attack &attack)
+bool suits_place(const monster_attack &attack)
 {
-    if (!has_location_order(it))
-        return true;
     constexpr uint32_t strikes_target = projectile_is_melee_attack | projectile_is_centered_on_target;
     const projectile_definition *projectile = get_projectile_definition(attack.projectile);
     return !(attack.flags & attack_is_reflexive) && !(projectile && (projectile->flags & strikes_target) == strikes_target);
@@ -139,7 +137,8 @@ int16_t choose_monster_attack(int16_t index, int16_t mode)
             (mode == choose_reflexive_special_ability && !(attack.flags & attack_is_reflexive)))
             result = fit::none;
         const bool is_worse = result == fit::too_close && chosen_fit == fit::too_far;
-        if (result == fit::none || is_worse || !has_means(it, attack) || !suits_location(it, attack))
+        const bool is_for_place = needs_target && has_location_order(it);
+        if (result == fit::none || is_worse || !has_means(it, attack) || (is_for_place && !suits_place(attack)))
             return false;
         chosen = candidate;
         chosen_fit = result;
@@ -219,6 +218,10 @@ int32_t get_monster_attack_distance(int16_t index)
 bool try_monster_attack(int16_t index)
 {
     monster &it = monsters[index];
+    if (it.flags & monster_special_ability_requested && !can_use_special_ability(index, has_location_order(it))) {
+        set_monster_action(index, action_idle, 0); // or it would wait for that, and not even defend itself
+        return false;
+    }
     const bool sidesteps = it.flags & monster_sidesteps;
     it.flags &= ~monster_found_no_solution;
     bool has_started = false;
@@ -268,6 +271,17 @@ uint16_t get_monster_special_ability(int16_t index, int16_t *string_list)
     *string_list = choice == artifact_attack ? get_artifact_definition(it.carried_artifact)->special_ability_list
                                              : get_definition_of(it)->special_ability_list;
     return !(get_monster_attack(index, choice)->flags & attack_is_reflexive);
+}
+
+bool can_use_special_ability(int16_t index, bool at_place)
+{
+    const monster &it = monsters[index];
+    const auto can_use = [&](const monster_attack &attack) {
+        return attack.flags & attack_is_special_ability && has_means(it, attack) && (!at_place || suits_place(attack));
+    };
+    const monster_definition &definition = *get_definition_of(it);
+    return (offers_artifact_attack(it) && can_use(*get_monster_attack(index, artifact_attack))) ||
+        std::any_of(definition.attacks, definition.attacks + definition.attack_count, can_use);
 }
 
 bool monster_has_marked_special_ability(int16_t index)

@@ -52,6 +52,7 @@ bool try_monster_attack(int16_t monster);
 int16_t get_monster_experience_level(int16_t monster); // 0 to 5
 void fire_monster_special_ability(int16_t monster);
 uint16_t get_monster_special_ability(int16_t monster, int16_t *string_list); // 0xFFFF none, 1 needs a target
+bool can_use_special_ability(int16_t monster, bool at_place);                // now
 bool monster_has_marked_special_ability(int16_t monster);
 
 // Firing.

@@ -353,11 +353,12 @@ void begin_monster_attack(int16_t index)
     monster &it = monsters[index];
     const int16_t attack_index = static_cast<int8_t>(it.sub_action);
     set_monster_action(index, action_attacking, attack_index);
-    if (it.flags & monster_special_ability_requested)
+    const monster_attack *attack = get_monster_attack(index, attack_index);
+    const bool is_special = attack && attack->flags & attack_is_special_ability; // or that order came as it turned
+    if (is_special && it.flags & monster_special_ability_requested)
         it.flags = (it.flags & ~monster_special_ability_requested) | monster_idles_after_attack;
 
     // The target may parry a blow that it sees coming.
-    const monster_attack *attack = get_monster_attack(index, attack_index);
     const projectile_definition *projectile = attack ? get_projectile_definition(attack->projectile) : nullptr;
     monster *target = get_target(it);
     if (!projectile || !(projectile->flags & projectile_is_melee_attack) || attack->flags & attack_is_reflexive || !target ||
