@@ -127,6 +127,8 @@ bool aim(int16_t index, shot &result, int16_t mode)
     const bool has_new_order = mode == fire_launch && it.flags & monster_has_order && it.flags & monster_target_changed;
     if (mode == fire_abort || result.is_self_targeted || !has_target || has_new_order) {
         shoot_straight(it, result, sequence);
+        if (mode == fire_launch && !result.is_self_targeted)
+            return false; // an order that came meanwhile: shoot as planned
     } else if (!aim_at_target(index, result, sequence, mode)) {
         it.flags |= monster_found_no_solution;
         if (!(result.attack->flags & attack_does_not_require_solution) || it.flags & monster_uses_secondary_attack)

@@ -259,6 +259,23 @@ TEST_F(shots, reach_no_farther_for_an_order_that_comes_meanwhile)
     }
 }
 
+// What is thrown high would else come down on those who stand beside him.
+TEST_F(shots, fly_as_aimed_when_the_shooter_is_sent_away)
+{
+    start_duel();
+    move_to(1, centre + 3000, centre);
+    monsters[1].flags |= monster_never_moves | monster_has_order;
+    get_monster_attack(0, 0)->flags |= attack_is_indirect;
+    set_target(0, 1);
+    ASSERT_TRUE(try_monster_attack(0));
+    begin_monster_attack(0);
+    const world_point2d away{centre, centre + 9000};
+    set_monster_movement(0, 1, &away, 0, 0);
+    fire_monster_attack(0, 0, fire_launch);
+    run_to(game_data->game_time + 150);
+    EXPECT_LT(body_of(1).vitality, 512);
+}
+
 TEST_F(shots, of_a_sword_are_parried_by_who_is_ready_for_them)
 {
     for (const int16_t busy_for : {9, 10}) {
