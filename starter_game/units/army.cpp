@@ -51,7 +51,7 @@ constexpr unit_kind unit_kinds[number_of_figure_kinds] = {
         "Bang\nClogs\nDroop\nFizzle\nHalf Beard\nLoud Matty\nOne More\nPatches\n"
         "Scorch\nShort Wick\nSmoky Hal\nSpark\nStand Back\nThumbs\nTinder\nWhoops",
         "Stand behind him. Well behind him.", class_missile, 360, 4, thrown_bomb,
-        attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 76, 110, 6656},
+        attack_is_primary | attack_is_indirect | attack_aims_at_feet | attack_avoids_friendly_units, 1536, 4608, 97, 110, 6656},
     {"Healer\nHealers",
         "Alwin\nBede\nEadmer\nGodric\nOswin\nWulfstan\nAnselm\nBotolf\nCuthwin\nEadbald\nFelix\nGrimbald\n"
         "Hyglac\nIltud\nLuke\nMellit\nNeot\nPega\nSampson\nTatwin",

@@ -201,7 +201,7 @@ struct campaign : starter_game {
 
     static std::string get_state_at(int32_t time)
     {
-        while (game_data->game_time < time && game_data->state == game_state_playing)
+        while (game_data->game_time < time && game_data->state == game_state_playing && !has_ended())
             run_main_loop_pass();
         return testing::PrintToString(std::tuple{game_data->game_time, checksum_world()});
     }

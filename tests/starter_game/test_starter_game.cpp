@@ -1,10 +1,13 @@
 #include "shell/saved_games.h"
+#include "simulation/combat/attacks.h"
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
 #include "tag_files/tag_files.h"
 #include "tests/starter_game/started_game.h"
+
+#include <span>
 
 namespace {
 
@@ -67,6 +70,30 @@ TEST_F(starter_game, spent_arrows_make_room_for_new_ones)
     EXPECT_EQ(objects.active_count, objects_before + 200);
     run_passes(1200);
     EXPECT_NEAR(objects.active_count, objects_before, 5);
+}
+
+// Else he stands there, and waits for what never comes.
+TEST_F(starter_game, soldiers_can_attack_in_each_way_and_from_as_far_as_they_try_to)
+{
+    start_map("rive"_tag);
+    for (tag_identifier kind : list_tags_of_group("mons"_tag)) {
+        SCOPED_TRACE(get_tag_name(kind));
+        const monster_definition *it = get_monster_definition(load_monster_definition(get_tag_subgroup(kind)));
+        ASSERT_TRUE(it);
+        bool has_plain_attack = !it->attack_count;
+        for (const monster_attack &attack : std::span(it->attacks, it->attack_count)) {
+            EXPECT_TRUE(attack.flags & attack_is_primary);
+            has_plain_attack |= !(attack.flags & attack_is_special_ability);
+            const projectile_definition &projectile = *get_projectile_definition(attack.projectile);
+            if (projectile.flags & (projectile_is_melee_attack | projectile_is_lightning) || attack.flags & attack_is_reflexive)
+                continue;
+            world_point3d target = {attack.maximum_range, 0, 0};
+            int32_t time;
+            angle elevation;
+            EXPECT_TRUE(solve_ballistic_shot(projectile, {}, &target, attack.initial_velocity, &time, &elevation, false));
+        }
+        EXPECT_TRUE(has_plain_attack);
+    }
 }
 
 TEST_F(starter_game, goes_on_as_the_player_chooses_after_a_battle)
