@@ -231,7 +231,7 @@ bool write_monster(figure_kind kind)
     monster.longest_range = it.maximum_range;
     monster.activation_distance = it.watch_distance;
     monster.warning_distance = 2560;
-    monster.critical_distance = 7168; // more than a bow reaches, so that nobody is shot without a fight
+    monster.critical_distance = 10240; // more than a bow reaches from a height, so that nobody is shot without a fight
     if (kind == bomb_thrower) {
         monster.ammunition_tag = carried_bomb;
         monster.initial_ammunition = 1;

@@ -68,6 +68,6 @@ bool solve_fixed_pitch_shot(const projectile_definition &definition, const world
 int16_t find_line_obstruction(int16_t own_object, const world_point3d &from, const world_point3d &to, int32_t maximum_distance,
     angle elevation, bool check_height, bool any_monster_height, bool wide);
 bool terrain_blocks_shot(const world_point3d &from, const world_point3d &to, angle elevation);
-bool friends_near_target(const world_point3d &point, int16_t team, int32_t radius);
+bool friends_near_target(const world_point3d &point, int16_t team, int32_t radius, int16_t shooter);
 
 } // namespace vask

@@ -140,7 +140,7 @@ bool aim(int16_t index, shot &result, int16_t mode)
 // A friend or a thing in the way: complain, or step aside.
 bool line_is_free(int16_t index, const shot &it)
 {
-    const monster &unit = monsters[index];
+    monster &unit = monsters[index];
     world_point3d start = it.origin;
     translate_point2d(start, -objects[unit.object].radius, it.direction);
     const int32_t distance = unit.flags & monster_attacks_location ? 768 : 2048;
@@ -158,7 +158,10 @@ bool line_is_free(int16_t index, const shot &it)
             return false;
         }
     }
-    sidestep_monster(index, found);
+    if (obstacle.owner_kind != owner_monster && unit.flags & monster_sidestep_is_new) // a step to the side was not enough
+        unit.flags |= monster_found_no_solution;
+    else
+        sidestep_monster(index, found);
     return false;
 }
 
@@ -174,10 +177,10 @@ bool friends_are_safe(int16_t index, const shot &it)
             (objects[found].owner_kind != owner_monster || monsters_are_allied(unit, monsters[objects[found].owner])))
             return false;
     }
-    if (!(it.attack->flags & attack_avoids_friendly_units))
-        return true;
     const damage_definition &damage = get_projectile_definition(it.projectile)->damage;
-    if (friends_near_target(it.target, unit.team, damage.radius + damage.radius_range))
+    if (!(it.attack->flags & attack_avoids_friendly_units) || !(damage.flags & damage_has_area))
+        return true;
+    if (friends_near_target(it.target, unit.team, damage.radius + damage.radius_range, unit.object))
         return true;
     if (is_forced)
         play_monster_sound(index, sound_attack_enemy_unit_with_friends_nearby);
@@ -189,11 +192,12 @@ bool way_is_free(int16_t index, const shot &it)
     if (it.is_self_targeted || it.is_melee)
         return true;
     bool near_start = false, near_end = false;
-    if (!(monsters[index].status_flags & monster_shoots_past_models) &&
-        (models_obstruct_trajectory(it.origin, it.target, it.elevation, &near_start, &near_end) || near_start || near_end))
+    const bool hits_model = !(monsters[index].status_flags & monster_shoots_past_models) &&
+        (models_obstruct_trajectory(it.origin, it.target, it.elevation, &near_start, &near_end) || near_start || near_end);
+    if (hits_model || (!it.keeps_height && !it.is_lightning && terrain_blocks_shot(it.origin, it.target, it.elevation))) {
+        monsters[index].flags |= monster_found_no_solution;
         return false;
-    if (!it.keeps_height && !it.is_lightning && terrain_blocks_shot(it.origin, it.target, it.elevation))
-        return false;
+    }
     return line_is_free(index, it) && friends_are_safe(index, it);
 }
 
@@ -520,7 +524,7 @@ bool terrain_blocks_shot(const world_point3d &from, const world_point3d &to, ang
     return false;
 }
 
-bool friends_near_target(const world_point3d &point, int16_t team, int32_t radius)
+bool friends_near_target(const world_point3d &point, int16_t team, int32_t radius, int16_t shooter)
 {
     int32_t friends = 0, enemies = 0;
     get_cell_square_around(point.x, point.y, 2 * ((radius + 512) / 512) + 1).for_each_cell([&](const mesh_cell &cell) {
@@ -528,7 +532,8 @@ bool friends_near_target(const world_point3d &point, int16_t team, int32_t radiu
             const object &it = objects[index];
             const monster *unit =
                 it.owner_kind == owner_monster && !(it.flags & object_is_hidden) ? monsters.get(it.owner) : nullptr;
-            if (unit)
+            const bool is_safe = index == shooter && distance2d(it.location, point) > radius;
+            if (unit && !is_safe)
                 (teams_are_allied(unit->team, team) ? friends : enemies) += it.vitality;
         }
     });

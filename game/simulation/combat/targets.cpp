@@ -37,7 +37,7 @@ bool prefers_candidate(int16_t index, int16_t candidate_index, uint16_t priority
     if (definition.monster_class == class_missile) {
         if (could_not_attack && !is_forced)
             return true;
-    } else if (could_not_attack && priority & target_prefers_facing && is_same_kind) {
+    } else if (could_not_attack && priority & target_prefers_facing) {
         return true;
     }
 

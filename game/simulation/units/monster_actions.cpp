@@ -432,7 +432,8 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
 {
     monster &it = monsters[index];
     object &body = objects[it.object];
-    const bool holds_its_place = it.flags & monster_never_moves && !(it.flags & monster_sidestep_is_new);
+    const bool holds_its_place = it.flags & monster_never_moves && !(it.flags & monster_sidestep_is_new) &&
+        get_definition_of(it)->monster_class != class_missile;
     if (holds_its_place && action == action_moving)
         action = it.flags & monster_attacks_target ? action_holding : action_idle;
     if (body.flags & object_is_pausing) {

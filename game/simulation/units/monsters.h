@@ -87,7 +87,7 @@ enum monster_flags : uint32_t {
     monster_cannot_be_commanded = 0x10000000,
     monster_is_locked_on_target = 0x20000000,
     monster_is_inactive = 0x40000000, // not in play: not yet brought in, or taken out
-    monster_never_moves = 0x80000000,
+    monster_never_moves = 0x80000000, // on guard; a shooter still steps aside or back for his shot
 };
 
 enum monster_status_flags : uint16_t {

@@ -107,7 +107,10 @@ void plan_attack(int16_t index, movement_plan &plan)
     plan.action = action_moving;
     if (get_definition_of(it)->monster_class == class_missile) {
         const bool can_shoot_here = surplus == 0 && (!(it.flags & monster_found_no_solution) || target_moves_away);
-        if (can_shoot_here || !(it.flags & monster_attack_is_forced))
+        const monster *attacker = monsters.get(it.last_attacker);
+        const bool is_under_fire = attacker && get_target(*attacker) == &it;
+        const bool goes_on = it.flags & monster_attack_is_forced || (is_under_fire && !(it.flags & monster_never_moves));
+        if (can_shoot_here || !goes_on)
             plan.action = action_holding;
     }
     if (it.flags & monster_keeps_away) {

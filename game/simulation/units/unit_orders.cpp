@@ -126,7 +126,7 @@ void set_monster_order_flags(int16_t count, const int16_t *units, bool stop, boo
         monster &it = monsters[units[i]];
         it.flags |= monster_stops;
         set_flags(it.flags, monster_stands_ground, stop);
-        if (get_definition_of(it)->monster_class == class_melee)
+        if (const int16_t kind = get_definition_of(it)->monster_class; kind == class_melee || kind == class_missile)
             set_flags(it.flags, monster_never_moves, stand_ground);
         set_flags(it.flags, monster_special_ability_requested, special_ability);
     }

@@ -1,0 +1,96 @@
+#include "tests/simulation/combat/duel.h"
+
+using namespace vask;
+
+namespace {
+
+struct answers : duel {
+    static void build_height(mesh_file &mesh) // where the enemy stands
+    {
+        for (int32_t y = 0; y < mesh.rows(); ++y)
+            for (int32_t x = 68; x < mesh.columns(); ++x)
+                mesh.cells[y * mesh.columns() + x].height = static_cast<int16_t>(std::min(x - 68, 4) * 375);
+    }
+    static void build_ridge(mesh_file &mesh)
+    {
+        for (int32_t y = 0; y < mesh.rows(); ++y)
+            mesh.cells[y * mesh.columns() + 67].height = 900;
+    }
+    static void order(monster_order order)
+    {
+        const int16_t unit = 0;
+        issue_monster_order(issued_by_attack_ai, {0, order}, 1, &unit);
+    }
+    static bool hurts_enemy(int32_t ticks)
+    {
+        const int16_t vitality = body_of(1).vitality;
+        for (const int32_t end = game_data->game_time + ticks; game_data->game_time < end;) {
+            run_passes(10);
+            if (body_of(1).vitality < vitality)
+                return true;
+        }
+        return false;
+    }
+};
+
+} // namespace
+
+TEST_F(answers, come_from_every_bowman_who_is_shot_at_and_may_leave_his_place)
+{
+    const struct {
+        const char *name;
+        int32_t distance;
+        void (*land)(mesh_file &mesh);
+        void (*prepare)();
+        bool answers;
+    } cases[] = {
+        {"told to stop", 4000, nullptr, [] { order(order_stop); }, true},
+        {"face to face", 600, nullptr, [] { get_monster_attack(0, 0)->flags |= attack_avoids_friendly_units; }, true},
+        {"from a height that he can't reach from here", 6000, build_height, [] {}, true},
+        {"from there while on guard", 6000, build_height, [] { order(order_stand_ground); }, false},
+    };
+    for (const auto &it : cases) {
+        start_duel({bowman, bowman}, it.land);
+        move_to(0, centre, centre);
+        move_to(1, centre + it.distance, centre);
+        for (int16_t unit : {0, 1}) {
+            set_vitality(unit, 30000);
+            forget_monster_target(monsters[unit]);
+        }
+        it.prepare();
+        run_passes(2);
+        set_monster_attack_target(1, 0, 0);
+        EXPECT_EQ(hurts_enemy(900), it.answers) << it.name;
+    }
+}
+
+TEST_F(answers, bowmen_go_where_they_can_shoot_whom_they_were_told_to)
+{
+    start_duel({bowman, swordsman}, build_ridge);
+    move_to(0, centre, centre);
+    move_to(1, centre + 3600, centre);
+    set_vitality(1, 30000);
+    monsters[1].flags |= monster_never_moves | monster_has_order;
+    set_monster_attack_target(0, 0, 1);
+    EXPECT_TRUE(hurts_enemy(900));
+}
+
+// Who was sent against somebody beyond them, and can't get there.
+TEST_F(answers, swordsmen_strike_back_at_those_who_hold_them_up)
+{
+    start_duel({swordsman, bowman, swordsman}, [](mesh_file &mesh) {
+        for (int32_t y = 0; y < mesh.rows(); ++y)
+            set_cell_terrain_type(mesh.cells[y * mesh.columns() + 72], terrain_walking_impassable);
+    });
+    move_to(0, centre, centre);
+    move_to(1, centre + 10000, centre);
+    move_to(2, centre - 4000, centre);
+    monsters[1].flags |= monster_never_moves | monster_has_order;
+    set_monster_attack_target(0, 0, 1);
+    run_to(game_data->game_time + 200); // he gets no farther
+    set_monster_attack_target(2, 0, 0);
+    for (int16_t unit : {0, 2})
+        set_vitality(unit, 30000);
+    run_to(game_data->game_time + 500);
+    EXPECT_LT(body_of(2).vitality, 30000);
+}
