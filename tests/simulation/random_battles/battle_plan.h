@@ -111,7 +111,7 @@ inline std::string describe(const battle_plan &plan)
         const char *name;
     } options[] = {{option_campaign, "together"}, {option_players_form_teams, "teams made beforehand"},
         {option_unit_trading, "trading"}, {option_host_watches, "the host watches"}};
-    std::string text = get_entry_point_name(plan.game.map) + (plan.has_veterans ? ", veterans" : "");
+    std::string text = get_entry_point_name(plan.game.map, plan.game.plugins) + (plan.has_veterans ? ", veterans" : "");
     if (plan.played == company::alone)
         return text + fill_text(", alone, saved at tick %d", {plan.save_time});
     text += fill_text(", type %d, %d players", {plan.game.net_game_type, static_cast<int32_t>(plan.players.size())});
