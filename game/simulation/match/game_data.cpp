@@ -8,6 +8,7 @@
 #include "simulation/match/game_result.h"
 #include "simulation/match/scoring.h"
 #include "simulation/presentation.h"
+#include "simulation/units/monster_initializers.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh_file.h"
 
@@ -221,6 +222,8 @@ void end_game()
     }
     if (game_data->phase >= phase)
         return;
+    if (phase == phase_game_over)
+        note_survivors();
     game_data->phase = phase;
     game_data->phase_countdown = countdown;
     queue_announcement(announcement);

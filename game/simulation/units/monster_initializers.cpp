@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 namespace vask {
 
@@ -26,6 +27,16 @@ struct initializer_list {
 };
 initializer_list veterans, backup;
 
+// As the game ended. Its fights go on for some seconds, and who falls then has survived it all the same.
+struct {
+    int16_t count = 0;
+    struct {
+        int16_t index;
+        uint16_t identifier;
+        monster_initializer record;
+    } men[maximum_monsters];
+} survivors;
+
 const player *find_player(uint32_t identifier)
 {
     for (int16_t index = 0; index < players.high_water_count; ++index)
@@ -34,19 +45,24 @@ const player *find_player(uint32_t identifier)
     return nullptr;
 }
 
-monster_initializer describe_survivor(const monster &it, const player &owner, const unit_definition &unit)
+bool describe_survivor(int16_t index, monster_initializer &survivor)
 {
-    monster_initializer survivor{};
-    survivor.player_identifier = static_cast<uint32_t>(owner.identifier);
-    survivor.unit_tag = unit.unit_tag;
-    survivor.monster_tag = unit.monster_tag;
-    survivor.experience = it.experience;
-    survivor.carried_byte = static_cast<uint8_t>(it.carried_byte + 1);
+    const monster *it = monsters.get(index);
+    const player *owner = it ? players.get(it->player) : nullptr;
+    const unit_definition *unit = it ? unit_definitions.get(it->unit_definition) : nullptr;
+    if (!owner || !unit || it->is_dying || it->action == action_stoned || owner->is_computer_controlled)
+        return false;
+    survivor = {};
+    survivor.player_identifier = static_cast<uint32_t>(owner->identifier);
+    survivor.unit_tag = unit->unit_tag;
+    survivor.monster_tag = unit->monster_tag;
+    survivor.experience = it->experience;
+    survivor.carried_byte = static_cast<uint8_t>(it->carried_byte + 1);
     survivor.condition = static_cast<uint8_t>(
-        find_collection_reference_permutation(unit.collection_reference, get_object_shading_table(objects[it.object])));
-    survivor.name_index = it.name_index;
-    std::memcpy(survivor.own_name, it.own_name, sizeof(survivor.own_name));
-    return survivor;
+        find_collection_reference_permutation(unit->collection_reference, get_object_shading_table(objects[it->object])));
+    survivor.name_index = it->name_index;
+    std::memcpy(survivor.own_name, it->own_name, sizeof(survivor.own_name));
+    return true;
 }
 
 } // namespace
@@ -89,6 +105,14 @@ monster_initializer *get_monster_initializers(int16_t *count)
 void backup_monster_initializers() { backup = veterans; }
 void restore_monster_initializers() { veterans = backup; }
 
+void note_survivors()
+{
+    survivors.count = 0;
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (monster_initializer record; describe_survivor(index, record))
+            survivors.men[survivors.count++] = {index, monsters[index].identifier, record};
+}
+
 void build_monster_initializers()
 {
     // Veterans that stayed in reserve are carried on.
@@ -96,13 +120,17 @@ void build_monster_initializers()
         [](const monster_initializer &it) { return it.is_used || it.experience <= 0; });
     veterans.count = static_cast<int16_t>(end - veterans.entries);
 
-    for (int16_t index = 0; index < monsters.high_water_count && veterans.count < maximum_monster_initializers; ++index) {
-        const monster *it = monsters.get(index);
-        const player *owner = it ? players.get(it->player) : nullptr;
-        const unit_definition *unit = it ? unit_definitions.get(it->unit_definition) : nullptr;
-        if (owner && unit && it->action != action_stoned && !owner->is_computer_controlled)
-            veterans.entries[veterans.count++] = describe_survivor(*it, *owner, *unit);
-    }
+    const auto add = [](const monster_initializer &record) {
+        if (veterans.count < maximum_monster_initializers)
+            veterans.entries[veterans.count++] = record;
+    };
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (monster_initializer record; describe_survivor(index, record))
+            add(record);
+    if (game_data->flags & game_has_ended)
+        for (const auto &it : std::span(survivors.men, static_cast<size_t>(survivors.count)))
+            if (monster_initializer now; !describe_survivor(it.index, now) || monsters[it.index].identifier != it.identifier)
+                add(it.record);
     heapsort(veterans.entries, veterans.count,
         [](const monster_initializer &a, const monster_initializer &b) { return b.experience - a.experience; });
 }
@@ -113,6 +141,8 @@ monster_initializer *take_monster_initializer(int16_t unit_index)
     const player *owner = unit ? players.get(unit->player) : nullptr;
     if (!game_has_option(option_veterans) || !owner)
         return nullptr;
+    // Against the computer they are the one team's, whoever has led them and left.
+    const bool serves_anybody = game_has_option(option_campaign) && !owner->is_computer_controlled;
 
     monster_initializer *best = nullptr;
     for (int16_t i = 0; i < veterans.count; ++i) {
@@ -121,7 +151,7 @@ monster_initializer *take_monster_initializer(int16_t unit_index)
             (best && it.experience <= best->experience))
             continue;
         const player *former_owner = find_player(it.player_identifier);
-        if (former_owner && (former_owner == owner || former_owner->team == owner->team))
+        if (serves_anybody || (former_owner && (former_owner == owner || former_owner->team == owner->team)))
             best = &it;
     }
     if (best)

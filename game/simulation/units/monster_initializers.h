@@ -31,7 +31,8 @@ void get_monster_initializers_for_recording(void *buffer, int32_t *size); // a n
 monster_initializer *get_monster_initializers(int16_t *count);
 void backup_monster_initializers();
 void restore_monster_initializers();
-void build_monster_initializers();                                      // at the end of a game
+void note_survivors();             // as the game is decided: who falls in its last seconds counts
+void build_monster_initializers(); // at the end of a game
 monster_initializer *take_monster_initializer(int16_t unit_definition); // null: none fits
 void release_monster_initializer(int16_t index);                        // its unit was never there; NONE: it had none
 void byte_swap_monster_initializers(monster_initializer *list, int32_t count);

@@ -164,6 +164,26 @@ TEST_F(veterans, the_most_experienced_serve_first)
     EXPECT_EQ(take_monster_initializer(monsters[0].unit_definition), nullptr);
 }
 
+TEST_F(veterans, serve_again_when_they_fall_after_the_end)
+{
+    start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}, {bowman, 1, 90, 60}});
+    const auto get_experiences = [] {
+        build_monster_initializers();
+        int16_t count;
+        const monster_initializer *first = get_monster_initializers(&count);
+        std::vector<int32_t> all;
+        std::transform(first, first + count, std::back_inserter(all), [](const auto &it) { return it.experience; });
+        return all;
+    };
+    monsters[0].experience = 40;
+    monsters[1].experience = 60;
+    clear_monster_initializers();
+    end_game();
+    delete_monster(0, true);
+    monsters[1].experience = 61;
+    EXPECT_EQ(get_experiences(), (std::vector<int32_t>{61, 40}));
+}
+
 TEST_F(veterans, stay_in_reserve_when_an_easy_level_leaves_their_unit_out)
 {
     start_battle({{swordsman, 0, 20, 60}, {bowman, 1, 90, 60}});
