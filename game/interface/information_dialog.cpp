@@ -107,7 +107,7 @@ void show_objectives()
     string_list_set_sorted(information.owner, objectives_item, false);
     list_control_set_flags(information.owner, objectives_item, list_has_row_heights | list_ignores_row_clicks, true);
     list_control_set_flags(information.owner, objectives_item, list_takes_the_focus, false);
-    if (!game_is_single_player() && !(game_is_replay() && playback_uses_single_player_rules()))
+    if (!game_has_option(option_campaign))
         return add_objective(get_net_game_type_rules(), 0, true);
     const int16_t pages = get_mesh_header()->description_list;
     for (int32_t i = 1; i < get_string_list_count(pages); ++i)

@@ -18,8 +18,6 @@ struct {
     int16_t page;
 } description;
 
-bool plays_for_one() { return game_is_single_player() || (game_is_replay() && playback_uses_single_player_rules()); }
-
 int16_t get_description_list() { return get_mesh_header()->description_list; }
 
 } // namespace
@@ -35,7 +33,7 @@ void dispose_map_description_for_map() { description.is_shown = false; }
 void set_map_description_page(int16_t page)
 {
     description.has_changed = true;
-    if (!plays_for_one())
+    if (!game_has_option(option_campaign))
         return;
     description.page = page;
     description.is_shown = true;
@@ -65,7 +63,7 @@ void show_map_description(bool is_shown)
 }
 
 int16_t get_map_description_page() { return description.page; }
-bool map_description_is_shown() { return description.is_shown && game_is_single_player(); }
+bool map_description_is_shown() { return description.is_shown && game_has_option(option_campaign) && !game_is_replay(); }
 
 int32_t get_map_description_ticks_left()
 {
@@ -78,7 +76,8 @@ int32_t get_map_description_ticks_left()
 
 const char *get_map_description_text()
 {
-    return plays_for_one() ? get_string_from_list(get_description_list(), description.page + 1) : get_net_game_type_rules();
+    return game_has_option(option_campaign) ? get_string_from_list(get_description_list(), description.page + 1)
+                                            : get_net_game_type_rules();
 }
 
 bool map_description_changed() { return description.has_changed; }

@@ -363,6 +363,13 @@ void set_up_players_and_teams(int32_t count, player_information *list, int32_t l
 
 int16_t get_local_player_index() { return state.local_player; }
 int16_t get_local_team_index() { return state.local_team; }
+
+int16_t get_seeing_team_index()
+{
+    const bool watches_players = state.local_team == NONE && game_has_option(option_campaign) && players.get(0);
+    return watches_players ? players[0].starting_team : state.local_team;
+}
+
 bool local_player_is_captain()
 {
     const team *own_team = teams.get(state.local_team);

@@ -98,6 +98,7 @@ void set_up_players_and_teams(int32_t count, player_information *list, int32_t l
 
 int16_t get_local_player_index(); // NONE: this machine only watches
 int16_t get_local_team_index();
+int16_t get_seeing_team_index(); // whose sight is shown. Who only watches a fight with the computer sees what the players see
 bool local_player_is_captain();
 int16_t count_teams_with_players();
 

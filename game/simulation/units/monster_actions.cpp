@@ -151,7 +151,7 @@ void add_monster_visibility(int16_t index)
     const monster_definition *definition = get_definition_of(it);
     if (it.status_flags & monster_gives_no_visibility || !definition || definition->visibility == NONE)
         return;
-    const bool sees_for_local_team = is_in_play(it) && it.team == get_local_team_index();
+    const bool sees_for_local_team = is_in_play(it) && it.team == get_seeing_team_index();
     if (!sees_for_local_team && !std::ranges::binary_search(outside_watchers, it.identifier))
         return;
     const object &body = objects[it.object];
