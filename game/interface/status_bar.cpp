@@ -181,7 +181,7 @@ void open_overhead_map_at_start()
     status.has_opened_map = true;
 }
 
-bool game_type_has_rules() { return game_is_networked() && game_data->net_game_type != net_game_type_single_player; }
+bool game_type_has_rules() { return game_is_networked() && !game_has_option(option_campaign); }
 
 void show_selection()
 {

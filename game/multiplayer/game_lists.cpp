@@ -143,12 +143,11 @@ std::string describe_status(const game_description &game)
 
 std::string describe_battle(const game_description &game)
 {
-    const uint16_t kind = game.parameters.net_game_type;
     const std::string own_name = get_entry_point_name(game.parameters.map, game.parameters.plugins),
                       map = get_text(name_text, {own_name.empty() ? game.map_name : own_name.c_str()});
-    if (kind == net_game_type_single_player)
+    if (game.parameters.options & option_campaign)
         return map;
-    return get_text(kind_text, {get_string_from_list(load_string_list("innn"_tag), kind)}) +
+    return get_text(kind_text, {get_string_from_list(load_string_list("innn"_tag), game.parameters.net_game_type)}) +
         get_text(between_kind_and_map_text) + map;
 }
 

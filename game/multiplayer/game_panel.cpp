@@ -96,7 +96,7 @@ void draw_panel(bitmap &destination, const rectangle &bounds, const game_panel_d
     };
     const new_game_parameters &game = data.game.parameters;
     write(get_game_text(name_text, {data.game.name}) + '\r', bold_text, 0);
-    if (game.net_game_type != net_game_type_single_player)
+    if (!(game.options & option_campaign))
         write(get_game_text(kind_text, {get_string_from_list(load_string_list("innn"_tag), game.net_game_type)}) + '\r',
             plain_text, 0);
     write(get_game_text(name_text, {data.map_name}) + "\r\r", plain_text, 0);

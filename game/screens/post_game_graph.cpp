@@ -21,7 +21,7 @@ struct graph_data : control_data {
 bool plays_for(int16_t player_index, int16_t team_index)
 {
     const player &it = players[player_index];
-    return it.team == team_index && (!it.is_computer_controlled || game_data->net_game_type == net_game_type_single_player);
+    return it.team == team_index && (!it.is_computer_controlled || game_has_option(option_campaign));
 }
 
 int32_t get_value(const statistics_sample &sample, int16_t team_index, uint16_t mode)

@@ -10,9 +10,8 @@ namespace {
 
 const char *get_text(tag texts, int32_t map_text)
 {
-    return game_data->net_game_type == net_game_type_single_player
-        ? get_string_from_list(get_mesh_header()->description_list, map_text)
-        : get_string_from_list(load_string_list(texts), game_data->net_game_type);
+    return game_has_option(option_campaign) ? get_string_from_list(get_mesh_header()->description_list, map_text)
+                                            : get_string_from_list(load_string_list(texts), game_data->net_game_type);
 }
 
 } // namespace
