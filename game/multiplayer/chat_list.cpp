@@ -16,6 +16,8 @@ constexpr int16_t name_width = 90, text_indent = 96, row_margin = 3;
 constexpr rgb_color highlight_color = {65535, 0, 0, 0}, system_color = {0, 0, 65535, 0};
 constexpr uint32_t chat_text_flags = text_has_shadow;
 
+int16_t get_text_left(const chat_row &row) { return row.kind == chat_system_line ? 0 : text_indent; }
+
 // Its tip points at the text.
 void draw_name_tag(bitmap &destination, const rectangle &area, const rectangle &clip, const chat_row &row, int16_t font)
 {
@@ -37,26 +39,25 @@ void draw_chat_row(
     ++area.top;
     if (row.kind != chat_player_line)
         fill_rect(destination, row.kind == chat_system_line ? system_color : highlight_color, area, &clip, half_transparency);
-    if (row.kind != chat_system_line) {
+    if (row.kind != chat_system_line && !row.goes_on)
         draw_name_tag(destination, area, clip, row, font);
-        area.left = static_cast<int16_t>(area.left + text_indent);
-    }
+    area.left = static_cast<int16_t>(area.left + get_text_left(row));
     draw_text(destination, nullptr, area, &clip, font, plain_text, white_color, row.text, chat_text_flags);
 }
 
-int16_t add_system_rows(dialog *owner, uint16_t item, const char *text)
+int16_t add_rows(dialog *owner, uint16_t item, chat_row row, const char *text)
 {
     const auto length = static_cast<int16_t>(bounded_strlen(text, INT16_MAX));
     const int16_t font = list_control_get_font(owner, item);
-    const auto width =
-        static_cast<int16_t>(list_control_get_width(owner, item) - 2 * row_margin - get_font_metrics(font).margin);
+    const auto width = static_cast<int16_t>(
+        list_control_get_width(owner, item) - 2 * row_margin - get_text_left(row) - get_font_metrics(font).margin);
     int16_t added, start = 0;
     do {
-        int16_t end = static_cast<int16_t>(std::min<int32_t>(length, start + sizeof(chat_row::text) - 1));
+        int16_t end = static_cast<int16_t>(std::min<int32_t>(length, start + sizeof(row.text) - 1));
         find_line_break(font, plain_text, text, width, start, end);
-        chat_row row = {.kind = chat_system_line};
-        std::copy(text + start, text + end, row.text);
+        std::fill(std::copy(text + start, text + end, row.text), std::end(row.text), 0);
         added = list_control_add_record(owner, item, row, false);
+        row.goes_on = true;
         for (start = end; start < length && text[start] == ' ';)
             ++start;
     } while (start < length);
@@ -86,12 +87,9 @@ int16_t chat_add_line(dialog *owner, uint16_t item, uint16_t kind, const char *n
 {
     if (kind > chat_system_line)
         return NONE;
-    if (kind == chat_system_line)
-        return add_system_rows(owner, item, text);
     chat_row row = {.kind = kind, .color = color ? *color : black_color};
     copy_text(row.name, name ? name : "");
-    copy_text(row.text, text);
-    return list_control_add_record(owner, item, row, false);
+    return add_rows(owner, item, row, text);
 }
 
 } // namespace vask

@@ -8,11 +8,12 @@ namespace vask {
 enum chat_line_kind : uint16_t {
     chat_player_line,
     chat_highlighted_line, // not meant for everybody
-    chat_system_line,      // nobody's; broken into as many rows as it needs
+    chat_system_line,      // nobody's
 };
 
-struct chat_row {
+struct chat_row { // a long line is broken into as many as it needs
     uint16_t kind;
+    bool goes_on; // it is not the line's first
     char name[32];
     rgb_color color;
     char text[256];

@@ -35,7 +35,7 @@ struct network_controls : dialog_test {
     }
 };
 
-TEST_F(network_controls, a_long_system_line_becomes_rows_and_the_oldest_rows_go)
+TEST_F(network_controls, a_long_line_becomes_rows_and_the_oldest_rows_go)
 {
     dialog *owner = open({{"chat"_tag, 1, {0, 0, 100, 24 + 20}}});
     const auto get_text = [=](int32_t row) { return std::string(list_control_get_record<chat_row>(owner, 1, row)->text); };
@@ -45,11 +45,13 @@ TEST_F(network_controls, a_long_system_line_becomes_rows_and_the_oldest_rows_go)
 
     const std::string endless(1000, 'a');
     EXPECT_EQ(chat_add_line(owner, 1, chat_system_line, nullptr, nullptr, endless.c_str()), 6);
-    for (int32_t line = 7; line <= maximum_chat_rows; ++line)
+    for (int32_t line = 0; line < 16; ++line)
         chat_add_line(owner, 1, chat_player_line, endless.c_str(), &white_color, endless.c_str());
     EXPECT_EQ(list_control_get_row_count(owner, 1), maximum_chat_rows);
-    EXPECT_EQ(get_text(0), "aaaaa");
-    EXPECT_EQ(get_text(maximum_chat_rows - 1).size(), 255u);
+    std::string said;
+    for (int32_t row = maximum_chat_rows - 4; row < maximum_chat_rows; ++row)
+        said += get_text(row);
+    EXPECT_EQ(said, endless);
 
     make_font_tag("tall"_tag, {9, 1, 0, {no_tag, no_tag, no_tag, no_tag}, {{'a', 3, 2, 3, 0, 3, std::vector<uint8_t>(6, 0)}}});
     get_control_data<list_control_data>(owner, 1)->list.font = load_font("tall"_tag);
