@@ -90,9 +90,9 @@ void join_dialog_enumeration_procedure(void *context, enumeration_event event, c
     const int32_t selected = string_list_get_selected_value(owner, games_item);
     if (event == enumeration_list_reset)
         list_control_remove_all(owner, games_item);
-    else if (event == enumeration_host_lost)
+    if (event == enumeration_host_lost || event == enumeration_host_renamed)
         string_list_remove_value(owner, games_item, static_cast<int32_t>(host->host_id));
-    else
+    if (event == enumeration_host_found || event == enumeration_host_renamed)
         string_list_add_string(owner, games_item, host->name, static_cast<int32_t>(host->host_id), !joins_by_address(owner));
     if (!string_list_select_value(owner, games_item, selected) && event == enumeration_host_found)
         string_list_select_first(owner, games_item);

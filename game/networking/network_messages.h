@@ -44,6 +44,8 @@ enum network_message : int16_t {
     network_message_battle_won, // against the computer
     network_message_battle_lost,
     network_message_no_address,
+    network_message_next_game, // is being gathered
+    network_message_campaign_won,
 };
 
 // Good until the map ends; "" when there is no such text.

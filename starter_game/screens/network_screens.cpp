@@ -25,7 +25,7 @@ const text_list lists[] = {
             {network_message_disband_team, "Disband Team"},
             {network_message_leave_team, "Leave Team"},
             {network_message_cannot_join, "You could not join the game. %s"},
-            {network_message_waiting_for, "Waiting for %s..."},
+            {network_message_waiting_for, "Waiting for %s... Cancel goes on without."},
             {network_message_ending, "Waiting for the others to finish..."},
             {network_message_starting, "Waiting for the others to take the field..."},
             {network_message_player_left, "%s has left the game."},
@@ -65,6 +65,8 @@ const text_list lists[] = {
             {network_message_battle_won, "The battle is won."},
             {network_message_battle_lost, "The battle is lost."},
             {network_message_no_address, "Type the address of the host first."},
+            {network_message_next_game, "The host gathers the next game. New Game takes you there."},
+            {network_message_campaign_won, "That was the last battle of the campaign."},
         }},
     {"inns"_tag, "transport messages",
         {
@@ -80,6 +82,7 @@ const text_list lists[] = {
             {transport_text_cannot_close, "The game could not be closed."},
             {transport_text_password_needed, "This game needs a password."},
             {transport_text_wrong_password, "That is not the game's password."},
+            {transport_text_unknown_address, "No machine of that name can be found."},
         }},
     {"inni"_tag, "join button",
         {

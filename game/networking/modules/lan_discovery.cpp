@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstring>
 #include <vector>
 
 namespace vask {
@@ -50,7 +51,7 @@ const registered_byte_swap_definition reply_definition("lan_game_reply", sizeof(
 
 struct lan_host_entry {
     platform::socket_address place;
-    bool is_new;
+    enumeration_event news; // 0: none
     uint32_t answer_time;
     char name[32];
 };
@@ -79,13 +80,14 @@ void note_reply(lan_enumeration &enumeration, platform::socket_address sender, l
     // A game on this machine answers once on each of its networks.
     if (platform::is_own_address(sender.address))
         sender.address = platform::loopback_address;
-    const auto known = std::ranges::find(enumeration.hosts, sender, &lan_host_entry::place);
-    if (known != enumeration.hosts.end()) {
-        known->answer_time = machine_tick_count();
-        return;
-    }
     reply.game_name[sizeof(reply.game_name) - 1] = '\0';
-    copy_text(enumeration.hosts.emplace_back(lan_host_entry{sender, true, machine_tick_count()}).name, reply.game_name);
+    auto host = std::ranges::find(enumeration.hosts, sender, &lan_host_entry::place);
+    if (host == enumeration.hosts.end())
+        host = enumeration.hosts.insert(host, {sender, enumeration_host_found});
+    else if (!host->news && std::strcmp(host->name, reply.game_name) != 0)
+        host->news = enumeration_host_renamed;
+    host->answer_time = machine_tick_count();
+    copy_text(host->name, reply.game_name);
 }
 
 void receive_replies(lan_enumeration &enumeration, tag game_id)
@@ -109,11 +111,11 @@ void report_hosts(lan_enumeration &enumeration)
     for (size_t i = 0; i < enumeration.hosts.size();) {
         const lan_host_entry host = enumeration.hosts[i];
         const enumeration_item item = {host.place.address, host.name};
-        if (!host.is_new && machine_tick_count() - host.answer_time > host_lifetime) {
+        if (!host.news && machine_tick_count() - host.answer_time > host_lifetime) {
             enumeration.hosts.erase(enumeration.hosts.begin() + ptrdiff_t(i));
             enumeration.procedure(enumeration.context, enumeration_host_lost, &item);
-        } else if (std::exchange(enumeration.hosts[i++].is_new, false)) {
-            enumeration.procedure(enumeration.context, enumeration_host_found, &item);
+        } else if (std::exchange(enumeration.hosts[i++].news, {})) {
+            enumeration.procedure(enumeration.context, host.news, &item);
         }
     }
 }

@@ -29,6 +29,7 @@ struct network_module {
     int32_t (*accept_connection)(module_endpoint &listener, module_endpoint *&endpoint);
     int32_t (*reject_connection)(module_endpoint &listener);
     int32_t (*get_endpoint_open)(module_endpoint &endpoint);
+    int32_t (*set_endpoint_name)(module_endpoint &endpoint, const char *game_name);
     int32_t (*set_endpoint_timeout)(module_endpoint &endpoint, uint32_t milliseconds);
 
     int32_t (*create_config)(const char *text, tag game_id, const char *game_name, module_config *&config);

@@ -282,6 +282,11 @@ int32_t ProtocolGetEndpointAddresses(
     return call_module(find_open_entry(endpoint), &network_module::get_endpoint_addresses, local, peer);
 }
 
+int32_t ProtocolSetEndpointName(protocol_endpoint endpoint, const char *game_name)
+{
+    return call_module(find_open_entry(endpoint), &network_module::set_endpoint_name, game_name);
+}
+
 int32_t ProtocolSetEndpointTimeout(protocol_endpoint endpoint, uint32_t milliseconds)
 {
     return call_module(find_open_entry(endpoint), &network_module::set_endpoint_timeout, milliseconds);

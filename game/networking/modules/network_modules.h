@@ -74,6 +74,7 @@ enum enumeration_event : int32_t {
     enumeration_host_found = 1,
     enumeration_host_lost = 2,
     enumeration_list_reset = 3, // no item
+    enumeration_host_renamed = 4,
 };
 
 struct enumeration_item { // valid during the call
@@ -151,6 +152,7 @@ int32_t ProtocolIdleEndpoint(protocol_endpoint endpoint);
 bool ProtocolGetEndpointOpen(protocol_endpoint endpoint);
 int32_t ProtocolGetEndpointAddresses(
     protocol_endpoint endpoint, platform::socket_address &local, platform::socket_address &peer);
+int32_t ProtocolSetEndpointName(protocol_endpoint endpoint, const char *game_name); // under which a listening one is found
 int32_t ProtocolSetEndpointTimeout(protocol_endpoint endpoint, uint32_t milliseconds);
 int32_t ProtocolEndpointPassThrough(protocol_endpoint endpoint, tag selector, uint32_t value);
 constexpr tag longest_silence_selector = "slnc"_tag; // the milliseconds after which a silent peer counts as lost

@@ -310,6 +310,12 @@ int32_t tcp_get_module_info(module_description &description)
     return protocol_no_error;
 }
 
+int32_t tcp_set_endpoint_name(module_endpoint &endpoint, const char *game_name)
+{
+    copy_text(as_tcp(endpoint).advertisement.game_name, game_name);
+    return protocol_no_error;
+}
+
 int32_t tcp_set_endpoint_timeout(module_endpoint &endpoint, uint32_t milliseconds)
 {
     as_tcp(endpoint).timeout = milliseconds;
@@ -386,6 +392,7 @@ const network_module tcp_module = {
     .accept_connection = tcp_accept_connection,
     .reject_connection = tcp_reject_connection,
     .get_endpoint_open = tcp_get_endpoint_open,
+    .set_endpoint_name = tcp_set_endpoint_name,
     .set_endpoint_timeout = tcp_set_endpoint_timeout,
     .create_config = tcp_create_config,
     .get_config_string_length = tcp_get_config_string_length,

@@ -34,6 +34,7 @@ enum transport_text : int16_t {
     transport_text_cannot_close,
     transport_text_password_needed,
     transport_text_wrong_password,
+    transport_text_unknown_address,
 };
 
 constexpr int32_t refusal_text_size = 256;

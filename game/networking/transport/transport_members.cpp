@@ -208,7 +208,9 @@ bool start_joining_game(network_transport &transport, protocol_config *config, c
             error = open_transport_endpoint(transport, config, false, gives_up);
     }
     if (error)
-        return fail_with(transport, transport_text_cannot_connect, error_text, error);
+        return fail_with(transport,
+            error == protocol_address_not_found ? transport_text_unknown_address : transport_text_cannot_connect, error_text,
+            error);
     transport.joining = join_state::waiting;
     transport.join_time = machine_tick_count();
     send_join_request(
@@ -259,6 +261,12 @@ void set_transport_game_password(network_transport &transport, const char *passw
 {
     if (transport.server)
         copy_text(transport.server->password, password);
+}
+
+void set_transport_game_name(network_transport &transport, const char *name)
+{
+    if (transport.server)
+        ProtocolSetEndpointName(transport.server->listener, name);
 }
 
 void send_transport_player_data(network_transport &transport, uint16_t player_id, const void *data)

@@ -38,6 +38,7 @@ bool start_joining_game(network_transport &transport, protocol_config *config, c
 join_progress step_joining_game(network_transport &transport, std::string &error_text);
 
 void set_transport_game_password(network_transport &transport, const char *password); // "": none
+void set_transport_game_name(network_transport &transport, const char *name);
 
 // Through the server to everyone, the sender too: status_player_data_changed and status_game_data. The last
 // game data also goes to each newcomer.

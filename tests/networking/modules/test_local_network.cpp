@@ -28,10 +28,12 @@ struct search {
     int32_t start()
     {
         const auto note = [](void *context, enumeration_event event, const enumeration_item *item) {
-            static_cast<search *>(context)->news.push_back(!item
-                    ? "reset"
-                    : fill_text(
-                          "%s %d %s", {event == enumeration_host_found ? "found" : "lost", item->host_id & 0xFF, item->name}));
+            static_cast<search *>(context)->news.push_back(!item ? "reset"
+                                                                 : fill_text("%s %d %s",
+                                                                       {event == enumeration_host_found         ? "found"
+                                                                               : event == enumeration_host_lost ? "lost"
+                                                                                                                : "renamed",
+                                                                           item->host_id & 0xFF, item->name}));
         };
         return ProtocolStartEnumeration(config.get(), note, this);
     }
@@ -57,6 +59,11 @@ TEST(lan_discovery, a_game_is_found_once_joined_and_lost_when_it_closes)
         search searcher(star.port);
         EXPECT_EQ(searcher.start(), protocol_already_enumerating);
         EXPECT_EQ(searcher.run(5000), (lines{"reset", "found 1 Ford"}));
+
+        set_transport_game_name(*host.transport, "Mill");
+        EXPECT_EQ(searcher.run(2000), lines{"renamed 1 Mill"});
+        set_transport_game_name(*host.transport, "Ford");
+        searcher.run(700);
 
         ProtocolStopAdvertising(tcp_module_type);
         EXPECT_EQ(searcher.run(1400), lines{});
