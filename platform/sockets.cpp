@@ -29,6 +29,7 @@ constexpr int listen_backlog = 4;
 constexpr size_t maximum_watches = 256;
 constexpr int socket_options = SOCK_NONBLOCK | SOCK_CLOEXEC;
 constexpr uint32_t loopback_broadcast_address = 0x7FFFFFFF;
+constexpr int tcp_rto_max_ms = 44; // TCP_RTO_MAX_MS, for headers that lack it
 
 struct watch {
     int descriptor;
@@ -276,11 +277,13 @@ int32_t take_socket_error(const socket_handle &socket)
 
 void limit_silence(const socket_handle &stream, uint32_t milliseconds)
 {
-    constexpr int seconds_between_probes = 4;
+    constexpr int seconds_between_probes = 4, longest_pause_between_tries = 2000; // milliseconds
     set_option(stream, SOL_SOCKET, SO_KEEPALIVE);
     set_option(stream, IPPROTO_TCP, TCP_KEEPIDLE, seconds_between_probes);
     set_option(stream, IPPROTO_TCP, TCP_KEEPINTVL, seconds_between_probes);
     set_option(stream, IPPROTO_TCP, TCP_USER_TIMEOUT, int(milliseconds));
+    // Else the pauses double, and a line that is back is not tried before the time is up. Older systems don't know this.
+    set_option(stream, IPPROTO_TCP, tcp_rto_max_ms, longest_pause_between_tries);
 }
 
 void close_stream_socket(socket_handle &socket, bool orderly)

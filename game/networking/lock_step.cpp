@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <utility>
 #include <vector>
 
 namespace vask {
@@ -20,13 +21,13 @@ namespace vask {
 namespace {
 
 constexpr int32_t ticks_without_heartbeat = 3;
-constexpr uint32_t longest_silence = 5000; // milliseconds
+constexpr uint32_t longest_silence = 5000, longest_step = 250; // milliseconds
 
 using stored_commands = std::deque<std::vector<uint8_t>>;
 
 struct {
     bool clock_runs = false;
-    uint32_t clock_start = 0; // milliseconds
+    uint32_t clock_time = 0, clock_look = 0; // milliseconds: on the clock, and of the machine when that was brought up to date
     int32_t last_broadcast = 0;
     int32_t bytes_stamped = 0; // with that time
 
@@ -51,9 +52,13 @@ command_header &get_first(stored_commands &commands) { return *reinterpret_cast<
 
 // The server.
 
+// While the server's machine hangs nobody can give an order. So the clock stands still then, or all would fight those
+// ticks at once.
 int32_t get_server_clock()
 {
-    return static_cast<int32_t>((machine_tick_count() - lock_step.clock_start) * uint32_t{ticks_per_second} / 1000);
+    const uint32_t now = machine_tick_count();
+    lock_step.clock_time += std::min(now - std::exchange(lock_step.clock_look, now), longest_step);
+    return static_cast<int32_t>(uint64_t{lock_step.clock_time} * ticks_per_second / 1000);
 }
 
 void broadcast_command(const command_header &command, uint8_t player)
@@ -114,7 +119,8 @@ void relay_command(const command_packet &packet)
 void run_server_clock(bool runs)
 {
     lock_step.clock_runs = runs;
-    lock_step.clock_start = machine_tick_count();
+    lock_step.clock_time = 0;
+    lock_step.clock_look = machine_tick_count();
     lock_step.last_broadcast = lock_step.bytes_stamped = 0;
     lock_step.unstamped.clear();
 }
