@@ -7,6 +7,7 @@
 #include "networking/network_game_hooks.h"
 #include "networking/network_messages.h"
 #include "networking/network_session.h"
+#include "networking/transport/transport_members.h"
 #include "platform/clock.h"
 
 #include <bitset>
@@ -17,7 +18,8 @@ namespace vask {
 
 namespace {
 
-constexpr uint32_t longest_wait = 180000, wait_without_dialog = 1000, pause_between_passes = 5; // milliseconds
+constexpr uint32_t longest_wait = 180000, longest_wait_for_answers = 120000, wait_without_dialog = 1000,
+                   pause_between_passes = 5; // milliseconds
 
 using player_set = std::bitset<last_player_id + 1>; // by identifier: places in the list shift when one leaves
 
@@ -48,11 +50,11 @@ public:
             handle_progress_dialog(progress_close, nullptr, 0);
     }
 
-    template <class condition> bool wait_until(condition is_over)
+    template <class condition> bool wait_until(condition is_over, uint32_t limit = longest_wait)
     {
         for (const uint32_t start = machine_tick_count(); !is_over();) {
             const uint32_t waited = machine_tick_count() - start;
-            if (network_connection_is_lost() || waited >= longest_wait || pause(waited))
+            if (network_connection_is_lost() || waited >= limit || pause(waited))
                 return false;
             idle_network_game();
         }
@@ -87,6 +89,15 @@ void send_player_data_block(bool to_server, uint16_t player_id)
         to_server ? server_player_id : everyone_address, player_id, to_server ? packet_is_request : 0));
 }
 
+void drop_missing_players()
+{
+    const std::vector<player_information> players(get_network_players().begin(), get_network_players().end());
+    for (const player_information &player : players)
+        if (!meeting.has_answered[static_cast<size_t>(player.identifier)])
+            drop_transport_player(*get_network_transport(), static_cast<uint16_t>(player.identifier));
+}
+
+// One player who hangs must not keep the others from their game: the host goes on without him.
 bool collect_and_relay_blocks(waiting_room &room)
 {
     const auto all_have_answered = [&] {
@@ -95,8 +106,11 @@ bool collect_and_relay_blocks(waiting_room &room)
             room.set_text(fill_text(get_network_message(network_message_waiting_for), {missing->appearance.player_name}));
         return !missing;
     };
-    if (!room.wait_until(all_have_answered))
-        return false;
+    while (!room.wait_until(all_have_answered, longest_wait_for_answers)) {
+        if (!is_network_game_host() || !meeting.has_answered[server_player_id])
+            return false;
+        drop_missing_players();
+    }
     for (const player_information &player : get_network_players())
         send_player_data_block(false, static_cast<uint16_t>(player.identifier));
     return true;
