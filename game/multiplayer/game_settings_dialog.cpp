@@ -202,12 +202,14 @@ void enable_settings(dialog *owner)
         map && name_has_visible_character(name) && (!competes || string_list_get_selected_value(owner, kinds_item) != NONE));
 }
 
+// What only a game against the computer disables is kept for the next battle among players.
 uint32_t get_option_checkboxes(dialog *owner)
 {
+    const bool competes = !checkbox_get_state(owner, cooperative_item);
     uint32_t options = 0;
     for (const auto &[item, option] : option_checkboxes)
         if (checkbox_get_state(owner, item) &&
-            (dialog_item_enabled(owner, item) || (item != trading_item && item != veterans_item)))
+            (dialog_item_enabled(owner, item) || !competes || (item != trading_item && item != veterans_item)))
             options |= option;
     return options;
 }
@@ -224,12 +226,12 @@ void list_plugins(new_game_parameters &game, int16_t map_plugin)
 
 void read_game_settings_dialog(dialog *owner, game_description &description)
 {
-    const auto get_number = [=](uint16_t item, int32_t otherwise) {
-        return dialog_item_enabled(owner, item) ? number_field_get_value(owner, item) : otherwise;
+    const auto get_number = [=](uint16_t item, uint16_t checkbox, int32_t otherwise) {
+        return checkbox_get_state(owner, checkbox) ? number_field_get_value(owner, item) : otherwise;
     };
-    const auto get_choice = [=](uint16_t item, int32_t otherwise) {
+    const auto get_choice = [=](uint16_t item, uint16_t otherwise) {
         const int32_t value = string_list_get_selected_value(owner, item);
-        return static_cast<uint16_t>(value != NONE && dialog_item_enabled(owner, item) ? value : otherwise);
+        return value != NONE && dialog_item_enabled(owner, item) ? static_cast<uint16_t>(value) : otherwise;
     };
     const map_list_row *map = map_list_get_selected(owner, maps_item);
     new_game_parameters &game = description.parameters;
@@ -237,11 +239,11 @@ void read_game_settings_dialog(dialog *owner, game_description &description)
     game.random_seed = machine_tick_count();
     game.map = map ? map->map : game.map;
     list_plugins(game, map ? map->plugin : int16_t{NONE});
-    game.net_game_type = get_choice(kinds_item, net_game_type_single_player);
+    game.net_game_type = get_choice(kinds_item, game.net_game_type);
     game.difficulty = get_choice(difficulties_item, usual_difficulty);
-    game.time_limit = get_number(time_limit_item, NONE);
-    game.planning_time = get_number(planning_time_item, 0);
-    game.team_limit = static_cast<uint16_t>(get_number(team_limit_item, no_team_limit));
+    game.time_limit = number_field_get_value(owner, time_limit_item);
+    game.planning_time = get_number(planning_time_item, has_planning_item, 0);
+    game.team_limit = static_cast<uint16_t>(get_number(team_limit_item, has_team_limit_item, no_team_limit));
     game.player_limit = static_cast<uint16_t>(std::max(number_field_get_value(owner, player_limit_item), fewest_players));
     edit_control_get_text(owner, name_item, description.name, sizeof(description.name));
     edit_control_get_text(owner, password_item, description.password, sizeof(description.password));
@@ -294,7 +296,6 @@ bool run_game_settings_dialog(game_description &description, network_pump pump)
 
     if (item == accept_item) {
         read_game_settings_dialog(owner, edited);
-        // A newcomer may have ended the series meanwhile.
         edited.parameters.options |= option_units_need_visible_cells | (description.parameters.options & option_series_goes_on);
         description = edited;
     }

@@ -31,6 +31,8 @@ struct {
     network_state state_before = network_is_off;
     remote_item pending_item = no_remote_item;
     gathering_news news;
+    std::vector<int32_t> last_game_players; // by identifier; empty before a series' first game
+    bool is_closed = false;                 // to newcomers, as its host wants it
 
     // What the server has published and not got back yet, by identifier. Its next change builds on that.
     std::map<int32_t, player_information> records_on_their_way;
@@ -100,6 +102,17 @@ void release(player_information &player)
     player.team_is_locked = false;
 }
 
+// Whoever left in a game may have led others, or left one alone.
+void dissolve_broken_teams()
+{
+    const player_list latest = get_latest_players();
+    change_records([&](player_information &player) {
+        const int32_t captain = player.captain_identifier;
+        return captain != NONE && (!find_player(latest, captain) || count_team(latest, captain) == 1) &&
+            (release(player), true);
+    });
+}
+
 void disband_team(int32_t captain)
 {
     change_records([=](player_information &player) { return player.captain_identifier == captain && (release(player), true); });
@@ -163,8 +176,23 @@ void broadcast_game_description()
 {
     gathering.hosted_game.parameters.random_seed = machine_tick_count();
     gathering.hosted_game.player_count = static_cast<uint8_t>(get_network_players().size());
-    send_network_packet(build_game_description_packet(everyone_address, gathering.hosted_game));
+    game_description sent = gathering.hosted_game;
+    clear_unused_rules(sent.parameters);
+    send_network_packet(build_game_description_packet(everyone_address, sent));
     report_game_to_lobby();
+}
+
+// Veterans and standings are kept by those who have played, and every machine must have the same.
+void decide_whether_series_goes_on()
+{
+    uint32_t &options = gathering.hosted_game.parameters.options;
+    const bool goes_on = std::ranges::all_of(get_network_players(), [](const player_information &player) {
+        return std::ranges::count(gathering.last_game_players, player.identifier) > 0;
+    });
+    if (goes_on == ((options & option_series_goes_on) != 0))
+        return;
+    set_flags(options, option_series_goes_on, goes_on);
+    broadcast_game_description();
 }
 
 bool update_host_watching() // true: it changes
@@ -299,6 +327,8 @@ void begin_gathering(bool is_before_game)
     gathering.news.players_have_changed = true;
     gathering.records_on_their_way.clear();
     set_network_state(network_is_gathering);
+    if (is_network_game_server())
+        dissolve_broken_teams();
 }
 
 void end_gathering()
@@ -313,13 +343,14 @@ void idle_gathering()
         idle_network_game();
 }
 
-remote_item take_remote_item()
-{
-    const remote_item item = std::exchange(gathering.pending_item, no_remote_item);
-    return get_network_transport() && network_connection_is_lost() ? remote_leave_item : item;
-}
+remote_item take_remote_item() { return std::exchange(gathering.pending_item, no_remote_item); }
 
-gathering_news take_gathering_news() { return std::exchange(gathering.news, {}); }
+gathering_news take_gathering_news()
+{
+    gathering_news news = std::exchange(gathering.news, {});
+    gathering.news.game_has_changed = news.game_has_changed && !gathering.is_before_game; // the next dialog shows it
+    return news;
+}
 
 // The game.
 
@@ -333,6 +364,10 @@ void announce_game(bool follows_game, tag next_map)
     new_game_parameters &parameters = game.parameters;
     parameters.first_team_offset =
         static_cast<uint16_t>(follows_game ? parameters.first_team_offset + 1u : machine_tick_count());
+    gathering.last_game_players.clear();
+    if (follows_game)
+        for (const player_information &player : get_network_players())
+            gathering.last_game_players.push_back(player.identifier);
     set_flags(parameters.options, option_series_goes_on, follows_game);
     if (next_map != no_tag) {
         parameters.map = next_map;
@@ -355,6 +390,7 @@ void announce_changed_settings()
     if (is_network_game_host()) {
         set_transport_max_players(*get_network_transport(), get_player_limit(game.parameters));
         set_transport_game_password(*get_network_transport(), game.password);
+        set_transport_game_name(*get_network_transport(), game.name);
     }
 }
 
@@ -376,6 +412,15 @@ void report_game_to_lobby()
     announce_game_to_lobby(lobby_updates_game, game,
         static_cast<uint16_t>(
             (is_closed ? game_is_closed : 0) | (get_network_state() == network_is_playing ? game_is_in_progress : 0)));
+}
+
+void let_newcomers_in() { set_transport_accepting(*get_network_transport(), !gathering.is_closed); }
+
+void toggle_game_closed()
+{
+    gathering.is_closed = !gathering.is_closed;
+    let_newcomers_in();
+    report_game_to_lobby();
 }
 
 // The players.
@@ -445,6 +490,7 @@ void send_start_item()
 {
     if (gathering.is_before_game) {
         set_transport_accepting(*get_network_transport(), false);
+        decide_whether_series_goes_on();
         set_flags(gathering.hosted_game.parameters.options, option_private_game, is_game_of_orders());
         report_game_to_lobby();
     } else {
@@ -531,7 +577,8 @@ void handle_game_description_packet(const network_packet_header &packet)
 void handle_player_information_packet(const network_packet_header &header)
 {
     const auto &packet = read_packet<player_information_packet>(header);
-    const player_information record = read_player_record(&packet + 1), *stored = find_network_player(packet.player_id);
+    const player_information *stored = find_network_player(packet.player_id);
+    player_information record = read_player_record(&packet + 1);
     const bool is_allowed = comes_from_server(header) ||
         (stored && is_service_game() && header.destination == everyone_address &&
             may_publish_record(header.sender, packet.player_id, *stored, record));
@@ -546,7 +593,6 @@ void handle_player_joined(uint16_t id, const player_information &record)
     gathering.news.players_have_changed = true;
     if (!is_network_game_server())
         return;
-    gathering.hosted_game.parameters.options &= ~option_series_goes_on; // he has no veterans
     broadcast_game_description();
     update_host_watching();
     // The service told him only how the others began. Were the records for him alone, he alone would miss a change
@@ -579,10 +625,13 @@ void store_player_information(uint16_t id, const player_information &record)
     }
 }
 
-bool may_publish_record(uint16_t sender, uint16_t id, const player_information &stored, const player_information &record)
+bool may_publish_record(uint16_t sender, uint16_t id, const player_information &stored, player_information &record)
 {
     if (sender == server_player_id)
         return true;
+    // Who says whether he is ready leaves no team by that: he may not have heard yet that he is in one.
+    if (sender == id && record.is_ready != stored.is_ready && record.captain_identifier == NONE)
+        record.captain_identifier = stored.captain_identifier;
     player_information allowed = stored;
     allowed.identifier = record.identifier; // nobody believes it
     if (sender == id) {

@@ -3,8 +3,6 @@
 #include "bitmap_dialogs/text_fields.h"
 #include "input/action_queue.h"
 #include "multiplayer/chat_list.h"
-#include "multiplayer/network_alerts.h"
-#include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "screens/player_list.h"
 
@@ -46,7 +44,8 @@ void send_chat_from_dialog(dialog *owner)
 void update_send_button(dialog *owner)
 {
     const text_edit *line = get_edit_control_text_edit(owner, gathering_chat_line_item);
-    set_dialog_item_enabled(owner, gathering_send_item, line && line->text[0] && get_network_transport());
+    set_dialog_item_enabled(
+        owner, gathering_send_item, line && line->text[0] && get_network_transport() && !network_connection_is_lost());
 }
 
 } // namespace
@@ -89,9 +88,8 @@ gathering_event run_gathering_dialog(dialog *owner)
         chat_add_line(owner, gathering_chat_item, line.is_for_everyone ? chat_player_line : chat_highlighted_line,
             line.speaker.name, &line.speaker.color, line.text.c_str());
     const remote_item remote = take_remote_item();
-    if (remote == remote_leave_item && item != gathering_leave_item)
-        show_network_alert(get_network_message(network_message_connection_lost));
-    return {remote == no_remote_item ? item : uint16_t{remote}, news.players_have_changed, news.game_has_changed};
+    return {remote == no_remote_item ? item : uint16_t{remote}, news.players_have_changed, news.game_has_changed,
+        get_network_transport() && network_connection_is_lost()};
 }
 
 } // namespace vask

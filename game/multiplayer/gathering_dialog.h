@@ -21,7 +21,7 @@ void close_gathering_dialog(dialog *owner);
 // One pass of the main loop and of the network; then the players and the chat are shown as they are now.
 struct gathering_event {
     uint16_t item; // that the player or the server hit; no_item
-    bool players_have_changed, game_has_changed;
+    bool players_have_changed, game_has_changed, connection_is_lost;
 };
 gathering_event run_gathering_dialog(dialog *owner);
 

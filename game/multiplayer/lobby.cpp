@@ -210,6 +210,7 @@ void announce_game_to_lobby(lobby_announcement operation, const game_description
     game_description game;
     build_game_description(
         game, description.name, description.password, description.parameters, hosting_port, flags, description.player_count);
+    clear_unused_rules(game.parameters);
     const auto announce = operation == lobby_creates_game ? create_metaserver_game : update_metaserver_game;
     announce(game.port, game.parameters.options & option_private_game, pack_game_description(game, lobby.current_room));
 }

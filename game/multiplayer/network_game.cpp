@@ -20,10 +20,12 @@
 #include "networking/synchronization.h"
 #include "networking/transport/transport_connections.h"
 #include "networking/transport/transport_members.h"
+#include "simulation/match/game_preferences.h"
 #include "simulation/match/statistics.h"
 #include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
 
+#include <cstring>
 #include <optional>
 
 namespace vask {
@@ -121,7 +123,12 @@ bool check_player_data_size(const void *data, uint16_t size, char *message)
 
 bool may_change_player_data(uint16_t sender, uint16_t id, const void *stored, void *changed)
 {
-    return may_publish_record(sender, id, read_player_record(stored), read_player_record(changed));
+    player_information record = read_player_record(changed);
+    if (!may_publish_record(sender, id, read_player_record(stored), record))
+        return false;
+    record = write_player_record(record);
+    std::memcpy(changed, &record, sizeof(record));
+    return true;
 }
 
 // Connecting.
@@ -212,21 +219,32 @@ struct lobby_login {
     char password[lobby_password_size];
 };
 
-bool ask_how_to_play(remembered_game &game, lobby_login &login, bool is_first_time)
+bool ask_how_to_play(remembered_game &game, lobby_login &login)
 {
     lobby_preferences &stored = load_lobby_preferences();
-    login.options = static_cast<uint16_t>(is_first_time ? stored.options & ~lobby_appearance_has_changed : stored.options);
+    login.options = stored.options;
     copy_text(login.name, stored.user_name);
     copy_text(login.password, unscramble_password(stored.scrambled_password).c_str());
     const bool is_accepted =
         run_network_setup_dialog(game.player.appearance, game.module, login.options, login.name, login.password);
     if (is_accepted) {
-        stored.options =
-            static_cast<uint16_t>(login.options & plays_through_lobby ? login.options : stored.options & ~plays_through_lobby);
+        // Without the lobby only what the next login must carry there counts.
+        stored.options = static_cast<uint16_t>(login.options & plays_through_lobby
+                ? login.options
+                : (stored.options & ~(plays_through_lobby | lobby_appearance_has_changed)) |
+                    (login.options & lobby_appearance_has_changed));
         save_preferences(lobby_preferences_record);
+        save_network_preferences(nullptr, &game.player, nullptr, &game.module);
     }
     dispose_preferences(lobby_preferences_record);
     return is_accepted;
+}
+
+void note_appearance_was_sent()
+{
+    load_lobby_preferences().options &= static_cast<uint16_t>(~lobby_appearance_has_changed);
+    save_preferences(lobby_preferences_record);
+    dispose_preferences(lobby_preferences_record);
 }
 
 // These two answer nothing when the player is to choose anew.
@@ -243,6 +261,7 @@ std::optional<network_setup_result> play_through_lobby(game_setup &setup, rememb
 {
     switch (log_in_to_lobby(game.player, login.name, login.password)) {
     case login_succeeded:
+        note_appearance_was_sent();
         game.save(setup);
         return play_from_lobby(setup, game, true) ? network_game_is_ready : network_setup_was_left;
     case login_has_bad_password:
@@ -268,7 +287,10 @@ bool world_has_ended() { return game_data->phase == phase_game_over && game_data
 
 bool go_on_after_game(game_setup &setup, bool is_synchronized, tag next_map)
 {
-    if (run_postgame_dialog(is_synchronized) && run_pregame_dialog(setup, true, next_map))
+    const bool has_won = game_has_option(option_campaign) && game_data->end_state == end_state_success;
+    if (has_won && next_map != no_tag)
+        mark_level_reached(next_map);
+    if (run_postgame_dialog(is_synchronized, has_won && next_map == no_tag) && run_pregame_dialog(setup, true, next_map))
         return true;
     dispose_network_game(false);
     if (!lobby_is_connected())
@@ -289,7 +311,7 @@ network_setup_result setup_network_game(bool through_service, game_setup &setup)
             ? network_game_is_ready
             : network_setup_ends_program;
     lobby_login login;
-    for (bool is_first_time = true; ask_how_to_play(game, login, is_first_time); is_first_time = false) {
+    while (ask_how_to_play(game, login)) {
         game.description = description;
         const auto result = login.options & plays_through_lobby ? play_through_lobby(setup, game, login)
                                                                 : play_directly(setup, game, connect_by_dialog, game.module);

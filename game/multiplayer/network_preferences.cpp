@@ -6,6 +6,7 @@
 #include "networking/modules/network_modules.h"
 #include "networking/network_messages.h"
 #include "simulation/world/mesh_file.h"
+#include "tag_files/entry_points.h"
 
 #include <algorithm>
 
@@ -83,8 +84,12 @@ void load_network_preferences(
     validate_network_preferences(stored);
     if (description) {
         *description = stored.description;
-        if (mesh_header header; !read_mesh_header(description->parameters.map, &header))
-            description->parameters.map = default_network_map;
+        if (new_game_parameters &game = description->parameters;
+            get_entry_point_name(game.map, game.plugins).empty()) { // a plug-in's is known too
+            game.map = default_network_map;
+            game.plugin_count = 0;
+            std::ranges::fill(game.plugins, 0);
+        }
     }
     if (player)
         *player = stored.player;

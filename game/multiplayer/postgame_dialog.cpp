@@ -12,6 +12,8 @@
 #include "simulation/match/game_data.h"
 #include "simulation/match/recording.h"
 
+#include <utility>
+
 namespace vask {
 
 namespace {
@@ -42,45 +44,60 @@ void save_network_game_replay(dialog *owner)
         tell(owner, network_message_film_not_saved);
 }
 
-dialog *open_postgame_dialog(bool is_synchronized)
+void tell_no_connection(dialog *owner)
+{
+    set_dialog_item_enabled(owner, gathering_start_item, false);
+    set_dialog_item_enabled(owner, gathering_chat_line_item, false);
+    set_dialog_focus(owner, no_item);
+    tell(owner, network_message_no_chat);
+    tell(owner, network_message_no_new_game);
+}
+
+dialog *open_postgame_dialog(bool is_synchronized, bool has_won_campaign)
 {
     dialog *owner = open_gathering_dialog("endi"_tag, false);
     set_dialog_item_key(owner, save_film_item, 'S', action_command_key);
     set_dialog_item_visible(owner, unused_item, false);
     set_dialog_item_enabled(owner, gathering_start_item, is_network_game_server());
-    set_dialog_item_enabled(owner, gathering_chat_line_item, is_synchronized);
-    if (!is_synchronized) {
-        set_dialog_focus(owner, no_item);
-        tell(owner, network_message_no_chat);
-        tell(owner, network_message_no_new_game);
-    }
+    if (!is_synchronized)
+        tell_no_connection(owner);
     // The table has no row for the computer. Whoever leaves a battle doesn't know its outcome.
-    if (game_data->net_game_type == net_game_type_single_player && game_data->end_state != end_state_none)
+    if (game_has_option(option_campaign) && game_data->end_state != end_state_none)
         tell(owner, game_data->end_state == end_state_success ? network_message_battle_won : network_message_battle_lost);
+    if (has_won_campaign)
+        tell(owner, network_message_campaign_won);
     enable_postgame_views(owner, views);
     return owner;
 }
 
 } // namespace
 
-bool run_postgame_dialog(bool is_synchronized)
+bool run_postgame_dialog(bool is_synchronized, bool has_won_campaign)
 {
-    dialog *owner = open_postgame_dialog(is_synchronized);
-    gathering_event event;
-    do {
-        event = run_gathering_dialog(owner);
+    dialog *owner = open_postgame_dialog(is_synchronized, has_won_campaign);
+    bool is_connected = is_synchronized, goes_on = false;
+    for (uint16_t item = no_item; item != gathering_leave_item && !goes_on;) {
+        const gathering_event event = run_gathering_dialog(owner);
+        item = event.item;
         if (event.players_have_changed)
             player_list_set_enabled(owner, gathering_players_item, false);
-        if (event.item == save_film_item)
+        if (event.connection_is_lost && std::exchange(is_connected, false))
+            tell_no_connection(owner);
+        if (item == save_film_item)
             save_network_game_replay(owner);
-        if (event.item == gathering_start_item) {
+        if (item == gathering_start_item && is_network_game_server()) {
             set_dialog_item_enabled(owner, gathering_start_item, false);
             send_start_item();
+        } else if (item == remote_start_item && !is_network_game_server()) { // who still reads his results may go on reading
+            set_dialog_item_enabled(owner, gathering_start_item, true);
+            tell(owner, network_message_next_game);
+        } else {
+            goes_on = item == remote_start_item || item == gathering_start_item;
         }
-        show_postgame_view(owner, views, event.item);
-    } while (event.item != gathering_leave_item && event.item != remote_start_item);
+        show_postgame_view(owner, views, item);
+    }
     close_gathering_dialog(owner);
-    return event.item == remote_start_item;
+    return goes_on;
 }
 
 } // namespace vask

@@ -3,8 +3,8 @@
 
 namespace vask {
 
-// True: the host goes on to another game. After an end that was not synchronized there is no connection any
-// more, and only the results are left.
-bool run_postgame_dialog(bool is_synchronized);
+// True: the player goes on to the host's next game. After an end that was not synchronized there is no connection
+// any more, and only the results are left.
+bool run_postgame_dialog(bool is_synchronized, bool has_won_campaign);
 
 } // namespace vask

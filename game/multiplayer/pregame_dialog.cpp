@@ -128,7 +128,6 @@ bool take_changed_game(dialog *owner) // false: it can't be played here
 void handle_item(dialog *owner, uint16_t item)
 {
     const chosen_players who(owner);
-    network_transport &transport = *get_network_transport();
     switch (item) {
     case settings_item:
         if (run_game_settings_dialog(get_hosted_game_description(), pump_network_game))
@@ -140,10 +139,7 @@ void handle_item(dialog *owner, uint16_t item)
         list_control_deselect_all(owner, gathering_players_item);
         break;
     case kick_item: kick_network_player(static_cast<uint16_t>(who.selected->identifier)); break;
-    case admission_item:
-        set_transport_accepting(transport, !get_transport_accepting(transport));
-        report_game_to_lobby();
-        break;
+    case admission_item: toggle_game_closed(); break;
     case release_item: remove_player_from_team(who.selected->identifier); break;
     case lock_item: toggle_team_lock(); break;
     case ready_item: set_local_player_ready(!who.local->is_ready); break;
@@ -157,7 +153,10 @@ bool wait_for_start(dialog *owner)
     uint32_t last_hit = 0;
     for (bool is_starting = false;;) {
         const gathering_event event = run_gathering_dialog(owner);
-        if (event.item == gathering_leave_item || (event.game_has_changed && !take_changed_game(owner)))
+        if (event.connection_is_lost && event.item != gathering_leave_item)
+            show_network_alert(get_network_message(network_message_connection_lost));
+        if (event.connection_is_lost || event.item == gathering_leave_item ||
+            (event.game_has_changed && !take_changed_game(owner)))
             return false;
         if (event.item == remote_start_item)
             return true;
@@ -182,7 +181,7 @@ bool wait_for_start(dialog *owner)
 
 bool run_pregame_dialog(game_setup &setup, bool follows_game, tag next_map)
 {
-    set_transport_accepting(*get_network_transport(), true);
+    let_newcomers_in();
     ProtocolStartAdvertising(get_network_transport_choice());
     dialog *owner = open_pregame_dialog();
     update_buttons(owner, false);

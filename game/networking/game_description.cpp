@@ -20,6 +20,17 @@ void build_game_description(game_description &description, const char *name, con
     description = built;
 }
 
+void clear_unused_rules(new_game_parameters &parameters)
+{
+    if (!(parameters.options & option_campaign))
+        return;
+    parameters.net_game_type = net_game_type_single_player;
+    parameters.options &= ~option_unit_trading;
+    parameters.time_limit = NONE;
+    parameters.planning_time = 0;
+    parameters.team_limit = no_team_limit;
+}
+
 bool game_description_is_valid(const game_description &description)
 {
     const game_setup setup = {description.parameters};

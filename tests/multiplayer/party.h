@@ -28,6 +28,15 @@ struct party_test : testing::Test, network_party {
         return run_until([&] { return get_screen(machine) == wanted; }, limit);
     }
 
+    // From the results: the host gathers the next game, and the others follow when they like.
+    bool go_on()
+    {
+        bool is_done = press(host(), start_button);
+        for (game_machine &machine : machines)
+            is_done = is_done && (&machine == &host() || press(machine, start_button)) && wait_for(machine, before_game);
+        return is_done;
+    }
+
     void gather(int32_t count, void (*describe)(vask::game_description &game) = nullptr)
     {
         for (int32_t i = 0; i < count; ++i)

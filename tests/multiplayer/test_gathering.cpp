@@ -96,6 +96,15 @@ TEST_F(gathering, teams_are_joined_locked_left_and_dissolved_alike_on_all_machin
     EXPECT_EQ(get_text(machines[3], 1), "The connection to the host is lost.");
     EXPECT_TRUE(press(machines[3], 2) && wait_for(machines[3], elsewhere));
     EXPECT_EQ(machines[1].ask([] { return list_control_get_row_count(get_front_dialog(), 6); }), 3);
+
+    // He is ready before he hears that he has a team.
+    machines[2].ask([] { request_team_change(1); });
+    machines[1].stalls_until = UINT32_MAX;
+    run_for(300);
+    machines[1].ask([] { set_local_player_ready(true); });
+    machines[1].stalls_until = 0;
+    run_for(300);
+    EXPECT_EQ(get_players(host()), "0* 1>1* 2>1");
 }
 
 TEST_F(gathering, a_line_is_heard_once_by_whom_it_is_for_and_by_its_speaker)
@@ -145,11 +154,19 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     add_player();
     EXPECT_EQ(get_players(host()), "0* 1") << "two may play";
 
+    const game_description before = get_game();
     ASSERT_TRUE(press(host(), settings_button) && press(host(), 22) && press(host(), ok_button));
     EXPECT_EQ(get_game().parameters.map, first_map);
     EXPECT_EQ(get_game().parameters.net_game_type, net_game_type_single_player);
     EXPECT_EQ(get_game().parameters.time_limit, NONE);
     EXPECT_EQ(get_game().parameters.planning_time, 0);
+
+    // What such a game has no use for comes back with the next battle among players.
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), 22) && press(host(), ok_button));
+    EXPECT_EQ(get_game().parameters.net_game_type, before.parameters.net_game_type);
+    EXPECT_EQ(get_game().parameters.time_limit, before.parameters.time_limit);
+    EXPECT_EQ(get_game().parameters.planning_time, before.parameters.planning_time);
+    EXPECT_EQ(get_game().parameters.options, before.parameters.options);
 }
 
 TEST_F(gathering, a_host_who_turns_to_watching_gives_up_his_team_and_a_formed_team_leads_a_cooperative_game)
@@ -240,7 +257,7 @@ TEST_F(gathering, who_lacks_a_chosen_plugin_is_told_and_leaves_and_a_host_who_la
     host().ask([] { list_control_select_row(get_front_dialog(), 4, 0); });
     ASSERT_TRUE(press(host(), 8) && press(host(), ok_button) && press(host(), ok_button));
     machines[1].stalls_until = 0;
-    run_for(500);
+    ASSERT_TRUE(press(machines[1], start_button));
     const auto count_plugins = [&] {
         return host().ask([] { return get_network_game_description().parameters.plugin_count; });
     };

@@ -2,6 +2,8 @@
 
 #include "tests/multiplayer/party.h"
 
+#include "definitions/string_definitions.h"
+#include "interface/map_description.h"
 #include "interface/quit_dialog.h"
 #include "networking/transport/transport_members.h"
 #include "screens/post_game_table.h"
@@ -94,7 +96,7 @@ struct network_battles : party_test {
     {
         for (game_machine &machine : machines)
             ASSERT_TRUE(wait_for(machine, after_game, limit));
-        ASSERT_TRUE(press(host(), start_button) && wait_for(machines.back(), before_game));
+        ASSERT_TRUE(go_on());
     }
 
     // Past the transport, straight into the connection to the host.
@@ -251,7 +253,10 @@ TEST_F(network_battles, nobody_waits_for_who_leaves_at_the_start_in_the_battle_o
         EXPECT_EQ(take_chat(machines[number]), "");
     }
     press(host(), leave_button);
-    EXPECT_EQ(get_text(machines[1], 1), "The connection to the host is lost.");
+    EXPECT_EQ(get_screen(machines[1]), after_game);
+    EXPECT_NE(take_chat(machines[1]).find("nobody hears you"), std::string::npos);
+    EXPECT_FALSE(machines[1].ask([] { return press_button(start_button); }));
+    EXPECT_TRUE(press(machines[1], leave_button) && get_screen(machines[1]) == elsewhere);
 }
 
 TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_next_one_with_its_veterans)
@@ -264,14 +269,30 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     ASSERT_TRUE(press(host(), 1)); // Quit waits for the closing ticks
     ASSERT_TRUE(wait_for(host(), after_game, 12000) && wait_for(machines[1], after_game));
     machines[1].stalls_until = now + 2000;
-    ASSERT_TRUE(press(host(), start_button) && wait_for(machines[1], before_game));
+    ASSERT_TRUE(go_on());
     EXPECT_EQ(get_players(machines[1]), "0* 1");
 
+    add_player(); // he only looks in
+    EXPECT_EQ(get_players(host()), "0* 1 2");
+    machines.pop_back();
+    run_for(300);
     ASSERT_TRUE(start(300));
     expect_in_step({1}, 20000);
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
     EXPECT_EQ(get_setup(host()).first_team_offset, static_cast<uint16_t>(serial + 1));
     EXPECT_GT(count_serving_veterans(machines[1]), 20);
+}
+
+TEST_F(network_battles, a_host_who_hangs_costs_nobody_the_time_to_give_orders)
+{
+    gather(2, make_endless);
+    ASSERT_TRUE(start(INT32_MAX) && wait_for_tick(machines[1], 60));
+    const auto get_time = [&] { return machines[1].ask([] { return game_data->game_time; }); };
+    host().stalls_until = now + 10000;
+    run_for(10000);
+    const int32_t before = get_time();
+    run_for(2000);
+    EXPECT_NEAR(get_time() - before, 60, 15);
 }
 
 TEST_F(network_battles, who_quits_a_decided_game_waits_for_its_last_ticks_but_not_for_a_host_that_hangs)
@@ -369,7 +390,7 @@ TEST_F(network_battles, a_series_of_flag_rallies_is_summed_up_alike_on_both_mach
                 EXPECT_EQ(get_rows(machine, series_button), it.series);
             }
         }
-        ASSERT_TRUE(press(host(), start_button) && wait_for(machines[1], before_game));
+        ASSERT_TRUE(go_on());
     }
 }
 
@@ -461,9 +482,9 @@ TEST_F(network_battles, a_cooperative_game_is_one_team_against_two_computer_side
     EXPECT_EQ(take_chat(machines[2]).find("The battle is"), std::string::npos) << "the others play on";
 }
 
-TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_survivors)
+TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_survivors_of_whoever_leaves)
 {
-    gather(2, [](game_description &game) {
+    gather(3, [](game_description &game) {
         game.parameters.map = first_map;
         game.parameters.net_game_type = net_game_type_single_player;
         game.parameters.options = option_campaign;
@@ -481,8 +502,12 @@ TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_su
                 commander::begin(INT32_MAX);
             };
         });
+    EXPECT_STREQ(machines[1].ask([] { return std::string(get_map_description_text()); }).c_str(),
+        machines[1].ask([] { return std::string(get_string_from_list(get_mesh_header()->description_list, 1)); }).c_str());
     ASSERT_TRUE(wait_for(machines[1], after_game, 30000));
     EXPECT_EQ(take_chat(machines[1]), ":The battle is won.;");
+    EXPECT_TRUE(machines[1].ask([] { return level_is_reached("l2"_tag); }));
+    machines.pop_back();
     go_on_to_next_game(30000);
     const game_description next = machines[1].ask([] { return get_network_game_description(); });
     EXPECT_EQ(next.parameters.map, "l2"_tag);
@@ -533,6 +558,20 @@ TEST_F(network_battles, the_waiting_dialog_names_who_is_late_goes_when_he_comes_
     machines[2].stalls_until = 0;
     expect_in_step({2}, 4500);
     EXPECT_EQ(host().ask([] { return players[1].team; }), NONE);
+}
+
+TEST_F(network_battles, the_host_begins_without_who_never_answers)
+{
+    gather(3, make_endless);
+    for (game_machine &machine : machines)
+        machine.ask([] { commander::begin(100); });
+    ASSERT_TRUE(get_ready());
+    machines[2].stalls_until = UINT32_MAX;
+    ASSERT_TRUE(press(host(), start_button));
+    run_for(5000);
+    ASSERT_TRUE(press(host(), 2));
+    expect_in_step({1}, 6000);
+    EXPECT_EQ(host().ask([] { return players[2].team; }), NONE);
 }
 
 } // namespace

@@ -238,9 +238,7 @@ TEST_F(service_game, is_played_to_its_end_in_step_and_reported)
     EXPECT_GT(std::stoi(found[2]), 0) << results;
     EXPECT_GT(std::stoi(found[10]), std::stoi(found[8])) << results; // a unit is worth more than a point
 
-    ASSERT_TRUE(press(host(), start_button));
-    ASSERT_TRUE(wait_for(machines[1], before_game));
-    ASSERT_TRUE(start(200));
+    ASSERT_TRUE(go_on() && start(200));
     expect_in_step({1}, 12000);
 }
 
@@ -325,7 +323,7 @@ TEST_F(service_game, who_stalls_between_two_games_misses_nothing_of_the_next)
     run_for(300);
 
     machines[1].stalls_until = machines[2].stalls_until = 0;
-    run_for(1000);
+    ASSERT_TRUE(press(machines[1], start_button) && press(machines[2], start_button));
     for (game_machine &machine : machines) {
         EXPECT_EQ(get_screen(machine), before_game);
         EXPECT_EQ(get_players(machine), "0>2* 1 2>2");

@@ -692,6 +692,7 @@ TEST_F(lobby_test, two_players_play_a_game_report_it_and_come_back)
 
     // The next game goes on without Ann's lobby.
     press(ann, start_button);
+    press(bob, start_button);
     play([&] { server.find(1)->is_closing = true; });
     for (game_machine *it : {&bob, &ann})
         press(*it, leave_button);
