@@ -175,7 +175,12 @@ bool run_film_dialog(game_setup &setup)
 bool save_last_recording_as(const char *title, const char *name)
 {
     const std::string chosen = ask_for_tag_name(title, film_group, name ? name : get_offered_name(film_name).c_str());
-    return !chosen.empty() && copy_last_recording_to_replay(chosen.c_str());
+    if (chosen.empty())
+        return false;
+    const bool is_saved = copy_last_recording_to_replay(chosen.c_str());
+    if (!is_saved)
+        show_notice(fill_text("The film \"%s\" couldn't be saved. Is the disk full?", {chosen}).c_str());
+    return is_saved;
 }
 
 } // namespace vask

@@ -285,13 +285,6 @@ bool set_up_players(game_setup *setup)
     return true;
 }
 
-bool remember_reached_level(game_setup *setup)
-{
-    if (game_has_option(option_campaign))
-        mark_level_reached(setup->map);
-    return true;
-}
-
 constexpr map_start_step world_steps[] = {
     initialize_renderer_for_new_map,
     start_renderer_for_map,
@@ -352,7 +345,6 @@ constexpr map_start_step world_steps[] = {
     [] { return create_status_bar(game_data->type != game_type_demo); },
     [] { create_control_panel(!game_is_replay() && get_local_team_index() != NONE); },
     open_unit_trading_dialog,
-    remember_reached_level,
 };
 
 bool run_steps(std::span<const map_start_step> steps, game_setup *setup)
@@ -415,6 +407,18 @@ constexpr void (*map_end[])() = {
     expect_first_tick,
 };
 
+// The disk may be full: what is only to be remembered stops nothing.
+void remember_start(const game_setup *setup)
+{
+    end_loading_progress();
+    if (setup && game_has_option(option_campaign))
+        mark_level_reached(setup->map);
+    const bool has_disc = is_root_available(platform::file_root::disc);
+    if (setup && has_disc && key_is_down(key_space)) // its next start copies these tags from the disc
+        save_preload_data(setup->map);
+    clear_pending_error();
+}
+
 void run_all(std::span<void (*const)()> procedures)
 {
     for (void (*procedure)() : procedures)
@@ -428,16 +432,14 @@ void initialize_vask() { run_all(start_up); }
 bool initialize_vask_for_new_map(game_setup *setup)
 {
     bool is_started = run_steps(first_steps, setup) && (!setup || run_steps(world_steps, setup));
-    if (is_started)
-        end_loading_progress();
-    else
-        cancel_loading_progress();
-    const bool has_disc = is_root_available(platform::file_root::disc);
-    if (is_started && setup && has_disc && key_is_down(key_space)) // its next start copies these tags from the disc
-        save_preload_data(setup->map);
     is_started = !handle_error() && is_started;
-    if (!is_started && setup)
-        log_tag_file(find_tag("mesh"_tag, setup->map));
+    if (is_started) {
+        remember_start(setup);
+    } else {
+        cancel_loading_progress();
+        if (setup)
+            log_tag_file(find_tag("mesh"_tag, setup->map));
+    }
     return is_started;
 }
 

@@ -1,9 +1,8 @@
 #include "definitions/preferences.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/tag_store.h"
 
-#include <csignal>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 using namespace vask;
 
@@ -96,16 +95,10 @@ TEST_F(preferences, stay_as_they_were_when_the_disk_is_full)
     ASSERT_TRUE(save_preferences(settings));
     settings.get()->volume = 60;
 
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit no_room = {0, before.rlim_max};
-    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &no_room);
-    const bool is_saved = save_preferences(settings);
-    setrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, handler);
-
-    EXPECT_FALSE(is_saved);
+    {
+        const full_disk disk;
+        EXPECT_FALSE(save_preferences(settings));
+    }
     EXPECT_EQ(get_pending_error(), error_file_write);
     open_tag_files();
     EXPECT_EQ(load_preferences(settings)->volume, 50);

@@ -6,6 +6,7 @@
 #include "definitions/string_definitions.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/recording_format.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh_file.h"
@@ -14,7 +15,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <deque>
 #include <string>
+#include <utility>
 
 namespace vask {
 
@@ -33,11 +36,16 @@ enum recorder_state : uint16_t {
 // longer than that is damaged, and would run for years.
 constexpr uint32_t longest_gap = 180 * ticks_per_second;
 
+struct stored_block {
+    recording_block_header header;
+    uint8_t commands[maximum_block_size];
+};
+
 struct {
     recorder_state state = recorder_is_idle;
-    uint8_t block[maximum_block_size];
-    int32_t block_size = 0;
-    uint16_t block_commands = 0;
+    stored_block block{};                 // that is being filled
+    std::deque<stored_block> unwritten{}; // for which the disk has had no room
+    bool film_has_lost_its_end = false;
 
     // Tags are found by name: subgroups change when the store is opened anew.
     tag group = no_tag;
@@ -61,64 +69,60 @@ std::string get_last_recording_name()
     return name;
 }
 
-void empty_block()
-{
-    recorder.block_size = 0;
-    recorder.block_commands = 0;
-}
-
 void use_recording(recorder_state state, tag group, const char *name, uint32_t position)
 {
     recorder.state = state;
     recorder.group = group;
     copy_text(recorder.name, name);
     recorder.position = position;
-    empty_block();
+    recorder.block.header = {};
+    recorder.unwritten.clear();
 }
 
-bool write_initializers(tag_identifier &recording, const recording_header &header)
+bool write_block(tag_identifier &recording, const stored_block &block)
 {
-    std::vector<uint8_t> veterans(header.initializer_size);
-    int32_t size = 0;
-    get_monster_initializers_for_recording(veterans.data(), &size);
-    return veterans.empty() || tag_file_write(recording, header.initializer_offset, header.initializer_size, veterans.data()) ||
-        report_error(error_file_write, __FILE__, __LINE__, "Unable to write the monster_initializers");
-}
-
-bool write_block(tag_identifier &recording, uint32_t flags, const void *commands, int32_t size, uint16_t count)
-{
-    recording_block_header header{flags, static_cast<int16_t>(size), count};
+    const auto size = static_cast<uint32_t>(block.header.size);
+    recording_block_header header = block.header;
     byte_swap_block_header(header);
     if (!tag_file_write(recording, recorder.position, sizeof(header), &header))
         return report_error(error_file_write, __FILE__, __LINE__, "couldn't write block header to recording");
-    if (size && !tag_file_write(recording, recorder.position + sizeof(header), static_cast<uint32_t>(size), commands))
+    if (size && !tag_file_write(recording, recorder.position + sizeof(header), size, block.commands))
         return report_error(error_file_write, __FILE__, __LINE__, "couldn't write command data to recording");
-    recorder.position += static_cast<uint32_t>(sizeof(header) + size);
+    recorder.position += static_cast<uint32_t>(sizeof(header)) + size;
     return true;
 }
 
-// A recording with a block missing would be another battle: it ends before the one that can't be written.
+// With a block missing it would be another battle: what the disk has no room for waits, and goes before all else.
+bool write_waiting_blocks(tag_identifier &recording)
+{
+    while (!recorder.unwritten.empty() && write_block(recording, recorder.unwritten.front()))
+        recorder.unwritten.pop_front();
+    return recorder.unwritten.empty();
+}
+
 void flush_recording_block(bool is_final)
 {
-    if (!recorder.block_size && !is_final)
+    if (!recorder.block.header.size && !is_final)
         return;
+    const bool was_waiting = !recorder.unwritten.empty();
+    recorder.block.header.flags = is_final * recording_block_is_final;
+    recorder.unwritten.push_back(recorder.block);
+    recorder.block.header = {};
+
     tag_identifier recording = find_own_recording();
-    const bool is_written = write_block(
-        recording, is_final * recording_block_is_final, recorder.block, recorder.block_size, recorder.block_commands);
-    empty_block();
     recording_header header;
-    if (!is_written) {
+    if (recording == no_tag_identifier) {
         recorder.state = recorder_is_idle;
+        add_screen_message(false, "The film of this battle is gone. The battle can't be saved any more.");
+    } else if (!write_waiting_blocks(recording)) {
+        recorder.film_has_lost_its_end = is_final;
+        if (!was_waiting && !is_final)
+            add_screen_message(false, "The film of this battle can't be written. Is the disk full?");
     } else if (is_final && read_recording_header(recording, header)) {
         header.game_time = static_cast<uint32_t>(game_data->game_time);
         write_recording_header(recording, header);
     }
 }
-
-struct stored_block {
-    recording_block_header header;
-    uint8_t commands[maximum_block_size];
-};
 
 // The commands fill the block, in the order of time. That of the last one is kept.
 bool block_is_sound(const stored_block &block, uint32_t &last_time)
@@ -216,10 +220,21 @@ bool copy_saved_blocks(tag_identifier saved_game, uint32_t position)
         if (const block_fault fault = read_block(saved_game, position, last_time, block); fault != block_fault::none)
             return report_error(error_file_read, __FILE__, __LINE__, "couldn't read %s from last recording",
                 fault == block_fault::header ? "block header" : "commands");
-        if (block.header.size && !write_block(recording, 0, block.commands, block.header.size, block.header.command_count))
+        stored_block copy = block;
+        copy.header.flags = 0;
+        if (copy.header.size && !write_block(recording, copy))
             return false;
     }
     return true;
+}
+
+void append_block(std::vector<uint8_t> &data, const stored_block &block, uint32_t flags)
+{
+    recording_block_header header{flags, block.header.size, block.header.command_count};
+    byte_swap_block_header(header);
+    const auto *bytes = reinterpret_cast<const uint8_t *>(&header);
+    data.insert(data.end(), bytes, bytes + sizeof(header));
+    data.insert(data.end(), block.commands, block.commands + block.header.size);
 }
 
 // The saved game's commands open a new recording, which the player's next ones continue.
@@ -284,16 +299,21 @@ void start_recording_for_new_map(const game_setup &setup)
 {
     if (!game_is_to_be_recorded(setup))
         return;
-    tag_identifier recording = create_local_tag(film_group, get_last_recording_name().c_str(), recording_version);
-    if (recording == no_tag_identifier) {
-        report_error(error_file_create, __FILE__, __LINE__, "couldn't create new recording");
-        return;
-    }
     int32_t veterans_size = 0;
     get_monster_initializers_for_recording(nullptr, &veterans_size);
-    const recording_header header = build_recording_header(0, setup, 0, static_cast<uint32_t>(veterans_size), 0);
-    if (write_recording_header(recording, header) && write_initializers(recording, header))
-        use_recording(recorder_records, film_group, get_tag_name(recording), header.first_block_offset);
+    recording_header header = build_recording_header(0, setup, 0, static_cast<uint32_t>(veterans_size), 0);
+    const uint32_t first_block = header.first_block_offset;
+    byte_swap_recording_header(header);
+    std::vector<uint8_t> data(first_block);
+    std::memcpy(data.data(), &header, sizeof(header));
+    get_monster_initializers_for_recording(data.data() + sizeof(header), &veterans_size);
+
+    const tag_identifier recording =
+        write_whole_local_tag(film_group, get_last_recording_name().c_str(), recording_version, data);
+    if (recording == no_tag_identifier)
+        report_error(error_file_create, __FILE__, __LINE__, "couldn't create new recording");
+    else
+        use_recording(recorder_records, film_group, get_tag_name(recording), first_block);
 }
 
 void dispose_recording_for_map()
@@ -317,13 +337,14 @@ void record_command(const command_header &command)
 {
     if (recorder.state != recorder_records || command.type == command_empty || command.size > maximum_block_size)
         return;
-    if (recorder.block_size + command.size > maximum_block_size)
+    recording_block_header &block = recorder.block.header;
+    if (block.size + command.size > maximum_block_size)
         flush_recording_block(false);
-    uint8_t *place = recorder.block + recorder.block_size;
+    uint8_t *place = recorder.block.commands + block.size;
     std::memcpy(place, &command, static_cast<size_t>(command.size));
     byte_swap_command_header(reinterpret_cast<command_header *>(place));
-    recorder.block_size += command.size;
-    ++recorder.block_commands;
+    block.size += command.size;
+    ++block.command_count;
 }
 
 void read_recording_blocks(int16_t ticks)
@@ -396,6 +417,8 @@ void prepare_playback_setup(game_setup &setup)
 bool recorder_is_not_playing() { return recorder.state <= recorder_records || recorder.state == recorder_has_finished; }
 const char *get_recording_name() { return recorder.name; }
 
+bool take_news_of_lost_film_end() { return std::exchange(recorder.film_has_lost_its_end, false); }
+
 bool recorder_is_recording() { return recorder.state == recorder_records; }
 
 bool game_is_to_be_recorded(const game_setup &setup)
@@ -425,11 +448,9 @@ bool read_recording_so_far(recording_header &header, std::vector<uint8_t> &data)
         !read_tag_data(recording, header.initializer_offset, int64_t{recorder.position} - header.initializer_offset, data))
         return report_error(error_file_read, __FILE__, __LINE__, "Unable to read the current recording for the save");
 
-    recording_block_header last{recording_block_is_final, static_cast<int16_t>(recorder.block_size), recorder.block_commands};
-    byte_swap_block_header(last);
-    const auto *bytes = reinterpret_cast<const uint8_t *>(&last);
-    data.insert(data.end(), bytes, bytes + sizeof(last));
-    data.insert(data.end(), recorder.block, recorder.block + recorder.block_size);
+    for (const stored_block &block : recorder.unwritten)
+        append_block(data, block, 0);
+    append_block(data, recorder.block, recording_block_is_final);
     return true;
 }
 

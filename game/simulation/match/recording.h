@@ -21,6 +21,7 @@ void stop_recording();
 
 void record_command(const command_header &command); // as it is queued, before it is read
 void read_recording_blocks(int16_t ticks);
+bool take_news_of_lost_film_end(); // once: the disk was still full when the last battle ended
 bool film_is_over(); // the world has come to where it ends, and goes no further
 
 // A day. No battle lasts so long, and one that claims to would be restored for hours.

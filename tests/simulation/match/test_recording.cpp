@@ -1,4 +1,5 @@
 #include "tests/support/dialog_test.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/soldiers.h"
 
 #include "interface/screen_messages.h"
@@ -512,6 +513,64 @@ TEST_F(recording, a_long_film_that_was_never_closed_plays_to_its_last_whole_bloc
     expect_same(played, seen);
     EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
     leave_battle();
+}
+
+TEST_F(recording, a_disk_that_is_full_for_a_while_costs_neither_the_save_nor_the_film)
+{
+    start_fight();
+    story played, restored, seen;
+    const auto play_on = [&](int32_t until) {
+        for (int32_t time = game_data->game_time / 64 * 64 + 64; time <= until; time += 64) {
+            give_orders(time - 4 - game_data->game_time - game_data->reserve_ticks);
+            watch(played, time, false);
+        }
+    };
+    play_on(192);
+    {
+        const full_disk disk(4096);
+        play_on(448);
+        EXPECT_EQ(save("no room"), no_tag_identifier);
+        ASSERT_FALSE(get_message_history().empty());
+        EXPECT_NE(std::string(get_message_history().back().text).find("disk full"), std::string::npos);
+    }
+    EXPECT_NE(save("some room"), no_tag_identifier);
+    watch(played, 1152, false);
+    leave_battle();
+    ASSERT_TRUE(play(find_last_recording()));
+    watch(seen, 1152, false);
+    expect_same(played, seen);
+    leave_battle();
+    reload_game();
+    run_state_transitions();
+    watch(restored, 1152, false);
+    expect_same(played, restored);
+    leave_battle();
+}
+
+TEST_F(recording, a_full_disk_stops_no_film_and_the_last_one_stays_when_there_is_no_room_for_another)
+{
+    start_fight();
+    give_orders(150);
+    leave_battle();
+    const std::string film = read_tag(find_last_recording());
+    {
+        const full_disk disk;
+        EXPECT_TRUE(play(find_last_recording()));
+        leave_battle();
+        start_single_player_map(map, false);
+        run_passes(1);
+        EXPECT_EQ(game_data->state, game_state_main_menu);
+    }
+    open_tag_files();
+    EXPECT_EQ(read_tag(find_last_recording()), film);
+
+    start_fight();
+    const auto end_on_full_disk = [] {
+        const full_disk disk(3000);
+        give_orders(150);
+        leave_battle();
+    };
+    EXPECT_NE(what_the_player_is_told(end_on_full_disk).find("end of the battle's film"), std::string::npos);
 }
 
 TEST_F(recording, the_player_hears_when_no_film_can_be_written)
