@@ -53,4 +53,11 @@ tag_identifier tag_list_get_selected_tag(dialog *owner, uint16_t item)
     return row ? find_tag(row->group, row->subgroup) : no_tag_identifier;
 }
 
+void tag_list_select_tag(dialog *owner, uint16_t item, tag subgroup)
+{
+    for (int32_t row = 0; const auto *it = list_control_get_record<tag_row>(owner, item, row); ++row)
+        if (it->subgroup == subgroup)
+            return list_control_select_row(owner, item, row);
+}
+
 } // namespace vask

@@ -89,6 +89,7 @@ std::string ask_for_name(const char *title, tag group, const char *default_name,
     if (button)
         button_set_text(prompt, accept_item, button);
     tag_list_fill(prompt, tags_item, group, nullptr, nullptr, true);
+    list_control_deselect_all(prompt, tags_item); // a click on any of them is a choice
     list_control_set_double_click_item(prompt, tags_item, accept_item);
     set_dialog_focus(prompt, name_item);
 

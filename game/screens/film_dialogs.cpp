@@ -104,6 +104,7 @@ void handle_film_item(dialog *owner, uint16_t item)
 {
     if (item == film_delete_item)
         return delete_selected(owner, film_list_item, film_group);
+    const tag selected = get_tag_subgroup(tag_list_get_selected_tag(owner, film_list_item));
     if (item == film_keep_last_item)
         save_last_recording_as(button_get_text(owner, film_keep_last_item), nullptr);
     else if (item == film_rename_item)
@@ -111,6 +112,7 @@ void handle_film_item(dialog *owner, uint16_t item)
     else
         return;
     fill_list(owner, film_list_item, film_group);
+    tag_list_select_tag(owner, film_list_item, selected);
 }
 
 } // namespace
@@ -118,6 +120,7 @@ void handle_film_item(dialog *owner, uint16_t item)
 bool run_save_dialog(const game_snapshot &snapshot, char (&name)[32])
 {
     dialog *owner = open_list("sagd"_tag, "insg"_tag, save_list_item, saved_game_group);
+    list_control_deselect_all(owner, save_list_item); // a click on any of them is a choice
     snapshot_control_set_pixels(owner, save_picture_item, snapshot);
     edit_control_set_text(owner, save_name_item, name[0] ? name : get_offered_name(saved_game_name).c_str());
     edit_control_limit_length(owner, save_name_item, sizeof(name));

@@ -39,7 +39,10 @@ struct prompts : dialog_test {
             return event.message == control_wants_idle;
         if (keys.empty())
             return 0;
-        enqueue_input_sample(keys.front());
+        input_sample sample = keys.front();
+        sample.mouse_x = static_cast<int16_t>(sample.mouse_x + event.owner->bounds.left);
+        sample.mouse_y = static_cast<int16_t>(sample.mouse_y + event.owner->bounds.top);
+        enqueue_input_sample(sample);
         keys.pop_front();
         return 0;
     }
@@ -63,6 +66,16 @@ TEST_F(prompts, ask_before_a_tag_is_replaced)
     keys = {yes, no, key(key_right), key(key_x, 'x'), yes}; // refused, the name is still there to be changed
     EXPECT_STREQ(get_tag_name(save_tag_as_prompt("title", film_group, "my_film", 1)), "my_filmx");
     EXPECT_EQ(read_film("My_Film"), "old");
+}
+
+TEST_F(prompts, take_the_name_of_a_tag_that_is_clicked_twice_even_of_the_first)
+{
+    make_tag(film_group, "old_"_tag, "a", "old");
+    make_tag(film_group, "own_"_tag, "mine", "own");
+    constexpr int16_t x = 5, y = 74; // in the first row
+    keys = {mouse(x, y, pressed), mouse(x, y, released), mouse(x, y, pressed, {action_left_double_click}),
+        mouse(x, y, released), yes};
+    EXPECT_EQ(ask_for_tag_name("title", film_group, "mine"), "a");
 }
 
 TEST_F(prompts, give_a_tag_the_name_of_another_only_when_that_may_go)
