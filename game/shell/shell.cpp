@@ -225,6 +225,7 @@ void restore_saved_game()
             step_saved_game_progress();
     }
     set_sound_suspended(false);
+    pass_over_requested_track(); // the march that the battle began with
     end_saved_game_progress();
     if (!recorder_is_recording()) // played on, it would be another battle, or one that can't be saved
         return give_up_game(game_data->game_time < saved.game_time ? cannot_restore : cannot_record);

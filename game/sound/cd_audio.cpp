@@ -140,6 +140,12 @@ void play_cd_track(int16_t track, bool loops, bool fades_in, int16_t fade_ticks)
     disc.requested = {track, loops, fades_in, fade_ticks};
 }
 
+void pass_over_requested_track()
+{
+    if (disc.requested && !disc.requested->loops)
+        disc.requested.reset();
+}
+
 void stop_cd_audio(int16_t fade_ticks)
 {
     disc.requested.reset();

@@ -15,5 +15,6 @@ void update_cd_audio(int16_t ticks); // carries out what was asked for
 // A track that fades in waits for the end of another one that did; all others start at once.
 void play_cd_track(int16_t track, bool loops, bool fades_in, int16_t fade_ticks);
 void stop_cd_audio(int16_t fade_ticks);
+void pass_over_requested_track(); // its time is over, unless it loops
 
 } // namespace vask

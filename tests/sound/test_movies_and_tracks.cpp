@@ -184,7 +184,12 @@ TEST_F(tracks, fade_in_loop_and_stop)
     run_passes(10);
     EXPECT_NEAR(hear(6), 0, 0.01) << "it has ended";
 
+    play_cd_track(2, false, false, 0);
+    pass_over_requested_track();
+    EXPECT_NEAR(hear(6), 0, 0.01);
+
     play_cd_track(2, true, true, 60);
+    pass_over_requested_track();
     run_passes(28);
     EXPECT_NEAR(hear(2), 0.5, 0.05);
     run_passes(30);
