@@ -243,7 +243,8 @@ bool end_film()
 
 void gather_local_commands(int16_t ticks)
 {
-    while (command_header *command = dequeue_outgoing_command()) {
+    // While a dialog halts the world its orders wait, and only so many can.
+    while (command_header *command = incoming_queue_room() > 0 ? dequeue_outgoing_command() : nullptr) {
         command->time = game_data->command_time;
         command->player = static_cast<uint8_t>(get_local_player_index());
         if (!sniff_command(*command))

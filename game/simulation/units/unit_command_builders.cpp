@@ -2,6 +2,7 @@
 
 #include "simulation/match/commands.h"
 #include "simulation/match/game_data.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_command_codes.h"
 #include "simulation/units/unit_commands.h"
@@ -33,14 +34,14 @@ struct command_builder {
         append_command_array(writer, static_cast<uint16_t>(count), 2, identifiers, command_codes_2);
         return *this;
     }
-    void issue(int16_t issuer) // an order that finds no room in the queue is lost
+    void issue(int16_t issuer)
     {
         if (writer.is_too_long)
             return;
-        if (issuer == issued_by_player)
-            enqueue_outgoing_command(writer.command);
-        else
+        if (issuer != issued_by_player)
             execute_command(*writer.command, issuer);
+        else if (!enqueue_outgoing_command(writer.command))
+            add_screen_message(false, "Too many orders are waiting: this one is not taken.");
     }
 };
 
