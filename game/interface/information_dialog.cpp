@@ -42,6 +42,7 @@ struct page_list {
 
 struct {
     dialog *owner;
+    bool halts_game;
     page_list tabs[number_of_tabs];
 } information;
 
@@ -139,6 +140,7 @@ void open_tabbed_info_dialog(bool halts_game)
     load_pages();
     show_objectives();
     show_page();
+    information.halts_game = halts_game;
     if (halts_game)
         set_game_halted_by_dialog(true);
 }
@@ -148,7 +150,8 @@ void close_tabbed_info_dialog()
     if (!information.owner)
         return;
     remember_settings();
-    set_game_halted_by_dialog(false);
+    if (std::exchange(information.halts_game, false))
+        set_game_halted_by_dialog(false);
     dispose_dialog(information.owner);
     information.owner = nullptr;
 }

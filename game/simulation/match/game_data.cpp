@@ -23,6 +23,7 @@ game_data_record *game_data;
 namespace {
 
 bool playback_has_single_player_rules, playback_shows_network_game;
+int32_t halting_dialogs; // the world waits until each has closed
 
 constexpr int16_t new_game_parameter_codes[] = {_begin_bs_array, 1, _2byte, _2byte, _4byte, _4byte, _4byte, _2byte, _2byte,
     _2byte, _2byte, _4byte, _4byte, 8, _2byte, _2byte, _end_bs_array};
@@ -135,6 +136,7 @@ void set_game_from_parameters(const game_setup &setup)
         .sync_countdown = synchronization_period,
     };
     game_data->catch_up_limit = get_default_catch_up_limit();
+    halting_dialogs = 0;
     start_first_phase(setup);
 }
 
@@ -190,8 +192,10 @@ void count_real_time_tick()
 
 void set_game_halted_by_dialog(bool is_halted)
 {
-    if (!game_is_networked())
-        set_game_flag(game_is_halted_by_dialog, is_halted);
+    if (game_is_networked())
+        return;
+    halting_dialogs = std::max(halting_dialogs + (is_halted ? 1 : -1), 0);
+    set_game_flag(game_is_halted_by_dialog, halting_dialogs > 0);
 }
 
 void set_real_time_frozen(bool is_frozen)

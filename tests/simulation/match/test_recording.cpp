@@ -2,6 +2,7 @@
 #include "tests/support/full_disk.h"
 #include "tests/support/soldiers.h"
 
+#include "interface/quit_dialog.h"
 #include "interface/screen_messages.h"
 #include "screens/replay_report_dialog.h"
 #include "shell/saved_games.h"
@@ -172,6 +173,12 @@ TEST_F(recording, a_film_ends_where_its_battle_was_left)
         leave_battle();
         EXPECT_EQ(play_to_the_end(find_last_recording()), left);
         EXPECT_EQ(replay_report_dialog_is_open(), !is_campaign);
+        if (!is_campaign) { // who looks at another dialog meanwhile still wants to read it
+            open_quit_dialog();
+            close_quit_dialog();
+            run_passes(2);
+            EXPECT_EQ(game_data->state, game_state_playing);
+        }
         close_replay_report_dialog();
         run_passes(2);
         EXPECT_EQ(game_data->state, game_state_main_menu);
@@ -310,7 +317,12 @@ TEST_F(recording, many_orders_at_once_come_back_in_time)
     start_fight();
     run_to(50);
     set_game_halted_by_dialog(true);
-    give_orders(220); // all for the same tick
+    give_orders(200); // all for the same tick
+    const size_t told = get_message_history().size();
+    EXPECT_TRUE(told == 0 || !std::strstr(get_message_history().back().text, "not taken")) << get_message_history().back().text;
+    give_orders(100);
+    ASSERT_GT(get_message_history().size(), told);
+    EXPECT_NE(std::string(get_message_history().back().text).find("not taken"), std::string::npos);
     set_game_halted_by_dialog(false);
     give_orders(1100);
     ASSERT_FALSE(game_data->flags & game_is_out_of_sync);
