@@ -68,6 +68,7 @@ bool build_saved_game(const game_snapshot &snapshot, std::vector<uint8_t> &data)
     recording_header header =
         build_recording_header(recording_is_saved_game, recorded.setup, static_cast<uint32_t>(game_data->game_time),
             recorded.initializer_size, static_cast<uint32_t>(sizeof(view) + picture.pixels.size() * 2));
+    header.outcome = sum_up_outcome();
     byte_swap_recording_header(header);
     byte_swap_saved_game_header(view);
     byte_swap_snapshot_pixels(picture.pixels.data(), picture.width, picture.height);

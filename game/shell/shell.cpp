@@ -59,6 +59,10 @@ constexpr const char *cannot_record = "The battle can't begin: its film can't be
 constexpr const char *film_lost_its_end = "The end of the battle's film couldn't be written. Is the disk full?";
 constexpr const char *cannot_start_map = "The map or a plug-in is missing or damaged. vask_log.txt says more.";
 constexpr const char *cannot_take_part = "The game's map is missing or damaged on this machine. vask_log.txt says more.";
+constexpr const char *save_is_of_other_version =
+    "The saved game can't go on: it was saved with another version of the game, or with other game data. It stays as it is.";
+constexpr const char *film_is_of_other_version =
+    "The film can't be shown as the battle was: it was recorded with another version of the game, or with other game data.";
 constexpr const char *cannot_restore = "The saved game could not be restored. vask_log.txt says more.";
 constexpr const char *cannot_show_film = "The film's map or a plug-in is missing or damaged. vask_log.txt says more.";
 
@@ -227,6 +231,8 @@ void restore_saved_game()
     set_sound_suspended(false);
     pass_over_requested_track(); // the march that the battle began with
     end_saved_game_progress();
+    if (game_data->flags & game_is_out_of_sync)
+        return give_up_game(save_is_of_other_version);
     if (!recorder_is_recording()) // played on, it would be another battle, or one that can't be saved
         return give_up_game(game_data->game_time < saved.game_time ? cannot_restore : cannot_record);
 
@@ -286,6 +292,9 @@ void enter_game()
 // One of its dialogs may have opened since the game was told to end.
 void leave_game()
 {
+    stop_recording(); // while there is a world, whose outcome it holds
+    if (game_is_replay() && game_data->flags & game_is_out_of_sync && !shell.notice)
+        shell.notice = film_is_of_other_version;
     stop_cd_audio(cd_fade_ticks);
     close_replay_report_dialog();
     close_quit_dialog();

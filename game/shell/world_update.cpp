@@ -233,7 +233,7 @@ bool end_film()
 {
     if (!film_is_over() || game_data->flags & game_is_halted_by_dialog)
         return false;
-    if (game_data->flags & game_has_ended)
+    if (game_data->flags & (game_has_ended | game_is_out_of_sync))
         return true;
     set_scores_tied(false);
     end_game();

@@ -1,15 +1,19 @@
 #include "simulation/match/recording.h"
 
+#include "cseries/checksums.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/text.h"
+#include "cseries/world_math.h"
 #include "definitions/string_definitions.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/recording_format.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_initializers.h"
+#include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh_file.h"
+#include "simulation/world/objects.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 
@@ -53,6 +57,7 @@ struct {
     uint32_t position = 0; // of the next block
 
     uint32_t end_time = 0;
+    uint32_t outcome = 0; // 0: unknown
     uint32_t last_command_time = 0;
 } recorder;
 
@@ -120,6 +125,7 @@ void flush_recording_block(bool is_final)
             add_screen_message(false, "The film of this battle can't be written. Is the disk full?");
     } else if (is_final && read_recording_header(recording, header)) {
         header.game_time = static_cast<uint32_t>(game_data->game_time);
+        header.outcome = sum_up_outcome();
         write_recording_header(recording, header);
     }
 }
@@ -188,6 +194,7 @@ void play_next_block()
     if (!read_replay_block(find_own_recording(), recorder.position, recorder.last_command_time, block)) {
         // A film that was never closed ends here. A saved game is not played on.
         recorder.end_time = recorder.last_command_time;
+        recorder.outcome = 0;
         recorder.state = recorder.group == saved_game_group ? recorder_has_finished : recorder_read_all;
         return;
     }
@@ -361,12 +368,14 @@ void read_recording_blocks(int16_t ticks)
     const bool world_waits = game_data->game_time >= time_read;
     if (recorder.state == recorder_plays && (world_waits || incoming_queue_room() >= maximum_block_size))
         play_next_block();
-    if (recorder.state != recorder_read_all || static_cast<uint32_t>(game_data->game_time) < recorder.end_time)
-        return;
-    if (is_saved_game)
-        go_on_after_restore();
-    else
+    const bool is_at_end =
+        recorder.state == recorder_read_all && static_cast<uint32_t>(game_data->game_time) >= recorder.end_time;
+    if (is_at_end && recorder.outcome && recorder.outcome != sum_up_outcome())
+        mark_game_out_of_sync("the recording ended otherwise");
+    if (game_data->flags & game_is_out_of_sync || (is_at_end && !is_saved_game))
         recorder.state = recorder_has_finished;
+    else if (is_at_end)
+        go_on_after_restore();
 }
 
 bool film_is_over() { return recorder.state == recorder_has_finished && recorder.group == film_group; }
@@ -400,6 +409,7 @@ bool open_recording_for_playback(tag_identifier recording, game_setup &setup)
     prepare_playback_setup(setup);
     use_recording(recorder_is_opened, get_tag_group(recording), get_tag_name(recording), header.first_block_offset);
     recorder.end_time = header.game_time;
+    recorder.outcome = header.outcome;
     recorder.last_command_time = 0;
     return true;
 }
@@ -424,6 +434,19 @@ bool recorder_is_recording() { return recorder.state == recorder_records; }
 bool game_is_to_be_recorded(const game_setup &setup)
 {
     return setup.game_type == game_type_network || (setup.game_type == game_type_single_player && !is_for_training(setup.map));
+}
+
+// The world's whole checksum would also tell of a version that only keeps other records.
+uint32_t sum_up_outcome()
+{
+    const uint32_t seed = get_game_random_seed();
+    uint32_t sum = calculate_buffer_crc(sizeof(seed), 0, &seed);
+    for (int16_t index = 0; index < monsters.high_water_count; ++index)
+        if (const monster *it = monsters.get(index)) {
+            const world_point3d &place = objects[it->object].location;
+            sum = calculate_buffer_crc(sizeof(place), sum, &place);
+        }
+    return sum ? sum : 1;
 }
 
 tag_identifier find_last_recording() { return find_tag_by_name(film_group, get_last_recording_name().c_str()); }

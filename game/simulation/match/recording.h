@@ -22,7 +22,7 @@ void stop_recording();
 void record_command(const command_header &command); // as it is queued, before it is read
 void read_recording_blocks(int16_t ticks);
 bool take_news_of_lost_film_end(); // once: the disk was still full when the last battle ended
-bool film_is_over(); // the world has come to where it ends, and goes no further
+bool film_is_over();               // the world has come to where it ends, and goes no further
 
 // A day. No battle lasts so long, and one that claims to would be restored for hours.
 constexpr int32_t longest_saved_game = 24 * 60 * 60 * ticks_per_second;
@@ -39,6 +39,10 @@ bool recorder_is_recording();
 bool game_is_to_be_recorded(const game_setup &setup);
 
 const char *get_recording_name(); // of the tag in use
+
+// Other game data, or another version of the game, make another battle of a recording. Its end tells: where the units stand,
+// and the next random number. Never 0.
+uint32_t sum_up_outcome();
 
 tag_identifier find_last_recording();
 bool copy_last_recording_to_replay(const char *name); // a film of its own

@@ -33,7 +33,8 @@ struct recording_header {
     uint32_t initializer_offset, initializer_size;
     uint32_t command_offset, command_size;
     game_setup setup;
-    uint32_t unused[2];
+    uint32_t outcome; // of the battle at that time, see recording.h; 0: unknown
+    uint32_t unused;
 };
 static_assert(sizeof(recording_header) == 2600);
 

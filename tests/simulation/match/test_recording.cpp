@@ -471,6 +471,34 @@ TEST_F(recording, a_save_that_is_cut_while_it_is_restored_is_not_played_on)
     EXPECT_EQ(game_data->state, game_state_main_menu);
 }
 
+TEST_F(recording, a_battle_that_changed_data_make_another_is_not_played_on_and_nothing_is_overwritten)
+{
+    start_fight();
+    run_to(100);
+    ASSERT_NE(save("of old"), no_tag_identifier);
+    leave_battle();
+    const std::string saved = read_tag(find_tag_by_name(saved_game_group, "of old")), film = read_tag(find_last_recording());
+
+    army[0].cell_x += 1;
+    for (tag group : {"mesh"_tag, collection_group})
+        delete_tag_if_there(group, map);
+    make_map_tags(map, map_submeshes, fill_map);
+    const auto load = [] {
+        reload_game();
+        run_passes(2);
+    };
+    EXPECT_NE(what_the_player_is_told(load).find("another version"), std::string::npos);
+    EXPECT_EQ(game_data->state, game_state_main_menu);
+    const auto watch_film = [] {
+        play(find_last_recording());
+        run_passes(150);
+    };
+    EXPECT_NE(what_the_player_is_told(watch_film).find("another version"), std::string::npos);
+    EXPECT_EQ(game_data->state, game_state_main_menu);
+    EXPECT_EQ(read_tag(find_tag_by_name(saved_game_group, "of old")), saved);
+    EXPECT_EQ(read_tag(find_last_recording()), film);
+}
+
 TEST_F(recording, no_save_destroys_another)
 {
     start_fight();

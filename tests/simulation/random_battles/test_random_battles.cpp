@@ -148,6 +148,9 @@ void watch_film(const char *what)
     play_to(end, what, false);
     if (game_data->game_time < end)
         battle.fault = fill_text("%s ends at tick %d instead of %d", {what, game_data->game_time, end});
+    run_main_loop_pass(); // it holds its outcome against that of the battle
+    if (game_data->flags & game_is_out_of_sync)
+        battle.fault = fill_text("%s has another outcome", {what});
 }
 
 void play_battle()
