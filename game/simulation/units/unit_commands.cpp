@@ -239,6 +239,9 @@ void execute_movement_command(command_header &command, int16_t issuer)
     take_order(command, units, issuer, "movement");
     if (!units.count)
         return;
+    if (game_is_replay() && issuer == issued_by_player && payload.options & movement_takes_formation)
+        for (int16_t i = 0; i < units.count; ++i) // the player's choice, which a restored game has from here alone
+            monsters[units.values[i]].formation_type = payload.formation_type;
 
     if (comes_back) {
         waypoints.count = std::min<int16_t>(waypoints.count + 1, maximum_waypoints);

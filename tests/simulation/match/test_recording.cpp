@@ -207,6 +207,7 @@ TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
     give_order(1000);
     watch(restored, 1600, true);
     EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
+    EXPECT_EQ(monsters[0].formation_type, formation_box);
     expect_same(played, restored);
     leave_battle();
 
