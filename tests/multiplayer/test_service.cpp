@@ -229,12 +229,17 @@ TEST_F(service_game, is_played_to_its_end_in_step_and_reported)
             "mapname 'Beacon Hill' game_type 'Body Count' num_players '2' num_teams '2' time_limit '90' veteran_units '1' "
             "unit_trading '1'\n"
             "team_name '(Red|Blue)s' team_leader '\\1' num_players '1' end_position '0' " +
-            figures + "team_name '(Red|Blue)s' team_leader '\\6' num_players '1' end_position '1' " + figures +
-            "name '\\1' team_name '\\1s' end_position '0' units_killed '\\2' units_lost '\\3' points_inflicted '\\4' "
-            "points_lost '\\5' \n"
-            "name '\\6' team_name '\\6s' end_position '1' units_killed '\\7' units_lost '\\8' points_inflicted '\\9' "
-            "points_lost '\\10' \n")))
+            figures + "team_name '(Red|Blue)s' team_leader '\\6' num_players '1' end_position '1' " + figures + "(name [^]*)")))
         << results;
+    for (const int32_t team : {0, 1}) { // the players stand in an order of their own
+        const auto get = [&](int32_t group) { return found[static_cast<size_t>(1 + 5 * team + group)].str(); };
+        EXPECT_NE(
+            found[11].str().find(fill_text("name '%s' team_name '%ss' end_position '%d' units_killed '%s' units_lost '%s' "
+                                           "points_inflicted '%s' points_lost '%s' \n",
+                {get(0), get(0), team, get(1), get(2), get(3), get(4)})),
+            std::string::npos)
+            << results;
+    }
     EXPECT_GT(std::stoi(found[2]), 0) << results;
     EXPECT_GT(std::stoi(found[10]), std::stoi(found[8])) << results; // a unit is worth more than a point
 
