@@ -286,10 +286,10 @@ void retaliate(const hit &it)
     uint16_t priority = target_calls_for_help;
     bool keeps_away = definition.monster_class >= class_suicide;
     if (!(it.damage.flags & damage_is_from_missile)) {
-        // Who is held up on his way to the one he was sent against strikes back all the same.
+        // Who is held up on his way to what he was told to attack strikes back all the same.
         const bool gets_on = victim.action == action_moving && victim.status_flags & monster_moved && !victim.counter;
         const bool is_held_up =
-            victim.flags & monster_attacks_target && victim.status_flags & monster_could_not_attack && !gets_on;
+            victim.flags & monster_has_attack_order && victim.status_flags & monster_could_not_attack && !gets_on;
         priority |= target_prefers_facing | (is_held_up ? target_overrides_orders : 0);
     } else {
         const int32_t distance =

@@ -109,7 +109,7 @@ bool set_monster_target(int16_t index, int16_t candidate_index, uint16_t priorit
     it.target = candidate_index;
     it.flags &= ~(monster_keeps_going | monster_target_is_close | monster_found_no_solution | monster_keeps_away |
         monster_backs_away | monster_stands_ground | monster_special_ability_requested | monster_idles_after_attack |
-        monster_is_locked_on_target);
+        monster_is_locked_on_target | monster_attacks_location);
     it.flags |= monster_has_attack_order | monster_attacks_target | monster_plans_movement | monster_target_changed |
         (keeps_away ? monster_keeps_away : static_cast<monster_flags>(0));
     if (!was_engaged && priority & target_calls_for_help && !keeps_away)
