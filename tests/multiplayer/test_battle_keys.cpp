@@ -15,6 +15,7 @@
 #include "platform/input.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/game_preferences.h"
+#include "simulation/presentation.h"
 
 using namespace vask;
 
@@ -192,8 +193,16 @@ TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_resul
         });
         run_for(40);
     };
-    client.ask([] { set_drawing_enabled(true); });
+    const int16_t unit = client.ask([] {
+        set_drawing_enabled(true);
+        int16_t own = 0;
+        while (!monsters.get(own) || monsters[own].player != get_local_player_index())
+            ++own;
+        select_alone(own);
+        return own;
+    });
     type(action_chat);
+    client.ask([=] { remove_monster_from_selection(unit); }); // he falls while the player types
     type(NONE, key_a, 'a');
     type(NONE, key_enter);
     type(action_alliance_mode);
