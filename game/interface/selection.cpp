@@ -64,6 +64,7 @@ struct {
     bool has_modifier; // the press had the option key or the right button
     uint16_t resting;  // samples
     input_sample press, previous;
+    input_sample typed; // the keys of a typed line that are still down: they are no orders
     pressed_place place;
     int16_t pending_unit; // under the press; selected on release unless a drag follows
     selection_list before_box;
@@ -435,7 +436,7 @@ void handle_keys(const input_sample &sample)
     if (test_action_flag(sample, action_number_key_pressed) || get_command_mode() == group_mode)
         return handle_number_keys(sample);
     const key_command *command = std::find_if(std::begin(key_commands), std::end(key_commands),
-        [&](const key_command &it) { return test_action_flag(sample, it.flag); });
+        [&](const key_command &it) { return test_action_flag(sample, it.flag) && !test_action_flag(input.typed, it.flag); });
     if (command != std::end(key_commands))
         command->run(sample);
 }
@@ -547,7 +548,11 @@ void process_selection_input(const input_sample &sample)
     update_order_feedback_before_input();
     drop_unseen_foreign_unit();
     update_hover(sample);
-    if (!text_entry_handle_input(sample)) {
+    for (size_t word = 0; word < std::size(sample.flags); ++word)
+        input.typed.flags[word] &= sample.flags[word];
+    if (text_entry_handle_input(sample)) {
+        input.typed = sample;
+    } else {
         handle_camera_keys(sample);
         handle_mouse_and_keys(sample);
     }

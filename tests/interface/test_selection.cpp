@@ -379,6 +379,22 @@ TEST_F(selection, a_line_that_is_typed_has_every_key_until_escape)
     EXPECT_FALSE(text_entry_is_open());
     EXPECT_FALSE(quit_dialog_is_open());
     EXPECT_EQ(get_command_mode(), no_command_mode);
+
+    click_at(body(1));
+    press_key(action_rename_mode);
+    keep_commands();
+    hold(action_order_taunt); // its key types the last letter, and is let go after Enter
+    sample();
+    input_sample enter = {.mouse_x = mouse.x, .mouse_y = mouse.y, .typed_character = NONE, .typed_key = key_enter};
+    set_action_flag(enter, action_order_taunt);
+    enqueue_input_sample(enter);
+    wait(2);
+    release(action_order_taunt);
+    sample();
+    EXPECT_FALSE(text_entry_is_open());
+    EXPECT_FALSE(dequeue_outgoing_command());
+    press_key(action_order_taunt);
+    EXPECT_TRUE(dequeue_outgoing_command());
 }
 
 TEST_F(selection, a_click_beside_the_view_is_no_order)
