@@ -1,6 +1,7 @@
 // Whom a unit fights.
 
 #include "simulation/combat/attacks.h"
+#include "simulation/effects/fire.h"
 #include "simulation/match/alliances.h"
 #include "simulation/units/cell_squares.h"
 #include "simulation/units/monsters.h"
@@ -96,7 +97,7 @@ bool set_monster_target(int16_t index, int16_t candidate_index, uint16_t priorit
     monster &it = monsters[index];
     const monster &candidate = monsters[candidate_index];
     if (it.status_flags & monster_is_confused || monsters_are_allied(it, candidate) ||
-        (it.flags & monster_has_order && !(priority & target_overrides_orders)) ||
+        (it.flags & monster_has_order && !is_kept_by_fire(it) && !(priority & target_overrides_orders)) ||
         !prefers_candidate(index, candidate_index, priority))
         return targets(it, candidate_index);
     if (targets(it, candidate_index))

@@ -337,5 +337,6 @@ void extinguish_fire_cell(int16_t x, int16_t y)
 bool fire_at_cell(int16_t x, int16_t y) { return find_fire_cell(x, y) != NONE; }
 
 bool stops_before_fire(const monster &it) { return fire_bars_way(it) && !get_danger(get_position(it), world_one); }
+bool is_kept_by_fire(const monster &it) { return it.flags & monster_sidesteps || stops_before_fire(it); }
 
 } // namespace vask

@@ -28,6 +28,7 @@ void try_ignite_cell(int16_t owner_unit_type, int16_t owner, uint16_t owner_iden
 void extinguish_fire_cell(int16_t cell_x, int16_t cell_y);
 bool fire_at_cell(int16_t cell_x, int16_t cell_y); // burns now
 bool stops_before_fire(const monster &it);         // it fears the flames ahead, and is out of their reach
+bool is_kept_by_fire(const monster &it);           // from carrying out its order: it may fight meanwhile
 
 int16_t load_fire_ambient_sound(); // NONE: burning ground is silent
 

@@ -151,6 +151,21 @@ TEST_F(burning_battle, nobody_burns_to_death_who_can_get_away)
     EXPECT_EQ(monsters[patrols].waypoint_count, 2);
 }
 
+TEST_F(burning_battle, who_waits_for_a_fire_to_burn_out_defends_himself)
+{
+    start_battle({{swordsman, 0, 60, 60}, {swordsman, 1, 52, 60}}, 1, let_it_burn);
+    get_monster_definition(monsters[0].definition)->turning_speed = 2000;
+    const int16_t marcher = 0;
+    const world_point2d goal{84 * world_one, 60 * world_one};
+    issue_movement_command(issued_by_player, {}, 1, &marcher, 1, &goal);
+    run_to(10);
+    for (int16_t y = 40; y < 90; ++y)
+        try_ignite_cell(NONE, NONE, 0, 66, y);
+    while (game_data->game_time < 600 && !get_target(monsters[marcher]))
+        run_to(game_data->game_time + 5);
+    EXPECT_TRUE(get_target(monsters[marcher]));
+}
+
 TEST_F(burning_battle, burning_projectiles_go_out_only_where_it_rains)
 {
     projectile_definition torch = get_default_projectile_definition();
