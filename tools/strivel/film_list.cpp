@@ -59,7 +59,7 @@ void expand_archive(film_list &list, const film &archive)
         return;
     }
     std::printf("; adding contents to end of film list:\n");
-    if (archive.depth >= deepest_nesting || !extract_zip_archive(archive.path, folder)) {
+    if (archive.depth >= deepest_nesting || !extract_zip_archive(archive.path, folder, members)) {
         std::printf("  (error unzipping archive; skipping file)\n");
         return;
     }

@@ -10,6 +10,8 @@
 #include <cwchar>
 #include <cwctype>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <memory>
 
 namespace strivel {
@@ -76,21 +78,45 @@ bool make_folders(files::path folder, const files::path &below)
     return true;
 }
 
-bool extract_file(archive *reader, const std::string &path)
+bool has_content_of(const std::string &path, const std::string &other_path)
 {
-    std::printf("  inflating: %s\n", get_printable_name(path).c_str());
-    if (!platform::may_replace_system_file(path))
+    const auto info = platform::get_system_file_info(path), other_info = platform::get_system_file_info(other_path);
+    if (!info || !other_info || info->size != other_info->size)
         return false;
-    platform::unfinished_file file = platform::unfinished_file::create_beside(path);
+    std::ifstream file(path, std::ios::binary), other(other_path, std::ios::binary);
+    using bytes = std::istreambuf_iterator<char>;
+    return std::equal(bytes(file), bytes(), bytes(other), bytes());
+}
+
+bool write_member(archive *reader, platform::unfinished_file &file)
+{
     char buffer[1 << 16];
     for (;;) {
         const la_ssize_t count = archive_read_data(reader, buffer, sizeof(buffer));
         if (count == 0)
-            return file.move_to(path);
+            return file.close();
         // A bad checksum is only a warning to the library.
         if (count < 0 || !file.write({buffer, static_cast<size_t>(count)}))
             return false;
     }
+}
+
+// A file that is there stays as it is: whoever offers an archive chooses the names in it.
+bool extract_file(archive *reader, const std::string &path, std::vector<std::string> &members)
+{
+    const std::string printable_path = get_printable_name(path);
+    std::printf("  inflating: %s\n", printable_path.c_str());
+    platform::unfinished_file file = platform::unfinished_file::create_beside(path);
+    if (!write_member(reader, file))
+        return false;
+    if (platform::rename_system_file(file.get_path(), path) || has_content_of(path, file.get_path()))
+        return true;
+    std::error_code error;
+    if (!files::exists(files::symlink_status(path, error)))
+        return false;
+    std::printf("  %s (another file has this name; skipping file)\n", printable_path.c_str());
+    std::erase(members, path);
+    return true;
 }
 
 } // namespace
@@ -122,7 +148,7 @@ bool list_zip_archive(
     });
 }
 
-bool extract_zip_archive(const std::string &path, const std::string &folder)
+bool extract_zip_archive(const std::string &path, const std::string &folder, std::vector<std::string> &members)
 {
     return visit_members(path, member_is_harmless) && visit_members(path, [&](archive *reader, archive_entry *member) {
         const files::path name = archive_entry_pathname(member);
@@ -130,7 +156,7 @@ bool extract_zip_archive(const std::string &path, const std::string &folder)
             return true;
         if (archive_entry_filetype(member) == AE_IFDIR)
             return make_folders(folder, name);
-        return make_folders(folder, name.parent_path()) && extract_file(reader, get_member_path(folder, member));
+        return make_folders(folder, name.parent_path()) && extract_file(reader, get_member_path(folder, member), members);
     });
 }
 

@@ -19,9 +19,8 @@ struct member_budget {
 bool list_zip_archive(
     const std::string &archive, const std::string &folder, std::vector<std::string> &members, member_budget &budget);
 
-// Tells each file on the console. A file of the same name is replaced, but only by a whole and sound one, and not when
-// it is write-protected.
-bool extract_zip_archive(const std::string &archive, const std::string &folder);
+// Tells each file on the console. Where another file has a member's name, that file stays, and the member leaves the list.
+bool extract_zip_archive(const std::string &archive, const std::string &folder, std::vector<std::string> &members);
 
 std::string get_printable_name(std::string_view name); // without what a terminal would obey
 

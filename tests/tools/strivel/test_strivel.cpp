@@ -37,7 +37,7 @@ struct strivel_program : testing::Test {
 TEST_F(strivel_program, unpacks_a_wrapped_archive_with_all_that_is_in_it)
 {
     run("mkdir more && cp wrapped more/one && mv wrapped two && zip -qm0 inner.zip two && "
-        "zip -qrm all.zip more inner.zip && macstream -d all.zip >FILMS.ZIP && rm all.zip && echo old >two");
+        "zip -qrm all.zip more inner.zip && macstream -d all.zip >FILMS.ZIP && rm all.zip");
     EXPECT_EQ(unwrap("FILMS.ZIP bare gone"),
         "Version 2.1b2\n"
         "Processing files:\n"
@@ -98,6 +98,23 @@ TEST_F(strivel_program, leaves_what_it_cannot_strip_and_the_users_own_files_alon
     EXPECT_EQ(run_in(folder, "cksum *"), before);
 }
 
+TEST_F(strivel_program, replaces_no_file_that_has_a_members_name)
+{
+    run("cp wrapped film && cp bare letter && cp bare link && zip -q all.zip film letter link && "
+        "echo mine >letter && ln -sf letter link");
+    EXPECT_EQ(unwrap("all.zip"),
+        "Version 2.1b2\nProcessing files:\n"
+        "  all.zip looks like a Zip archive; adding contents to end of film list:\n"
+        "  inflating: ./film\n"
+        "  inflating: ./letter\n"
+        "  ./letter (another file has this name; skipping file)\n"
+        "  inflating: ./link\n"
+        "  ./link (another file has this name; skipping file)\n"
+        "  ./film\n...done!\n");
+    EXPECT_EQ(get_content(folder + "/letter"), "mine\n");
+    EXPECT_EQ(get_content(folder + "/film"), film);
+}
+
 TEST_F(strivel_program, lets_no_archive_do_harm_and_goes_on_with_the_next_file)
 {
     const std::string absolute = outside.path + "/x", long_name(absolute.size(), 'y');
@@ -110,7 +127,6 @@ TEST_F(strivel_program, lets_no_archive_do_harm_and_goes_on_with_the_next_file)
         {"mkdir up && cp bare up/x && zip -qm bad.zip up/x && rm -rf up && ln -s .. up"},
         {"zip -q0 bad.zip bare", film.substr(500, 8), "spoiled!"},
         {"zip -q -P secret bad.zip bare"},
-        {"zip -q bad.zip bare && chmod 444 bare"},
     };
     for (const auto &it : cases) {
         run("rm -f bad.zip && cp wrapped next && " + it.make);
