@@ -298,7 +298,7 @@ bool set_game_folder(const char *system_path)
         close(game_folder.descriptor);
     game_folder.descriptor = descriptor;
     game_folder.path = path.get();
-    return access(path.get(), W_OK) == 0;
+    return faccessat(AT_FDCWD, path.get(), W_OK, AT_EACCESS) == 0;
 }
 
 const std::string &get_game_folder()

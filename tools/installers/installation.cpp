@@ -24,9 +24,15 @@ std::string find_installation()
 {
     const std::string folder = get_noted_folder();
     std::error_code error;
-    // Choosing a game folder makes it when it is missing.
-    const bool is_there = folder.starts_with('/') && std::filesystem::is_directory(folder, error);
-    return is_there && platform::set_game_folder(folder.c_str()) ? folder : "";
+    return folder.starts_with('/') && std::filesystem::is_directory(folder, error) ? folder : "";
+}
+
+bool open_installation(const std::string &folder, installer_report &report)
+{
+    if (platform::set_game_folder(folder.c_str()))
+        return true;
+    report.status = "You have no right to change the installed Vask II:\n\t" + folder;
+    return false;
 }
 
 std::string with_slashes(std::string name)

@@ -20,8 +20,8 @@ struct installer {
 };
 extern const installer patcher, tools_patch_installer, patch_installer;
 
-// The folder of the setting installed_program becomes the game folder. Answers it with a slash at its end; "": none.
-std::string find_installation();
+std::string find_installation(); // the folder of the setting installed_program, with a slash at its end; "": none
+bool open_installation(const std::string &folder, installer_report &report); // it becomes the game folder
 
 // Names have backslashes, as in the game, and are found in the installation whatever their letter case.
 struct patch_file {

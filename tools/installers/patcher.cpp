@@ -37,7 +37,7 @@ bool init_patcher_dialog(installer_report &report)
         }
     report.status = has_all ? "Ready to install Vask II 1.3 patch to\n\t" + folder
                             : "Could not locate all files required for Vask II 1.3 patch!";
-    return has_all;
+    return has_all && (open_installation(folder, report) || fail(report, report.status));
 }
 
 bool ensure_folder(installer_report &report, const char *name)

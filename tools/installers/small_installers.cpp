@@ -58,7 +58,7 @@ template <small_patch get_patch()> bool check_install_sources(installer_report &
         }
     const std::string folder = find_installation();
     report.status = folder.empty() ? patch.not_installed : patch.ready + folder;
-    return !folder.empty();
+    return !folder.empty() && open_installation(folder, report);
 }
 
 template <small_patch get_patch()> bool copy_patched_files(installer_report &report)

@@ -144,6 +144,7 @@ TEST_F(installation, what_goes_wrong_is_told_and_leaves_a_whole_game)
     } cases[] = {
         {"patcher", "rm -r ../config", "Could not find Vask II installed on this machine!"},
         {"patcher", "mv ../game ../gone", "Could not find Vask II installed on this machine!"},
+        {"patcher", "chmod a-w ../game", "You have no right to change the installed Vask II:"},
         {"patcher", "rm plugins/*3", "Could not locate all files required for Vask II 1.3 patch!"},
         {"patcher", "touch ../game/plugins", "Failed to create directory " + game.string() + "/plugins!"},
         {"patcher", "mkdir -p '../game/plugins/Patch 1.3'", failed + "/plugins/Patch 1.3!"},
@@ -153,6 +154,7 @@ TEST_F(installation, what_goes_wrong_is_told_and_leaves_a_whole_game)
         {"tools_patch_installer", "touch brelloch", "Could not locate an essential file"},
         {"tools_patch_installer", "rm -r ../config", "Vask II does not appear to be installed on this machine."},
         {"tools_patch_installer", "mkdir ../game/tesk", "An error occured while copying files!"},
+        {"patch_installer", "chmod a-w ../game", "You have no right to change the installed Vask II:"},
         {"patch_installer", "rm Patch*", "Could not locate Vask II 1.2.1 patch!"},
         {"patch_installer", "mv ../game ../gone", "Vask II does not appear to be installed on this machine!"},
         {"patch_installer", "touch ../game/plugins", "Failed to copy the Vask II 1.2.1 patch!"},
