@@ -1,5 +1,6 @@
 #include "editor/puzzle/puzzle_window.h"
 
+#include "editor/prompts.h"
 #include "editor/puzzle/puzzle.h"
 #include "platform/clock.h"
 
@@ -171,6 +172,16 @@ void CPuzzleGameDlg::mousePressEvent(QMouseEvent *event)
     else if (game.state != state_playing)
         end_puzzle_game(game);
     end_board_drag();
+}
+
+void CPuzzleGameDlg::reject()
+{
+    if (game.state == state_hint_shown) {
+        close_hint(game, false);
+        end_board_drag();
+    } else if (game.state != state_playing || game.history.empty() ||
+        editor::ask_yes_or_no("Do you want to give up this puzzle?", windowTitle().toStdString()))
+        QDialog::reject();
 }
 
 void CPuzzleGameDlg::begin_board_drag(QPoint point, bool is_left)

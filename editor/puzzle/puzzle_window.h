@@ -23,7 +23,8 @@ public:
     explicit CPuzzleGameDlg(QWidget *parent);
 
     void start_game(int32_t number);
-    void pass_time(); // every 50 milliseconds
+    void pass_time();       // every 50 milliseconds
+    void reject() override; // Escape, and the button in the title bar
 
     puzzle_game game{};
     board_display display{};

@@ -1,3 +1,4 @@
+#include "editor/prompts.h"
 #include "editor/puzzle/puzzle_texts.h"
 #include "editor/puzzle/puzzle_window.h"
 #include "platform/clock.h"
@@ -127,6 +128,23 @@ TEST_F(puzzle_window, a_hint_blinks_costs_time_and_is_taken_with_the_left_button
     EXPECT_EQ(game.grid, start);
 
     EXPECT_TRUE(hint_explanation(reason_between_solves, {30, 27, 7, clue_between}).starts_with("sun, gate and two stand"));
+}
+
+TEST_F(puzzle_window, escape_closes_the_hint_and_asks_before_it_gives_up_what_was_done)
+{
+    drag(Qt::LeftButton, get_picture(0, 0, 2), get_cell_area(3, 0));
+    std::string asked;
+    for (const bool gives_up : {false, true}) {
+        vask::editor::set_prompt_answers({.to_message = [&](const std::string &text) { return asked = text, gives_up; }});
+        find<QPushButton>("Hint")->click();
+        QTest::keyClick(&window, Qt::Key_Escape);
+        EXPECT_EQ(std::exchange(asked, ""), "");
+        EXPECT_EQ(game.state, state_playing);
+        QTest::keyClick(&window, Qt::Key_Escape);
+        EXPECT_EQ(std::exchange(asked, ""), "Do you want to give up this puzzle?");
+        EXPECT_EQ(window.isVisible(), !gives_up);
+    }
+    vask::editor::set_prompt_answers({});
 }
 
 TEST_F(puzzle_window, the_menu_starts_games_shows_the_help_and_quits)
