@@ -54,7 +54,7 @@ bmp_fault decode_bmp_file(std::span<const uint8_t> file, bmp_picture &picture)
     picture.stated_color_count = read_number(file, color_count_offset, 4);
     if (read_number(file, compression_offset, 4) != 0)
         return bmp_fault::compressed;
-    if (picture.bits_per_pixel != 8 || read_number(file, planes_offset, 2) != 1)
+    if (picture.bits_per_pixel != 8)
         return bmp_fault::other_depth;
 
     const int64_t colors =
@@ -72,7 +72,7 @@ bmp_fault decode_bmp_file(std::span<const uint8_t> file, bmp_picture &picture)
         const uint8_t *row = &file[pixels + stride * (stated_height < 0 ? y : picture.height - 1 - y)];
         picture.pixels.insert(picture.pixels.end(), row, row + picture.width);
     }
-    return bmp_fault::none;
+    return read_number(file, planes_offset, 2) == 1 ? bmp_fault::none : bmp_fault::other_planes;
 }
 
 } // namespace vask

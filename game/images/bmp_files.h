@@ -14,7 +14,8 @@ enum class bmp_fault {
     no_bitmap, // it doesn't start with "BM"
     damaged,   // it is cut short, or its sizes make no sense
     compressed,
-    other_depth, // the sizes and the depth are known all the same
+    other_depth,  // the sizes and the depth are known all the same
+    other_planes, // the picture is whole
 };
 
 struct bmp_picture {

@@ -85,7 +85,8 @@ try {
     if (!platform::read_whole_system_file(path, content))
         return false;
     const bmp_fault fault = decode_bmp_file({reinterpret_cast<const uint8_t *>(content.data()), content.size()}, image);
-    return fault == bmp_fault::other_depth || (fault == bmp_fault::none && image.stated_color_count <= maximum_colors);
+    const bool is_whole = fault == bmp_fault::none || fault == bmp_fault::other_planes;
+    return fault == bmp_fault::other_depth || (is_whole && image.stated_color_count <= maximum_colors);
 } catch (const std::bad_alloc &) {
     return false;
 }

@@ -171,8 +171,9 @@ TEST_F(built_collection, what_does_not_suit_is_refused_and_nothing_is_written)
     EXPECT_NE(get_content(folder.path + "/elsewhere/real"), "old");
 
     const std::string bitmap = folder.path + "/picture.bmp", sound = get_content(paint(bitmap, 20, 20));
-    for (const char *forgetful_offset : {"\x36\0", "\0\0"}) { // it leaves out the palette, or everything
-        put_content(bitmap, std::string(sound).replace(10, 2, forgetful_offset, 2));
+    // The offset of the pixels leaves out the palette, or everything; there are no planes.
+    for (const auto &[place, careless] : {std::pair(10, "\x36\0"), {10, "\0\0"}, {26, "\0\0"}}) {
+        put_content(bitmap, std::string(sound).replace(place, 2, careless, 2));
         bmp_picture picture;
         EXPECT_TRUE(cyrel::read_bmp_file(picture, bitmap));
         EXPECT_EQ(picture.pixels, read_painted(20, 20).pixels);
