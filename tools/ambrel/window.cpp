@@ -1,7 +1,9 @@
 #include "tools/ambrel/window.h"
 
+#include "images/collection_format.h"
 #include "tag_files/tag_formats.h"
 #include "tools/ambrel/picture_collections.h"
+#include "tools/shared/tag_codes.h"
 #include "tools/shared/tool_windows.h"
 
 #include <QFileDialog>
@@ -56,8 +58,8 @@ builder_dialog::builder_dialog()
 
     connect(browse_button, &QPushButton::clicked, this, [this] { browse(); });
     connect(build_button, &QPushButton::clicked, this, [this] {
-        if (const char *failure = build())
-            show_message(this, QMessageBox::Warning, "Error", failure);
+        if (const std::string failure = build(); !failure.empty())
+            show_message(this, QMessageBox::Warning, "Error", QString::fromStdString(failure));
     });
     connect(quit, &QPushButton::clicked, this, &QDialog::reject);
 }
@@ -69,7 +71,7 @@ void builder_dialog::browse()
         path->setText(chosen);
 }
 
-const char *builder_dialog::build()
+std::string builder_dialog::build()
 try {
     if (name->text().isEmpty() || get_game_text(code).size() != tag_code_length)
         return "You must specify both a name and four character tag!";
@@ -77,11 +79,16 @@ try {
     const picture_type type = overhead->isChecked() ? overhead_picture : pregame_picture;
     if (const char *failure = build_picture_collection(builder, get_system_path(path->text()), type))
         return failure;
-    const QString chosen = QFileDialog::getSaveFileName(this, "Save As", make_collections_folder() + "/" + name->text());
-    if (chosen.isEmpty() ||
-        write_collection(builder, get_system_path(chosen), get_game_text(name), get_typed_tag(get_game_text(code))))
-        return nullptr;
-    return "Unable to open tag file for writing!";
+    const QString chosen =
+        QFileDialog::getSaveFileName(this, "Save As", make_tag_folder(vask::collection_group) + "/" + name->text());
+    if (chosen.isEmpty())
+        return "";
+    const std::string file = get_system_path(chosen), tag_code = get_game_text(code);
+    if (std::string conflict = find_tag_conflict(file, tag_code); !conflict.empty())
+        return conflict;
+    return write_collection(builder, file, get_game_text(name), get_typed_tag(tag_code))
+        ? ""
+        : "Unable to open tag file for writing!";
 } catch (const std::bad_alloc &) {
     return "Unable to allocate tag memory!";
 }

@@ -14,7 +14,7 @@ public:
 
 private:
     void browse();
-    const char *build(); // answers what went wrong, or null
+    std::string build(); // what went wrong; "": nothing
 
     QLineEdit *const path, *const name, *const code;
     QRadioButton *const overhead;

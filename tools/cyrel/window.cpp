@@ -3,6 +3,7 @@
 #include "tools/cyrel/collection_writers.h"
 #include "tools/cyrel/texture_colors.h"
 #include "tools/shared/collection_assembler.h"
+#include "tools/shared/tag_codes.h"
 #include "tools/shared/tool_windows.h"
 
 #include <QBoxLayout>
@@ -11,6 +12,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
+#include <algorithm>
 
 using namespace tools;
 using namespace vask;
@@ -127,14 +129,18 @@ void TForm1::browse(QLineEdit *path)
 
 void TForm1::create_collection(const page_description &page, const std::vector<QLineEdit *> &paths, const QLineEdit *code)
 {
-    const auto refuse = [this](const char *text) { show_message(this, QMessageBox::NoIcon, "Error", text); };
+    const auto refuse = [this](const QString &text) { show_message(this, QMessageBox::NoIcon, "Error", text); };
     if (get_game_text(code).size() != tag_code_length)
         return refuse(page.code_missing);
-    const QString offered = last_created.isEmpty() ? make_collections_folder() : last_created;
+    if (!std::ranges::all_of(get_game_text(code), is_tag_character))
+        return refuse("A tag has letters, digits, spaces and underscores only!");
+    const QString offered = last_created.isEmpty() ? make_tag_folder(collection_group) : last_created;
     const QString chosen = QFileDialog::getSaveFileName(this, "Create", offered, "Vask .256 tag (*)");
     if (chosen.isEmpty())
         return;
     last_created = chosen;
+    if (const std::string conflict = find_tag_conflict(get_system_path(chosen), get_game_text(code)); !conflict.empty())
+        return refuse(QString::fromStdString(conflict));
 
     std::vector<bmp_picture> images(paths.size());
     for (size_t index = 0; index < paths.size(); ++index)

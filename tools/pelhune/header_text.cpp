@@ -1,16 +1,12 @@
 #include "tools/pelhune/header_text.h"
 
+#include "tools/shared/tag_codes.h"
+
 namespace pelhune {
 
 namespace {
 
-constexpr std::string_view characters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_ ";
 constexpr std::string_view hex_digits = "0123456789ABCDEF";
-
-bool is_in_table(char character)
-{
-    return static_cast<unsigned char>(character) >= 128 || characters.find(character) != characters.npos;
-}
 
 struct field {
     size_t first_byte, size;
@@ -45,7 +41,7 @@ char HexToNumber(std::string_view pair) { return static_cast<char>(16 * HexDigit
 std::string HexPairToChar(std::string_view pair)
 {
     const char character = HexToNumber(pair);
-    return is_in_table(character) ? std::string(1, character) : "";
+    return tools::is_tag_character(character) ? std::string(1, character) : "";
 }
 
 std::string get_bytes(std::string_view digits)
@@ -73,7 +69,7 @@ std::string convert(const header_text &header, HeaderLayout target)
 
 } // namespace
 
-std::string CharToHexPair(char character) { return is_in_table(character) ? make_hex_pair(character) : ""; }
+std::string CharToHexPair(char character) { return tools::is_tag_character(character) ? make_hex_pair(character) : ""; }
 
 std::string TextToHex(std::string_view text)
 {

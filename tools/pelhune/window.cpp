@@ -1,5 +1,6 @@
 #include "tools/pelhune/window.h"
 
+#include "images/collection_format.h"
 #include "platform/system_files.h"
 #include "tools/shared/tool_windows.h"
 
@@ -62,7 +63,7 @@ void frmmain::tell(const char *text) { show_message(this, QMessageBox::Critical,
 
 void frmmain::mnuopen_Click()
 {
-    const QString offered = OpenedFile.empty() ? make_collections_folder() : show_system_path(OpenedFile);
+    const QString offered = OpenedFile.empty() ? make_tag_folder(vask::collection_group) : show_system_path(OpenedFile);
     const std::string path = get_system_path(QFileDialog::getOpenFileName(this, "Open File", offered, file_filter));
     if (path.empty())
         return;
@@ -76,10 +77,18 @@ void frmmain::mnuopen_Click()
         return tell("Invalid File");
     header = found;
     OpenedFile = path;
+    first_bytes = bytes;
     txttitle->setText(show_game_text(get_name(header)));
     txttagid->setText(show_game_text(get_tag_id(header)));
     (header.layout == older_layout ? optfirst : optsecond)->setChecked(true);
     centralWidget()->setEnabled(true);
+}
+
+// What another program has written since has a size of its own: the header in this window would cut it.
+bool frmmain::file_is_as_opened() const
+{
+    std::string bytes;
+    return platform::read_system_file(OpenedFile, 0, header_size, bytes) && bytes == first_bytes;
 }
 
 bool frmmain::can_save()
@@ -88,6 +97,8 @@ bool frmmain::can_save()
         tell("Open a file!");
     else if (get_game_text(txttagid).size() != tag_code_length)
         tell("The TAG ID String Must Be 4 Letters");
+    else if (!file_is_as_opened())
+        tell("The file has changed since it was opened. Open it again!");
     else
         return true;
     return false;
@@ -105,12 +116,20 @@ std::optional<std::string> frmmain::make_header()
     return join_header(header, name, tag_id, optfirst->isChecked() ? older_layout : current_layout);
 }
 
+void frmmain::save_to(const std::string &path, const std::string &bytes)
+{
+    if (!write_copy(OpenedFile, path, bytes))
+        tell(access_error);
+    else if (platform::is_same_system_file(path, OpenedFile))
+        first_bytes = bytes;
+}
+
 void frmmain::mnusave_Click()
 {
     if (!can_save())
         return;
-    if (const auto bytes = make_header(); bytes && !platform::overwrite_start_of_system_file(OpenedFile, *bytes))
-        tell(access_error);
+    if (const auto bytes = make_header())
+        save_to(OpenedFile, *bytes);
 }
 
 void frmmain::mnusaveas_Click()
@@ -120,8 +139,8 @@ void frmmain::mnusaveas_Click()
     const QString path = QFileDialog::getSaveFileName(this, "Save As", show_system_path(OpenedFile), file_filter);
     if (path.isEmpty())
         return;
-    if (const auto bytes = make_header(); bytes && !write_copy(OpenedFile, get_system_path(path), *bytes))
-        tell(access_error);
+    if (const auto bytes = make_header())
+        save_to(get_system_path(path), *bytes);
 }
 
 void frmmain::mnuabout_Click()

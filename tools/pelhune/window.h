@@ -21,13 +21,16 @@ private:
     void mnusaveas_Click();
     void mnuabout_Click();
     bool can_save();
+    bool file_is_as_opened() const;
     std::optional<std::string> make_header();
+    void save_to(const std::string &path, const std::string &bytes);
     void tell(const char *text);
 
     QLineEdit *const txttitle, *const txttagid;
     QRadioButton *const optfirst, *const optsecond;
     header_text header{};
-    std::string OpenedFile; // the one that the header is of
+    std::string OpenedFile;  // the one that the header is of
+    std::string first_bytes; // of that file, as this window read or wrote them
 };
 
 } // namespace pelhune

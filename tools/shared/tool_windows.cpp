@@ -2,6 +2,7 @@
 
 #include "cseries/unicode.h"
 #include "platform/files.h"
+#include "tag_files/tag_groups.h"
 
 #include <QFile>
 #include <QGuiApplication>
@@ -98,12 +99,14 @@ QLineEdit *new_line_edit(const char *name, int longest)
 std::string get_system_path(const QString &path) { return QFile::encodeName(path).toStdString(); }
 QString show_system_path(const std::string &path) { return QFile::decodeName(path.c_str()); }
 
-QString make_collections_folder()
+QString make_tag_folder(vask::tag group)
 {
-    constexpr const char *collections = "local\\collections";
-    for (const char *folder : {"local", collections})
-        platform::create_folder(folder);
-    return show_system_path(platform::get_system_path(collections));
+    const std::string folder = vask::get_group_folder_specification(group);
+    if (folder.empty())
+        return show_system_path(platform::get_game_folder());
+    for (const std::string &part : {folder.substr(0, folder.find('\\')), folder})
+        platform::create_folder(part.c_str());
+    return show_system_path(platform::get_system_path(folder.c_str()));
 }
 
 } // namespace tools

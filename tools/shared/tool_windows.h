@@ -1,6 +1,8 @@
 // What the small tools' windows have in common: their look, texts in the game's characters, and where files lie.
 #pragma once
 
+#include "cseries/codes.h"
+
 #include <QMessageBox>
 #include <QPixmap>
 #include <string>
@@ -24,6 +26,6 @@ QLineEdit *new_line_edit(const char *name, int longest = longest_line); // one f
 std::string get_system_path(const QString &path);
 QString show_system_path(const std::string &path);
 
-QString make_collections_folder(); // the game folder's, from which the game loads a map maker's pictures
+QString make_tag_folder(vask::tag group); // from which the game loads what a map maker has put there
 
 } // namespace tools

@@ -4,6 +4,7 @@
 #include "tools/shared/collection_assembler.h"
 
 #include <algorithm>
+#include <cstring>
 #include <new>
 
 using namespace vask;
@@ -44,6 +45,20 @@ void add_tag_entry(CZirnelDoc &document, const tag_header &entry)
         found->entries.push_back(entry);
 }
 
+bool have_same_entries(const CTagGroup &a, const CTagGroup &b)
+{
+    return a.entries.size() == b.entries.size() &&
+        std::memcmp(a.entries.data(), b.entries.data(), a.entries.size() * sizeof(tag_header)) == 0;
+}
+
+// One that was written anew has its tags elsewhere.
+bool file_is_as_opened(const CZirnelDoc &document)
+{
+    CZirnelDoc present;
+    return open_tag_archive(present, document.path).empty() &&
+        std::ranges::equal(present.groups, document.groups, have_same_entries);
+}
+
 } // namespace
 
 std::string open_tag_archive(CZirnelDoc &document, const std::string &path)
@@ -69,6 +84,8 @@ std::string extract_tag_to_file(const CZirnelDoc &document, const tag_header &en
 try {
     if (platform::is_same_system_file(path, document.path))
         return "A tag can't be extracted over the data file that it comes from.";
+    if (!file_is_as_opened(document))
+        return document.path + " has changed since it was opened. Open it again.";
     std::string data;
     if (entry.data_size < 0 || !platform::read_system_file(document.path, entry.data_offset, entry.data_size, data))
         return "The tag's data could not be read from " + document.path + ".";

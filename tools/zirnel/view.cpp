@@ -1,6 +1,5 @@
 #include "tools/zirnel/view.h"
 
-#include "platform/files.h"
 #include "tools/shared/tool_windows.h"
 #include "tools/zirnel/dialogs.h"
 
@@ -53,8 +52,8 @@ void CZirnelView::OnExtract()
     // A stranger's name must not choose the folder.
     std::string name(entry->name, sizeof(entry->name));
     vask::clean_tag_name(name.data());
-    const QString path = QFileDialog::getSaveFileName(
-        this, "Extract As", show_system_path(platform::get_game_folder()) + '/' + show_game_text(name));
+    const QString path =
+        QFileDialog::getSaveFileName(this, "Extract As", make_tag_folder(entry->group) + '/' + show_game_text(name));
     if (path.isEmpty())
         return;
     if (const std::string failure = extract_tag_to_file(document, *entry, get_system_path(path)); !failure.empty())

@@ -113,6 +113,34 @@ TEST_F(tool_window, cyrel_makes_a_texture_and_pelhune_makes_it_the_games)
     }
     chosen = folder.path + "/no folder/copy";
     EXPECT_EQ(run(headers, "Save As"), "File access Error");
+    put_content(made, get_content(made).replace(10, 1, "!"));
+    EXPECT_EQ(run(headers, "Save"), "The file has changed since it was opened. Open it again!");
+    EXPECT_EQ(get_content(made)[10], '!');
+}
+
+TEST_F(tool_window, no_two_pictures_get_one_tag)
+{
+    cyrel::TForm1 cyrel;
+    ambrel::builder_dialog ambrel;
+    QWidget &page = *cyrel.findChild<QWidget *>("Previews");
+    const std::string bitmap = paint(folder.path + "/preview.bmp", 377, 190),
+                      conflict = " has this tag already. Choose another one!";
+    for (QWidget *window : {&page, static_cast<QWidget *>(&ambrel)}) {
+        type(*window, "Tag:", "pic1");
+        type(*window, window == &page ? "Preview file:" : "Path:", bitmap);
+    }
+    type(ambrel, "Name:", "mine");
+    EXPECT_EQ(run(page, "Create"), "Preview written successfully");
+    EXPECT_EQ(run(page, "Create"), "Preview written successfully");
+    chosen = made + " too";
+    EXPECT_EQ(run(ambrel, "Build..."), "The picture \"prärie\"" + conflict);
+    type(ambrel, "Tag:", "pic2");
+    EXPECT_EQ(run(ambrel, "Build..."), "");
+    chosen = made;
+    type(page, "Tag:", "pic2");
+    EXPECT_EQ(run(page, "Create"), "The picture \"prärie too\"" + conflict);
+    type(page, "Tag:", "my-1");
+    EXPECT_EQ(run(page, "Create"), "A tag has letters, digits, spaces and underscores only!");
 }
 
 TEST_F(tool_window, cyrel_makes_each_pages_own_kind_of_the_bitmap_browsed_for)
@@ -205,7 +233,10 @@ TEST_F(tool_window, zirnel_sorts_the_groups_and_extracts_the_selected_tag)
     chosen = folder.path + "/extracted";
     EXPECT_EQ(run(window, "&Extract..."), "");
     EXPECT_EQ(offered, ".._up_x");
+    EXPECT_EQ(offered_folder, folder.path + "/local/ambient sounds");
     EXPECT_EQ(get_content(chosen).substr(64), "hums");
+    put_content(plugin, get_content(plugin).replace(file.find("../up/x"), 1, "-"));
+    EXPECT_EQ(run(window, "&Extract..."), plugin + " has changed since it was opened. Open it again.");
 
     zirnel::CMainFrame next_time;
     run(next_time, "Recent File");
