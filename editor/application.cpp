@@ -79,7 +79,7 @@ bool CQuillonApp::InitInstance()
         show_error("Vask II, Tesk, or Brelloch is already running. Please exit the other application and try again.");
         return false;
     }
-    initialize_error_manager("WinQuillon");
+    initialize_error_manager("WinQuillon", "tesk_log.txt"); // the game's may say why a map didn't start
     initialize_bitmap_text();
     initialize_tag_files();
     open_tag_files();

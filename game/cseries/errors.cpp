@@ -40,7 +40,6 @@ constexpr const char *error_names[number_of_error_kinds] = {
     "Warning",
 };
 
-constexpr char log_file_name[] = "vask_log.txt";
 constexpr size_t memory_reserve_size = 4 << 20;
 
 // Static, because modules report before the manager is initialized and while the program ends.
@@ -83,7 +82,7 @@ void report_lack_of_memory()
 
 } // namespace
 
-void initialize_error_manager(const char *application_name)
+void initialize_error_manager(const char *application_name, const char *log_file_name)
 {
     close_error_log();
     if (platform::create_or_empty_file(log_file_name) == platform::file_ok)

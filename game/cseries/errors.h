@@ -32,7 +32,10 @@ enum error_kind : int16_t {
     number_of_error_kinds,
 };
 
-void initialize_error_manager(const char *application_name); // from then on a failed new is a fatal report
+constexpr const char *game_log = "vask_log.txt";
+
+// Begins the log anew. From then on a failed new is a fatal report.
+void initialize_error_manager(const char *application_name, const char *log_file_name = game_log);
 void close_error_log();
 
 // Pass __FILE__ and __LINE__; the log names the module. A fatal kind ends the program and does not

@@ -113,7 +113,7 @@ void dispose_vask_at_exit() { save_game_preferences(); } // the screen's setting
 void act_on_errors() { handle_error(); }
 
 constexpr void (*start_up[])() = {
-    require_lock, // before the log is emptied: an editor that runs writes to the same one
+    require_lock, // before the log is emptied: another game that runs writes to it
     initialize_system_layer,
     initialize_definitions,
     [] { initialize_error_manager("Vask II"); },

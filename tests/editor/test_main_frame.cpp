@@ -173,10 +173,11 @@ TEST_F(main_frame, duplicates_replace_nothing_unasked)
     EXPECT_EQ(get_tag_user_data(find_tag_by_name(group, "new")), 7);
     run_and_name(duplicate_command, "zap", "zap (zap_)");
     EXPECT_EQ(read("zap"), bolt + " of zap");
-    {
-        const file_size_limit full_disk(100);
+    for (const uint64_t room : {100, 10}) {
+        const file_size_limit full_disk(room);
         for (const char *name : {"arc", "Bolt", "newer"})
             EXPECT_EQ(save_tag(group, name, 1, 0, std::vector<uint8_t>(200)), no_tag_identifier);
+        EXPECT_EQ(read("Bolt"), bolt);
     }
     open_tag_files();
     EXPECT_EQ(read("arc"), bolt + " of arc");
@@ -225,6 +226,10 @@ TEST_F(main_frame, names_lose_the_letters_that_the_game_lacks_only_with_consent)
 
 TEST_F(main_frame, tag_info_renames_unless_the_name_is_taken)
 {
+    select("Bolt");
+    in_next_dialog([](QWidget *dialog) { click(dialog, IDOK); });
+    run(tag_info_command);
+    EXPECT_EQ(get_tag_file_type(find_tag_by_name(group, "Bolt")), install_file) << "a look changes nothing";
     select("Zap");
     in_next_dialog([](QWidget *dialog) {
         EXPECT_EQ(get_dialog_item_text(dialog, 1000), "lightning (ligh)");
@@ -378,7 +383,7 @@ TEST_F(editor_test, a_second_copy_refuses_to_start_and_leaves_the_log_alone)
     close(lock);
     EXPECT_EQ(messages.size(), 1u);
     std::string log;
-    platform::read_whole_file("vask_log.txt", log);
+    platform::read_whole_file("tesk_log.txt", log);
     EXPECT_TRUE(log.ends_with("of the first copy"));
 }
 
