@@ -133,9 +133,12 @@ private:
             show_error("There is already a tag named \"" + get_shown_text(stored) + "\".");
             return false;
         }
-        const int chosen = destination->currentIndex();
-        const bool is_written = set_tag_name(identifier, stored.c_str()) &&
-            (chosen < 0 || set_tag_destination(identifier, static_cast<int16_t>(chosen)));
+        // What stays as it was writes nothing: an installed tag would get a local copy.
+        const int16_t chosen = static_cast<int16_t>(destination->currentIndex());
+        const bool keeps_name = stored == get_stored_name(get_tag_name(identifier)),
+                   keeps_destination = chosen < 0 || chosen == get_tag_destination(identifier);
+        const bool is_written = (keeps_name || set_tag_name(identifier, stored.c_str())) &&
+            (keeps_destination || set_tag_destination(identifier, chosen));
         flush_tag_files();
         if (!is_written)
             show_error("Error writing tag file!");

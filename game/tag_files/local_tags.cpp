@@ -219,7 +219,10 @@ tag_identifier add_local_tag(const tag_header &header)
     if (!create_local_tag_file(header))
         return no_tag_identifier;
     const tag_identifier identifier = add_tag_header(header);
-    return identifier != no_tag_identifier && write_local_tag_header(identifier) ? identifier : no_tag_identifier;
+    if (identifier == no_tag_identifier || write_local_tag_header(identifier))
+        return identifier;
+    delete_local_tag_file(identifier); // an empty one would hide the installed tag
+    return no_tag_identifier;
 }
 
 // The file is complete, or as it was. One that it replaces takes the letter case of the header's name.
