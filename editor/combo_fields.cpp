@@ -134,6 +134,8 @@ struct tag_combo : combo_control {
     {
         tags = list_tags();
         show_tags();
+        if (is_required && !is_on() && tags.size() > 1)
+            combo->setCurrentIndex(1); // the first that fits
     }
 
     // The tag may well exist, in a plug-in that the editor doesn't open.
@@ -144,7 +146,7 @@ struct tag_combo : combo_control {
             !ask_yes_or_no(label + "\nThis refers to the tag '" + get_shown_code(value) +
                     "', which is not there. Do you want to store \"No Tag\" in its place?",
                 "Missing Tag", prompt_icon::warning);
-        return true;
+        return keeps_value || is_on() || may_stay_empty(combo);
     }
     void store() override
     {

@@ -9,9 +9,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
-#include <QScrollArea>
 #include <QSlider>
-#include <QTabWidget>
 #include <bit>
 #include <cfloat>
 #include <cmath>
@@ -21,19 +19,6 @@ namespace vask::editor {
 namespace {
 
 constexpr char not_a_number[] = "Please enter a number. Its decimals follow a point, as in 1.5.";
-
-// Turns to the page that holds the widget, and scrolls there.
-void bring_into_view(QWidget *widget)
-{
-    for (QWidget *outer = widget; !outer->isWindow(); outer = outer->parentWidget()) {
-        if (auto *area = qobject_cast<QScrollArea *>(outer))
-            area->ensureWidgetVisible(widget);
-        if (auto *pages = qobject_cast<QTabWidget *>(outer))
-            for (int page = 0; page < pages->count(); ++page)
-                if (pages->widget(page)->isAncestorOf(widget))
-                    pages->setCurrentIndex(page);
-    }
-}
 
 // An edit that knows whether the user changed it.
 class tracked_edit {

@@ -1,5 +1,6 @@
 #include "editor/form.h"
 
+#include "editor/prompts.h"
 #include "editor/tag_dialog.h"
 #include "editor/widgets.h"
 
@@ -160,6 +161,17 @@ field::condition is_on(int id)
 
 void control::report_change() { dialog->run_rules(*this); }
 
+bool control::may_stay_empty(QWidget *widget) const
+{
+    if (!is_required || !is_required() || !widget->isEnabled() ||
+        ask_yes_or_no(label + "\nNo map that uses this tag starts without it. Do you want to store the tag all the same?",
+            "Missing Tag", prompt_icon::warning))
+        return true;
+    bring_into_view(widget);
+    widget->setFocus();
+    return false;
+}
+
 field::field(int control_id, std::string text, std::shared_ptr<control> its_control)
     : id(control_id), label(std::move(text)), behaviour(std::move(its_control))
 {
@@ -191,6 +203,17 @@ field field::shown_by(int other_id) &&
 field field::shown_when(std::function<bool()> holds) &&
 {
     showing.push_back([holds](CTagDialog &) { return holds(); });
+    return std::move(*this);
+}
+
+field field::required() &&
+{
+    return std::move(*this).required_when([] { return true; });
+}
+
+field field::required_when(std::function<bool()> holds) &&
+{
+    behaviour->is_required = std::move(holds);
     return std::move(*this);
 }
 

@@ -32,6 +32,11 @@ struct control {
 
     void report_change(); // by the user: the dialog's rules run
 
+    // While this holds, the game refuses the tag if the control shows nothing. The user may store it all the same, as he may
+    // not have made yet what belongs there.
+    std::function<bool()> is_required;
+    bool may_stay_empty(QWidget *widget) const;
+
     enum class shape {
         labelled,  // a line, its label in the column of labels
         own_label, // a line: check boxes and buttons
@@ -62,6 +67,8 @@ struct field {
     field enabled_when(std::function<bool()> holds) &&;
     field shown_by(int other_id) &&;
     field shown_when(std::function<bool()> holds) &&;
+    field required() &&; // a tag, or an element of a list
+    field required_when(std::function<bool()> holds) &&;
     field on_change(procedure run) &&; // by the user: never while loading, nor for the same entry again
     field on_load(procedure run) &&;   // once all fields are loaded
 

@@ -86,6 +86,7 @@ public:
         element_list::load();
     }
 
+    bool check() override { return count > 0 || may_stay_empty(list); }
     void store() override { it.count.set(count); }
 
 private:

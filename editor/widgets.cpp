@@ -10,7 +10,9 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QShortcut>
+#include <QTabWidget>
 
 namespace vask::editor {
 
@@ -79,6 +81,18 @@ QDialogButtonBox *new_dialog_buttons(QDialog *dialog)
     buttons->button(QDialogButtonBox::Cancel)->setObjectName(QString::number(IDCANCEL));
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     return buttons;
+}
+
+void bring_into_view(QWidget *widget)
+{
+    for (QWidget *outer = widget; !outer->isWindow(); outer = outer->parentWidget()) {
+        if (auto *area = qobject_cast<QScrollArea *>(outer))
+            area->ensureWidgetVisible(widget);
+        if (auto *pages = qobject_cast<QTabWidget *>(outer))
+            for (int page = 0; page < pages->count(); ++page)
+                if (pages->widget(page)->isAncestorOf(widget))
+                    pages->setCurrentIndex(page);
+    }
 }
 
 void ignore_wheel_without_focus(QWidget *widget)

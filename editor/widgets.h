@@ -37,6 +37,8 @@ void on_row_opened(QListWidget *list, std::function<void(int row)> open); // by 
 // OK (1) and Cancel (2). Cancel closes the dialog; what OK does is the caller's.
 QDialogButtonBox *new_dialog_buttons(QDialog *dialog);
 
+void bring_into_view(QWidget *widget); // turns to the page that holds it, and scrolls there
+
 // Scrolling through a long dialog must not change the values that pass under the pointer.
 void ignore_wheel_without_focus(QWidget *widget);
 

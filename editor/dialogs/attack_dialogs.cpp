@@ -82,7 +82,12 @@ form CArtifactDlg::describe(artifact_definition &it)
 {
     return {
         DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group,
-            tag_user_data_has_bits(collection_holds_monsters)),
+            tag_user_data_has_bits(collection_holds_monsters))
+            .required()
+            .on_change([&it] {
+                for (monster_attack_sequence &choice : it.attack.sequences)
+                    choice.sequence = NONE;
+            }),
         DDX_LinkedSequenceCombo(collection_item, 1021, "Inventory Sequence:", it.sequences[0]),
         DDX_CachedTagCombo(1008, "Monster Restriction Tag:", it.monster_restriction_tag, "mons"_tag),
         DDX_ComboIndexOffset(1009, "Specialization Restriction:", it.specialization, 1, {"None", "Bow", "Sword"}),
@@ -112,8 +117,9 @@ form CUnitDlg::describe(unit_definition &it)
         return monster_collection != no_tag && tag_user_data_equals(monster_collection)(reference);
     };
     return {
-        DDX_CachedTagCombo(monster_item, "Monster:", it.monster_tag, "mons"_tag).on_change(follow_monster),
+        DDX_CachedTagCombo(monster_item, "Monster:", it.monster_tag, "mons"_tag).required().on_change(follow_monster),
         DDX_TagCombo(reference_item, "Collection Reference:", it.collection_reference_tag, "core"_tag, shows_monster)
+            .required()
             .enabled_by(monster_item)
             .on_load([this, &it] {
                 if (it.monster_tag == no_tag) // one that is only missing may lie in a plug-in, and keeps its reference

@@ -45,16 +45,17 @@ form CCollectionReferenceDlg::describe(collection_reference_definition &it)
         show_preview();
     };
     const form colors = {
-        DDX_CachedTagCombo(collection_item, "Collection:", it.collection_tag, collection_group).on_load(load).on_change([this] {
-            load_collection();
-        }),
+        DDX_CachedTagCombo(collection_item, "Collection:", it.collection_tag, collection_group)
+            .required()
+            .on_load(load)
+            .on_change([this] { load_collection(); }),
         list_box(permutations_item, "Permutations:").enabled_by(collection_item).on_change([this] { show_hue_changes(); }),
         row({
                 button(add_item, "Add", [this] { add_permutation(); }).enabled_when([&it] {
                     return it.permutation_count < maximum_color_permutations;
                 }),
                 button(delete_item, "Delete", [this] { delete_permutation(); }).enabled_when([this] {
-                    return get_permutation() != NONE;
+                    return get_permutation() != NONE && definition.permutation_count > 1;
                 }),
             })
             .enabled_by(collection_item),
@@ -86,7 +87,10 @@ void CCollectionReferenceDlg::load_collection()
         collection = {};
     const int32_t last_bitmap = std::max(static_cast<int32_t>(collection.bitmaps.size()), 1);
     set_slider(window, bitmap_slider, 1, last_bitmap, get_control_value(window, bitmap_slider));
-    show_permutations(0);
+    if (is_on(collection_item) && definition.permutation_count == 0)
+        add_permutation(); // the game wants one
+    else
+        show_permutations(0);
 }
 
 void CCollectionReferenceDlg::add_permutation()

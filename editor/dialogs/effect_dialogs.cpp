@@ -7,7 +7,7 @@ namespace vask::editor {
 
 namespace {
 
-constexpr int startup_box = 1154, ending_box = 1159, duration_box = 1181;
+constexpr int startup_box = 1154, ending_box = 1159, duration_box = 1181, shockwave_box = 1322;
 
 field describe_scale_change(flag_box box, uint32_t &flags, int from_id, int to_id, scale_change &it)
 {
@@ -85,7 +85,7 @@ field describe_weather_state(const char *title, int first_id, particle_system_st
 form CLocalProjGroupDlg::describe(local_projectile_group_definition &it)
 {
     const form projectiles = {
-        DDX_CachedTagCombo(1039, "Collection:", it.collection_reference_tag, "core"_tag),
+        DDX_CachedTagCombo(1039, "Collection:", it.collection_reference_tag, "core"_tag).required(),
         DDX_CachedTagCombo(1027, "Physics:", it.physics_tag, "phys"_tag),
         group("Sequences",
             {
@@ -120,7 +120,7 @@ form CLocalProjGroupDlg::describe(local_projectile_group_definition &it)
 form CParticleSystemDlg::describe(particle_system_definition &it)
 {
     const form particles = {
-        DDX_CachedTagCombo(1029, "Collection Reference:", it.collection_reference_tag, "core"_tag),
+        DDX_CachedTagCombo(1029, "Collection Reference:", it.collection_reference_tag, "core"_tag).required(),
         DDX_LinkedCoreSequenceCombo(1029, 1021, "Sequence:", it.sequence),
         DDX_CachedTagCombo(1010, "Ambient Sound:", it.ambient_sound_tag, "amso"_tag),
         DDX_CachedTagCombo(1009, "Splash Local Projectile Group:", it.splash_tag, "lpgr"_tag),
@@ -156,7 +156,7 @@ form CParticleSystemDlg::describe(particle_system_definition &it)
 form CLightningDlg::describe(lightning_definition &it)
 {
     const form pictures_and_flags = {
-        DDX_CachedTagCombo(1029, "Collection Reference:", it.collection_reference_tag, "core"_tag),
+        DDX_CachedTagCombo(1029, "Collection Reference:", it.collection_reference_tag, "core"_tag).required(),
         group("Sequences",
             {
                 DDX_LinkedCoreSequenceCombo(1029, 1031, "Fork:", it.fork_sequence),
@@ -194,10 +194,11 @@ form CMeshEffectDlg::describe(mesh_effect_definition &it)
         DDX_WorldDistance(1152, "Epicenter Offset:", it.epicentre_offset),
         DDX_ComboIndexOffset(1153, "Camera Shaking Type:", it.camera_shake, 1, {"NONE", "Earthquake", "Explosion"}),
         DDX_FlagCheck(1154, "Is Inverted", it.flags, mesh_effect_is_inverted),
-        DDX_FlagCheck(1322, "Has Shockwave", it.flags, mesh_effect_has_shockwave),
+        DDX_FlagCheck(shockwave_box, "Has Shockwave", it.flags, mesh_effect_has_shockwave),
         group("Shockwave",
             {
-                DDX_CachedTagCombo(1029, "Collection Reference:", it.collection_reference_tag, "core"_tag),
+                DDX_CachedTagCombo(1029, "Collection Reference:", it.collection_reference_tag, "core"_tag)
+                    .required_when([this] { return is_on(shockwave_box); }),
                 DDX_LinkedCoreSequenceCombo(1029, 1021, "Sequence:", it.sequence),
                 DDX_Short(1149, "Number of Radial Points:", it.point_count),
                 DDX_WorldDistance(1142, "Thickness:", it.thickness),

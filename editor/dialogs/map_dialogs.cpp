@@ -11,8 +11,8 @@ namespace {
 form describe_map_references(mesh_header &it)
 {
     const form world = {
-        DDX_CachedTagCombo(1207, "Landscape:", it.landscape_collection_tag, collection_group),
-        DDX_CachedTagCombo(1008, "Media:", it.media_tag, "medi"_tag),
+        DDX_CachedTagCombo(1207, "Landscape:", it.landscape_collection_tag, collection_group).required(),
+        DDX_CachedTagCombo(1008, "Media:", it.media_tag, "medi"_tag).required(),
         DDX_CachedTagCombo(1009, "Mesh Lighting:", it.lighting_tag, "meli"_tag),
         DDX_CachedTagCombo(1026, "Connector:", it.connector_tag, "conn"_tag),
         DDX_CachedTagCombo(1234, "Particle System:", it.particle_system_tag, "part"_tag),
@@ -176,7 +176,7 @@ form CMeshDlg::describe(mesh_header &it)
 form CMediaDlg::describe(media_definition &it)
 {
     const form surface = {
-        DDX_CachedTagCombo(1029, "Collection Reference:", it.collection_reference_tag, "core"_tag),
+        DDX_CachedTagCombo(1029, "Collection Reference:", it.collection_reference_tag, "core"_tag).required(),
         DDX_CachedTagCombo(1030, "Surface Effect:", it.effect_tag, "lpgr"_tag),
         DDX_Fraction(1240, "Surface Effect Density:", it.effect_density),
         DDX_Short(1241, "Max. Effects Per Cell:", it.effects_per_cell),

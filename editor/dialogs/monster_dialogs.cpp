@@ -4,6 +4,8 @@
 #include "editor/list_editors.h"
 #include "images/collection_format.h"
 
+#include <algorithm>
+
 namespace vask::editor {
 
 namespace {
@@ -118,10 +120,18 @@ struct CTerrainParamsDlg : CItemDlg<monster_definition> {
 
 form describe_kind(monster_definition &it)
 {
+    const auto clear_sequences = [&it] { // those of one collection mean nothing in another
+        std::ranges::fill(it.sequences, NONE);
+        for (monster_attack &attack : it.attacks)
+            for (monster_attack_sequence &choice : attack.sequences)
+                choice.sequence = NONE;
+    };
     return {
         DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group,
-            tag_user_data_has_bits(collection_holds_monsters)),
-        DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag),
+            tag_user_data_has_bits(collection_holds_monsters))
+            .required()
+            .on_change(clear_sequences),
+        DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag).required(),
         DDX_ComboIndexOffset(1031, "Size:", it.size, 0, {"Small", "Man-sized", "Giant"}),
         DDX_ComboIndexOffset(1032, "Visibility:", it.visibility, 1, {"None", "Nearsighted", "Farsighted"}),
         DDX_ComboIndexOffset(

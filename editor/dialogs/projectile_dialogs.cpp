@@ -47,7 +47,7 @@ struct CProjectilePartDlg : CItemDlg<projectile_group_element> {
     form describe(projectile_group_element &it) override
     {
         return {
-            DDX_CachedTagCombo(1026, "Projectile:", it.projectile_tag, "proj"_tag),
+            DDX_CachedTagCombo(1026, "Projectile:", it.projectile_tag, "proj"_tag).required(),
             DDX_ShortRange(1024, 1025, "Count:", it.count.lower, it.count.delta),
             DDX_ShortFixedRange(1008, 1009, "Position:", it.position.lower, it.position.delta),
             DDX_Fraction(1010, "Appearing Fraction:", it.appearing_fraction),
@@ -62,8 +62,10 @@ form describe_looks(projectile_definition &it)
     return {
         DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group,
             tag_user_data_has_bits(collection_holds_projectiles)),
-        DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag),
-        DDX_CachedTagCombo(1041, "Lightning Tag:", it.lightning_tag, "ligh"_tag),
+        DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag).required(),
+        DDX_CachedTagCombo(1041, "Lightning Tag:", it.lightning_tag, "ligh"_tag).required_when([&it] {
+            return it.flags & projectile_is_lightning;
+        }),
         DDX_CachedTagCombo(1042, "Artifact Tag:", it.artifact_tag, "arti"_tag),
         DDX_CachedTagCombo(1009, "Local Proj. Group:", it.local_projectile_group_tag, "lpgr"_tag),
         DDX_ComboIndexOffset(1033, "Class:", it.projectile_class, 1,

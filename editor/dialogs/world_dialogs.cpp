@@ -40,7 +40,7 @@ struct CAnimationFrameDlg : CItemDlg<model_animation_frame> {
     form describe(model_animation_frame &it) override
     {
         return {
-            DDX_CachedTagCombo(1047, "Model:", it.model_tag, "mode"_tag),
+            DDX_CachedTagCombo(1047, "Model:", it.model_tag, "mode"_tag).required(),
             DDX_Short(1324, "Permutation Index:", it.permutation),
         };
     }
@@ -60,8 +60,9 @@ form CSceneryDlg::describe(scenery_definition &it)
     const form values = {
         DDX_TagCombo(reference_item, "Collection Reference:", it.collection_reference_tag, "core"_tag,
             core_collection_has_bits(collection_holds_scenery))
+            .required()
             .on_change(clear_sequences),
-        DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag),
+        DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag).required(),
         DDX_CachedTagCombo(1026, "Projectile:", it.projectile_tag, "proj"_tag),
         DDX_Short(1255, "Model Permutation Delta:", it.model_permutation_delta),
         group("Netgame",
@@ -127,7 +128,7 @@ form CObjectDlg::describe(object_definition &it)
 form CConnectorDlg::describe(connector_definition &it)
 {
     return {
-        DDX_CachedTagCombo(reference_item, "Collection Reference:", it.collection_reference_tag, "core"_tag),
+        DDX_CachedTagCombo(reference_item, "Collection Reference:", it.collection_reference_tag, "core"_tag).required(),
         group("Sequences",
             {
                 DDX_LinkedCoreSequenceCombo(reference_item, 1292, "Normal:", it.normal_sequence),
@@ -158,7 +159,8 @@ form CModelAnimationDlg::describe(model_animation_definition &it)
             }),
     };
     const field frames = DDX_ListEditor<CAnimationFrameDlg>(1044, it.frames, it.frame_count, &model_animation_frame::model_tag,
-        "mode"_tag, "Frame #", get_default_model_animation_frame());
+        "mode"_tag, "Frame #", get_default_model_animation_frame())
+                             .required();
     return {columns({{group("Frames", {frames})}, settings})};
 }
 

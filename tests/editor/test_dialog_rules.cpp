@@ -169,7 +169,7 @@ TEST_F(dialog_rules, another_kind_of_physics_starts_empty)
     EXPECT_EQ(save(), std::string(64, 0).replace(0, 4, {0, 1, 1, 1}).replace(8, 2, {1, 2}));
 }
 
-TEST_F(dialog_rules, a_unit_is_offered_the_references_of_its_monster)
+TEST_F(dialog_rules, a_unit_follows_its_monster_to_a_reference_that_fits)
 {
     make_tag("mons"_tag, "wolf"_tag, "wolf", get_default("mons"_tag).replace(4, 4, "fur "));
     make_tag("mons"_tag, "fish"_tag, "fish", get_default("mons"_tag).replace(4, 4, "fins"));
@@ -179,11 +179,26 @@ TEST_F(dialog_rules, a_unit_is_offered_the_references_of_its_monster)
     EXPECT_EQ(get_entries(window, 1029), (texts{"No Tag", "grey"}));
     choose(window, 1147, "fish");
     EXPECT_EQ(get_entries(window, 1029), (texts{"No Tag", "blue"}));
-    choose(window, 1029, "blue");
     EXPECT_EQ(save().substr(0, 8), "fishblue");
     choose(window, 1147, "No Tag");
     EXPECT_FALSE(dialog_item_is_enabled(window, 1029));
     EXPECT_EQ(save().substr(0, 8), std::string(8, -1));
+}
+
+TEST_F(dialog_rules, a_monster_loses_its_sequences_with_its_collection)
+{
+    for (const tag code : {"fur "_tag, "fins"_tag}) {
+        make_pictures(code);
+        tag_identifier pictures = find_tag(collection_group, code);
+        set_tag_user_data(pictures, collection_holds_monsters);
+    }
+    constexpr size_t sequences = 8, attack_sequences = 140 + 14;
+    const std::string animal = get_default("mons"_tag).replace(4, 4, "fur ").replace(sequences, 2, {0, 3});
+    QWidget *window = open("mons"_tag, std::string(animal).replace(attack_sequences, 2, {0, 3}));
+    EXPECT_EQ(save_and_read(sequences), 3);
+    choose(window, 1039, "fins");
+    EXPECT_EQ(save_and_read(sequences), NONE);
+    EXPECT_EQ(save_and_read(attack_sequences), NONE);
 }
 
 TEST_F(dialog_rules, scenery_loses_its_sequences_with_its_reference)
@@ -214,8 +229,7 @@ TEST_F(dialog_rules, a_reference_shows_its_permutations_and_keeps_them_whole)
     EXPECT_EQ(get_dialog_item_text(window, 1175), "100.0%");
     EXPECT_EQ(save_and_read(6), 300);
     move_slider(window, 1032, 0);
-    choose(window, 1039, "wood");
-    click(window, add_item);
+    choose(window, 1039, "wood"); // which gives it a first permutation
     EXPECT_EQ(get_dialog_item_text(window, 1035), "1/1");
     EXPECT_EQ(get_entries(window, 1037), texts{"cloak"});
     const QImage preview = find_dialog_item(window, 1033)->grab().toImage();
@@ -344,7 +358,9 @@ TEST_F(dialog_rules, characters_that_the_game_lacks_are_replaced_only_with_conse
     EXPECT_EQ(save(), "\xA7? ?\r??");
     EXPECT_EQ(std::exchange(messages, {}), (texts{question, question}));
 
-    type_text(open("mesh"_tag, std::string(1024, 0)), 1020, "€😀");
+    make_tag(collection_group, "sand"_tag, "sand", "");
+    make_tag("medi"_tag, "lake"_tag, "lake", "");
+    type_text(open("mesh"_tag, "sandlake" + std::string(1024, 0)), 1020, "€😀");
     answer = false;
     EXPECT_FALSE(dialog->OnOK());
     EXPECT_EQ(messages, texts{"Pregame:\n" + question});

@@ -1,12 +1,31 @@
 // What all dialogs have in common: each control has its bytes, and an OK without changes keeps them.
 
+#include "definitions/string_definitions.h"
 #include "editor/list_editors.h"
 #include "editor/tag_data.h"
 #include "editor/tag_group_editors.h"
+#include "images/collections.h"
+#include "render/observer.h"
+#include "simulation/combat/projectiles.h"
+#include "simulation/effects/lightning.h"
+#include "simulation/effects/local_projectiles.h"
+#include "simulation/effects/mesh_effects.h"
+#include "simulation/effects/particle_systems.h"
+#include "simulation/units/monsters.h"
+#include "simulation/world/collection_references.h"
+#include "simulation/world/connectors.h"
+#include "simulation/world/media.h"
+#include "simulation/world/model_animations.h"
+#include "simulation/world/models.h"
+#include "simulation/world/objects.h"
+#include "simulation/world/scenery.h"
+#include "simulation/world/wind.h"
+#include "sound/sound_definitions.h"
 #include "tag_files/tag_groups.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/starter_data.h"
 
+#include <QComboBox>
 #include <QPushButton>
 #include <set>
 
@@ -51,7 +70,7 @@ const std::string one = {0, 1};
 
 // clang-format off
 const dialog_case dialog_cases[] = {
-    {"mons"_tag, {}, 0, {{1039, 4, reference}, {1030, 132, reference}, {1031, 130, from_zero}, {1032, 496, from_none},
+    {"mons"_tag, {}, 0, {{1030, 132, reference}, {1031, 130, from_zero}, {1032, 496, from_none},
         {1033, 438, from_zero}, {1034, 440, from_zero}, {1009, 520, reference}, {1036, 396, reference}, {1037, 138, from_none},
         {1043, 404, reference}, {1044, 416, reference}, {1045, 420, reference}, {1046, 484, reference}, {1047, 488, reference},
         {1048, 516, reference}, {1049, 424, reference}, {1050, 428, reference}, {1051, 432, reference}, {1052, 524, reference},
@@ -132,11 +151,11 @@ const dialog_case dialog_cases[] = {
         {1055, 12, fixed8, 1056, 14}, {1057, 48, fixed8}, {1051, 1, bit(3)}}},
     {"obje"_tag, {1052}, 16, {{1062, 16, fixed8}}},
     {"conn"_tag, {}, 0, {{1292, 8, from_none}, {1293, 14, from_none}, {1028, 10, fixed8}, {1030, 12, units}}, {4, "only"}},
-    {"anim"_tag, {}, 0, {{1045, 6, integer}, {1046, 960, reference}, {1009, 964, reference}, {1043, 3, bit(3)}}},
+    {"anim"_tag, {}, 0, {{1045, 6, integer}, {1046, 960, reference}, {1009, 964, reference}, {1043, 3, bit(3)}}, {4, one}},
     {"anim"_tag, {-list_item}, 8, {{1047, 4, reference}, {1324, 10, integer}}, {4, one}},
     {"form"_tag, {}, 0, {{1295, 0, integer}, {1298, 6, units}, {1299, 8, integer}, {1302, 14, units}, {1303, 16, units},
         {1305, 20, fixed8}, {1307, 24, units}, {1309, 28, degrees}, {1311, 32, units}, {1314, 34, units}, {1312, 36, units}}},
-    {"core"_tag, {}, 0, {{1039, 0, reference}}},
+    {"core"_tag, {}, 0, {{1039, 0, reference}}, {4, one}},
     {"inte"_tag, {}, 0, {{1039, 0, reference}, {1021, 4, reference}, {1026, 24, reference}}},
     {"font"_tag, {}, 0, {{1290, 24, reference}, {1293, 36, reference}}, {12, std::string(12, 0)}},
 };
@@ -204,6 +223,48 @@ void expect_same_but_for_empty_references(std::string before, const std::string 
     EXPECT_TRUE(before == after);
 }
 
+void open_starter_game(const temporary_folder &folder)
+{
+    close_tag_files();
+    copy_starter_game(folder.path);
+    initialize_tag_files();
+    open_tag_files();
+}
+
+// As a map does it.
+bool game_loads_tag(tag group, tag code)
+{
+    initialize_definitions();
+    for (const auto initialize :
+        {initialize_shapes, initialize_collection_references, initialize_string_definitions, initialize_media,
+            initialize_models, initialize_objects, initialize_scenery, initialize_projectiles, initialize_monsters,
+            initialize_mesh_effects, initialize_particle_systems, initialize_wind, initialize_lightning, initialize_connectors,
+            initialize_local_projectiles, initialize_model_animations, initialize_observer, initialize_sound_definitions})
+        initialize();
+    for (int16_t index = 0; definition_group *it = get_definition_group(index); ++index)
+        initialize_definition_group(*it);
+    definition_group *loaded = find_definition_group(group);
+    const bool is_usable = !loaded || load_usable_definition(*loaded, code) != NONE;
+    for (int16_t index = 0; definition_group *it = get_definition_group(index); ++index)
+        dispose_definition_group(*it);
+    return is_usable;
+}
+
+// Chooses the first tag that is offered where OK asked for one, or adds a first row.
+void fill_in_what_is_missing(QWidget *dialog)
+{
+    if (auto *combo = qobject_cast<QComboBox *>(dialog->focusWidget())) {
+        ASSERT_GT(combo->count(), 1);
+        return combo->setCurrentIndex(1);
+    }
+    in_next_dialog([](QWidget *row) {
+        click(row, IDOK);
+        fill_in_what_is_missing(row);
+        click(row, IDOK);
+    });
+    click(dialog, add_item);
+}
+
 } // namespace
 
 using group_dialogs = editor_test;
@@ -239,14 +300,27 @@ TEST_F(group_dialogs, store_each_control_in_its_own_bytes)
     }
 }
 
+TEST_F(group_dialogs, ask_for_what_the_game_wants_of_a_new_tag)
+{
+    open_starter_game(folder);
+    answer = false; // no tag is stored without what it needs
+    for (const tag_group_editor &group : get_tag_group_editors()) {
+        if (!group.factory || !group.default_definition)
+            continue;
+        SCOPED_TRACE(get_shown_code(group.group));
+        make_tag(
+            group.group, "new "_tag, "new", to_text(get_tag_group_default(group.group)), get_tag_group_version(group.group));
+        const auto dialog = open_editor(group.group, "new "_tag);
+        for (int field = 0; field < 4 && !dialog->OnOK(); ++field)
+            fill_in_what_is_missing(dialog->window);
+        EXPECT_TRUE(game_loads_tag(group.group, "new "_tag));
+    }
+}
+
 TEST_F(group_dialogs, leave_new_tags_and_those_of_the_starter_game_as_they_are)
 {
-    close_tag_files();
-    copy_starter_game(folder.path);
-    initialize_tag_files();
-    open_tag_files();
+    open_starter_game(folder);
     ASSERT_FALSE(list_all_tags_of_group("mons"_tag).empty());
-    answer = false; // a reference to a tag that isn't there stays
     for (const tag_group_editor &group : get_tag_group_editors()) {
         if (!group.factory)
             continue;
@@ -259,12 +333,13 @@ TEST_F(group_dialogs, leave_new_tags_and_those_of_the_starter_game_as_they_are)
         for (const tag code : codes) {
             SCOPED_TRACE(get_shown_code(group.group) + " " + get_shown_code(code));
             const std::string before = read_tag(find_tag(group.group, code));
+            answer = code == "new "_tag; // it is stored unfinished; elsewhere a reference to a tag that isn't there stays
             const auto dialog = open_editor(group.group, code);
             accept_inner_dialogs(dialog->window);
             ASSERT_TRUE(dialog->OnOK());
             expect_same_but_for_empty_references(before, read_tag(find_tag(group.group, code)));
             for (const std::string &message : std::exchange(messages, {}))
-                EXPECT_TRUE(message.ends_with("in its place?")) << message;
+                EXPECT_TRUE(message.ends_with(answer ? "all the same?" : "in its place?")) << message;
         }
     }
 }

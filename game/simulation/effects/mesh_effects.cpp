@@ -26,7 +26,9 @@ void list_dependencies(const mesh_effect_definition &definition, dependency_repo
 
 bool postprocess_definition(int16_t, mesh_effect_definition &it)
 {
-    return load_pictures(it) && check_collection_sequence(it.collection, it.sequence);
+    it.collection_reference = it.collection = it.color_table = NONE;
+    return !(it.flags & mesh_effect_has_shockwave) ||
+        (load_pictures(it) && check_collection_sequence(it.collection, it.sequence));
 }
 
 const mesh_effect_definition &get_definition_of(const mesh_effect &it) { return *mesh_effect_definitions.get(it.definition); }
