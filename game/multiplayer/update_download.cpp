@@ -57,6 +57,7 @@ constexpr const char *has_too_many_plugins = "The update has more plug-ins than 
 constexpr const char *nothing_has_changed = " Nothing was changed.";
 constexpr const char *lacks_key = "There is a new version of the game. It was not fetched: without the setting "
                                   "update_public_key nobody can tell who made it.";
+constexpr const char *has_worked = "The game is up to date.";
 constexpr const char *cannot_start = "The update was fetched, but its program could not be started.";
 constexpr const char *cannot_load = "The game can't load its data with the update's plug-ins. The log says why.";
 constexpr const char *fault_texts[] = {"", "The update can't be written. Is the disk full, or the game folder protected?",
@@ -422,8 +423,7 @@ void run_update_download(uint32_t total_size, uint32_t server_address, uint16_t 
         return show_network_alert((cannot_load + std::string(is_undone ? nothing_has_changed : "")).c_str());
     }
     files.delete_old_files();
-    if (!result.program.empty() || result.leaves_out_program)
-        show_network_alert(result.leaves_out_program ? lacks_key : cannot_start);
+    show_network_alert(result.leaves_out_program ? lacks_key : result.program.empty() ? has_worked : cannot_start);
 }
 
 } // namespace vask

@@ -160,9 +160,11 @@ void show_version(dialog *menu)
 
 bool main_menu_can_be_made()
 {
-    return dialog_layout_has_item(get_menu_tag(), quit_item) ||
-        report_error(
-            error_data_missing, __FILE__, __LINE__, "the main menu '%s' offers no way out.", tag_to_string(get_menu_tag()));
+    const char *name = tag_to_string(get_menu_tag());
+    return (dialog_layout_has_item(get_menu_tag(), quit_item) ||
+               report_error(error_data_missing, __FILE__, __LINE__, "the main menu '%s' offers no way out.", name)) &&
+        (get_sequence_bitmap(load_collection(get_menu_tag()), background_sequence, 0, 0) ||
+            report_error(error_data_missing, __FILE__, __LINE__, "the main menu '%s' has no picture.", name));
 }
 
 void open_main_menu(const char *notice)

@@ -355,10 +355,11 @@ std::optional<uint32_t> parse_dotted_address(std::string_view text)
     uint8_t parts[4] = {};
     size_t count = 0;
     for (const char c : text) {
-        if (is_digit(c))
-            parts[count] = uint8_t(parts[count] * 10 + (c - '0'));
-        else if (c != '.' || ++count == std::size(parts))
+        const int32_t part = is_digit(c) ? parts[count] * 10 + (c - '0') : 0;
+        if (part > UINT8_MAX || (c == '.' && ++count == std::size(parts)))
             return std::nullopt;
+        if (is_digit(c))
+            parts[count] = static_cast<uint8_t>(part);
     }
     return read_big_endian_32(parts);
 }
@@ -378,8 +379,9 @@ std::optional<socket_address> get_host_by_name(const char *text, uint16_t defaul
         pump_window_messages();
         return gives_up && gives_up();
     };
-    const std::optional<uint32_t> address =
-        is_digit(host[0]) ? parse_dotted_address(host) : platform::look_up_host(host.c_str(), is_given_up);
+    const std::optional<uint32_t> address = host.find_first_not_of("0123456789.") == host.npos
+        ? parse_dotted_address(host)
+        : platform::look_up_host(host.c_str(), is_given_up);
     if (!address)
         return std::nullopt;
     return socket_address{*address, port};

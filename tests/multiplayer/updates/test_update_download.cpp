@@ -270,7 +270,7 @@ TEST_F(updates, plugins_are_loaded_and_need_no_key)
     server.files["plug-in 4"] = pack_with_gzip(make_plugin(4));
     server.files["plug-in 5"] = pack_with_gzip(make_plugin(5));
     begin();
-    EXPECT_EQ(finish(), "");
+    EXPECT_EQ(finish(), "The game is up to date.");
     EXPECT_EQ(server.requests, "versions;size;program;plug-in 4;plug-in 5;");
     EXPECT_TRUE(has_plugin(3) && has_plugin(4) && has_plugin(5));
     EXPECT_TRUE(fs::exists(folder + "updater.12.exe"));
@@ -352,7 +352,7 @@ TEST_F(updates, a_plugin_names_no_file)
     for (const uint32_t order : {2u, 3u}) {
         server.highest_load_order = order;
         begin();
-        EXPECT_EQ(finish(), "");
+        EXPECT_EQ(finish(), "The game is up to date.");
         EXPECT_EQ(read_file(folder + "fetched files.txt"), "plug-in " + std::to_string(order) + '\n');
     }
     EXPECT_FALSE(fs::exists(folder + "alsoft.conf"));
@@ -361,7 +361,8 @@ TEST_F(updates, a_plugin_names_no_file)
 TEST_F(updates, a_plugin_with_which_the_game_could_not_start_is_taken_back)
 {
     server.kind = 2;
-    for (const auto &[group, subgroup] : {std::pair("inte"_tag, "stin"_tag), {"bina"_tag, "imm6"_tag}}) {
+    for (const auto &[group, subgroup] :
+        {std::pair("inte"_tag, "stin"_tag), {"bina"_tag, "imm6"_tag}, {".256"_tag, "imm6"_tag}}) {
         machine.ask([=] {
             tag_identifier made = create_local_tag_with_subgroup(group, subgroup, "bad", 1);
             tag_file_write(made, 0, 1, "");
