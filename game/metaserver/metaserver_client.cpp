@@ -335,6 +335,8 @@ void idle_metaserver()
             end_connection();
         stops = reading != packet_reading::taken || dispatch_metaserver_packet(packet);
     }
+    if (client.is_logged_in)
+        metaserver_keep_alive(); // a dialog may stand open for long
     if (client.procedure && network_queue_is_empty(client.incoming) && std::exchange(client.connection_is_lost, false))
         client.procedure(lobby_event_connection_lost, {});
 }
@@ -451,8 +453,13 @@ void set_game_search_query(const game_search_query &query)
 
 void send_game_search_query()
 {
-    if (search_query.game_name[0] || search_query.map_name[0] || search_query.words[game_type_word] != any_game_type)
+    if (game_search_asks_for_anything())
         send_metaserver_packet(build_game_search_packet(search_query));
+}
+
+bool game_search_asks_for_anything()
+{
+    return search_query.game_name[0] || search_query.map_name[0] || search_query.words[game_type_word] != any_game_type;
 }
 
 // Players.

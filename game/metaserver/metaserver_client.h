@@ -82,7 +82,8 @@ void send_start_game(uint32_t seconds); // 0xFFFFFFFF: no time limit
 void send_game_players(uint32_t game_id, std::span<const uint32_t> player_ids);
 void send_game_score(uint32_t game_id, const game_result &result);
 void set_game_search_query(const game_search_query &query); // and sends it
-void send_game_search_query();                              // unless it asks for no name, map or type
+void send_game_search_query();                              // unless it asks for nothing
+bool game_search_asks_for_anything();                       // a name, a map or a type
 
 // Players.
 void find_player_by_name(const char *name);

@@ -67,12 +67,10 @@ const game_description *get_game(dialog *owner, uint16_t item, int32_t row)
     return list_control_get_record<game_description>(owner, item, row);
 }
 
-int32_t find_game(dialog *owner, uint16_t item, uint32_t address)
+int32_t find_game(dialog *owner, uint16_t item, const listed_game_key &key)
 {
-    for (int32_t row = 0; const game_description *game = get_game(owner, item, row); ++row)
-        if (game->host_address == address)
-            return row;
-    return NONE;
+    return list_control_find_record<game_description>(
+        owner, item, [&](const game_description &game) { return get_key(game) == key; });
 }
 
 // Order.
@@ -293,7 +291,6 @@ int32_t opak_list_handler(const control_event &event)
     const uint16_t item = event.item->id;
     if (event.message == control_initialize) {
         set_up_list(owner, item, draw_opak_row, compare_opak_rows);
-        set_game_search_query({.words = {0xFFFF, 5, search_with, search_with, search_with, search_with, search_with}});
     } else if (event.message == control_idle) {
         list_clocks &clocks = *list_control_get_user_value<list_clocks>(owner, item);
         if (update_rows(owner, item, clocks))
@@ -323,7 +320,7 @@ void game_list_add_game(dialog *owner, uint16_t item, const game_description &ga
     const auto free_slot = std::ranges::find(lists.slots, false, &ping_slot::is_used);
     if (!find_slot(game.host_address) && free_slot != lists.slots.end())
         *free_slot = {.is_used = true, .address = game.host_address, .last_sent = machine_tick_count() - ping_period};
-    if (find_game(owner, item, game.host_address) != NONE)
+    if (find_game(owner, item, get_key(game)) != NONE)
         game_list_update_game(owner, item, game);
     else
         list_control_add_record(owner, item, game, !(game.flags & closed_to_newcomers));
@@ -331,9 +328,9 @@ void game_list_add_game(dialog *owner, uint16_t item, const game_description &ga
 
 void game_list_update_game(dialog *owner, uint16_t item, const game_description &game)
 {
-    const int32_t row = find_game(owner, item, game.host_address);
+    const int32_t row = find_game(owner, item, get_key(game));
     if (row == NONE)
-        return;
+        return game_list_add_game(owner, item, game);
     game_description changed = game;
     changed.ping = get_game(owner, item, row)->ping;
     list_control_set_row(owner, item, row, &changed, sizeof(changed));
@@ -341,12 +338,14 @@ void game_list_update_game(dialog *owner, uint16_t item, const game_description 
     list_control_sort(owner, item);
 }
 
-void game_list_remove_game(dialog *owner, uint16_t item, uint32_t host_address)
+void game_list_remove_game(dialog *owner, uint16_t item, const listed_game_key &game)
 {
-    if (ping_slot *slot = find_slot(host_address))
-        *slot = {};
-    if (const int32_t row = find_game(owner, item, host_address); row != NONE)
+    if (const int32_t row = find_game(owner, item, game); row != NONE)
         list_control_remove_row(owner, item, row);
+    const int32_t neighbour = list_control_find_record<game_description>(
+        owner, item, [&](const game_description &it) { return it.host_address == game.host_address; });
+    if (ping_slot *slot = find_slot(game.host_address); slot && neighbour == NONE)
+        *slot = {};
 }
 
 void game_list_remove_all(dialog *owner, uint16_t item)
@@ -355,9 +354,9 @@ void game_list_remove_all(dialog *owner, uint16_t item)
     list_control_remove_all(owner, item);
 }
 
-void game_list_select_game(dialog *owner, uint16_t item, uint32_t host_address)
+void game_list_select_game(dialog *owner, uint16_t item, const listed_game_key &game)
 {
-    list_control_select_row(owner, item, find_game(owner, item, host_address));
+    list_control_select_row(owner, item, find_game(owner, item, game));
 }
 
 const game_description *game_list_get_selected_game(dialog *owner, uint16_t item)

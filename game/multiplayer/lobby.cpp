@@ -145,7 +145,7 @@ void end_lobby_with(lobby_status reason)
 bool run_lobby(
     game_setup &setup, game_description &description, player_information &player, tag transport_choice, bool is_first_visit)
 {
-    const game_description own_game = description;
+    game_description own_game = description;
     lobby.local_player = &player;
     if (!is_first_visit)
         return_to_room(player);
@@ -156,6 +156,8 @@ bool run_lobby(
     lobby_choice choice;
     while ((choice = run_lobby_screen(setup.map, description)) != lobby_choice::leave &&
         !start_chosen_game(setup, description, player, transport_choice, choice)) {
+        if (choice == lobby_choice::host) // what he has set stays for the next try
+            own_game = description;
         description = own_game;
         return_to_room(player);
     }

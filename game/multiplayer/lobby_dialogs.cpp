@@ -141,6 +141,16 @@ void set_up_player_info(dialog *owner, bool is_own)
     show_player_statistics(owner, {}, 0, false);
 }
 
+// They share what room a player's record has for them.
+void limit_info_texts(dialog *owner)
+{
+    size_t room = info_texts_size - info_text_count;
+    for (const uint16_t item : info_text_items)
+        room -= std::min(room, get_field_text(owner, item).size());
+    for (const uint16_t item : info_text_items)
+        edit_control_limit_length(owner, item, static_cast<int16_t>(get_field_text(owner, item).size() + room + 1));
+}
+
 void show_player(dialog *owner, const player_info_record &info, int16_t icons)
 {
     set_dialog_item_enabled(owner, game_types_item, true);
@@ -353,6 +363,7 @@ void run_player_info(const player_list_row &player)
     while ((item = run_lobby_dialog(owner)) != accept_info_item && item != close_info_item) {
         for (size_t i = 0; i < info_text_count && waiting.info && !shown; ++i)
             edit_control_set_text(owner, info_text_items[i], get_player_info_texts(*waiting.info)[i].c_str());
+        limit_info_texts(owner);
         const bool is_new = waiting.info.has_value();
         if (is_new) {
             shown = std::exchange(waiting.info, std::nullopt);
@@ -389,6 +400,8 @@ void run_game_search(tag map_to_search)
         return;
     const game_search_query query = read_game_search(search.owner);
     set_game_search_query(query);
+    if (!game_search_asks_for_anything())
+        list_control_remove_all(lobby.screen, lobby_found_games_item);
     save_lobby_preferences(no_room, nullptr, &query);
 }
 

@@ -80,8 +80,18 @@ void list_room_player(const listed_player &listed)
     set_flags(it.player.flags, player_has_pattern, entry.flags & entry_has_pattern);
     player_list_put_player(
         lobby.screen, lobby_players_item, it.player, entry.player_id, entry.extra, it.state == player_is_in_lobby);
+    player_list_set_player_muted(
+        lobby.screen, lobby_players_item, entry.player_id, lobby.muted_players.contains(entry.player_id));
     if (it.player.lobby_player == lobby.local_player->lobby_player)
         set_local_rank(it.player.appearance.order_key);
+}
+
+void drop_room_player(uint32_t player_id)
+{
+    if (const player_list_row *listener = player_list_get_selected(lobby.screen, lobby_players_item);
+        listener && listener->id == player_id)
+        miss_listener(lobby.screen);
+    player_list_drop_player(lobby.screen, lobby_players_item, player_id);
 }
 
 void handle_player_list(packet_bytes packet)
@@ -89,7 +99,7 @@ void handle_player_list(packet_bytes packet)
     for (int32_t i = 0; const std::optional<listed_player> listed = get_player_list_entry(packet, i); ++i) {
         lobby.has_unsorted_players = true;
         if (listed->entry.verb == verb_remove)
-            player_list_drop_player(lobby.screen, lobby_players_item, listed->entry.player_id);
+            drop_room_player(listed->entry.player_id);
         else if (listed->entry.verb == verb_add || listed->entry.verb == verb_update)
             list_room_player(*listed);
     }
@@ -179,29 +189,34 @@ void handle_game_list(packet_bytes packet)
     for (int32_t i = 0; const std::optional<listed_game> listed = get_game_list_entry(packet, i); ++i) {
         game_description game;
         if (listed->entry.verb == verb_remove)
-            game_list_remove_game(lobby.screen, lobby_games_item, listed->entry.address);
-        else if (listed->entry.verb == verb_add && read_listed_game(*listed, game))
+            game_list_remove_game(lobby.screen, lobby_games_item, {listed->entry.address, listed->entry.game_id});
+        else if (listed->entry.verb <= verb_update && read_listed_game(*listed, game))
             game_list_add_game(lobby.screen, lobby_games_item, game);
-        else if (listed->entry.verb == verb_update && read_listed_game(*listed, game))
-            game_list_update_game(lobby.screen, lobby_games_item, game);
     }
     update_room_counts(lobby.screen);
 }
 
+void keep_found_games(const std::set<listed_game_key> &kept)
+{
+    for (int32_t row = list_control_get_row_count(lobby.screen, lobby_found_games_item) - 1; row >= 0; --row) {
+        const listed_game_key game =
+            get_key(*list_control_get_record<game_description>(lobby.screen, lobby_found_games_item, row));
+        if (!kept.contains(game))
+            game_list_remove_game(lobby.screen, lobby_found_games_item, game);
+    }
+}
+
 void handle_game_search_results(packet_bytes packet)
 {
-    std::set<uint32_t> kept;
+    if (!game_search_asks_for_anything()) // the answer to an earlier one
+        return;
+    std::set<listed_game_key> kept;
     for (int32_t i = 0; const std::optional<listed_game> listed = get_game_list_entry(packet, i); ++i)
         if (game_description game; read_listed_game(*listed, game)) {
             game_list_add_game(lobby.screen, lobby_found_games_item, game);
-            kept.insert(game.host_address);
+            kept.insert(get_key(game));
         }
-    for (int32_t row = list_control_get_row_count(lobby.screen, lobby_found_games_item) - 1; row >= 0; --row) {
-        const uint32_t address =
-            list_control_get_record<game_description>(lobby.screen, lobby_found_games_item, row)->host_address;
-        if (!kept.contains(address))
-            game_list_remove_game(lobby.screen, lobby_found_games_item, address);
-    }
+    keep_found_games(kept);
 }
 
 // Words.
@@ -212,7 +227,7 @@ void handle_chat(packet_bytes body)
     if (!message)
         return;
     const player_list_row *sender = player_list_get_player(lobby.screen, lobby_players_item, message->sender);
-    if (!sender || !(sender->flags & player_row_is_muted))
+    if (!lobby.muted_players.contains(message->sender))
         chat_add_line(lobby.screen, lobby_chat_item, message->is_private ? chat_highlighted_line : chat_player_line,
             sender ? sender->player.appearance.player_name : message->name.c_str(), &message->color, message->text.c_str());
 }

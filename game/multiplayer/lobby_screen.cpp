@@ -77,7 +77,12 @@ const player_list_row *get_selected_player(dialog *screen)
 {
     return player_list_get_selected(screen, get_shown_list(screen, player_lists));
 }
-void deselect_player(dialog *screen) { list_control_deselect_all(screen, get_shown_list(screen, player_lists)); }
+void deselect_player(dialog *screen)
+{
+    for (const list_tab &tab : player_tabs)
+        list_control_deselect_all(screen, tab.list);
+    lobby.missing_listener.clear();
+}
 
 void show_player_tab(dialog *screen)
 {
@@ -129,9 +134,26 @@ void update_buttons(dialog *screen)
 
 // Players.
 
+// A line that was meant for one player goes to nobody else.
+bool listener_is_gone(dialog *screen, const player_list_row *target)
+{
+    const std::string name = std::exchange(lobby.missing_listener, "");
+    if (target || name.empty())
+        return false;
+    chat_add_line(screen, lobby_chat_item, chat_system_line, nullptr, nullptr,
+        get_lobby_text(lobby_text_listener_is_gone, {name}).c_str());
+    return true;
+}
+
 void send_chat_line(dialog *screen)
 {
     const player_list_row *target = player_list_get_selected(screen, lobby_players_item);
+    if (listener_is_gone(screen, target))
+        return;
+    if (target && target->id == lobby.room_player_id) {
+        deselect_player(screen);
+        target = nullptr;
+    }
     const player_appearance &looks = lobby.local_player->appearance;
     const lobby_chat_message message = {looks.primary_color, target != nullptr, lobby.room_player_id,
         target ? target->id : no_lobby_id, looks.player_name, get_field_text(screen, lobby_chat_line_item)};
@@ -155,11 +177,20 @@ void go_to_player(dialog *screen)
         show_room_players(screen);
 }
 
+void mute_player(dialog *screen, uint32_t player_id, bool is_muted)
+{
+    if (is_muted)
+        lobby.muted_players.insert(player_id);
+    else
+        lobby.muted_players.erase(player_id);
+    player_list_set_player_muted(screen, lobby_players_item, player_id, is_muted);
+}
+
 void handle_player_button(dialog *screen, uint16_t item, player_list_row selected)
 {
     if (item == lobby_mute_item)
-        return player_list_set_player_muted(screen, lobby_players_item, selected.id, !(selected.flags & player_row_is_muted));
-    if (item == lobby_info_item)
+        mute_player(screen, selected.id, !(selected.flags & player_row_is_muted));
+    else if (item == lobby_info_item)
         run_player_info(selected);
     else
         update_buddy(selected.id, get_buddy_status(selected.id) == no_buddy);
@@ -283,8 +314,15 @@ void show_entered_room(dialog *screen)
 {
     chat_remove_all(screen, lobby_chat_item);
     game_list_remove_all(screen, lobby_games_item);
+    miss_listener(screen);
     list_control_remove_all(screen, lobby_players_item);
     update_room_counts(screen);
+}
+
+void miss_listener(dialog *screen)
+{
+    if (const player_list_row *listener = player_list_get_selected(screen, lobby_players_item))
+        lobby.missing_listener = listener->player.appearance.player_name;
 }
 
 void update_room_counts(dialog *screen)

@@ -37,5 +37,6 @@ lobby_choice run_lobby_screen(tag map_to_search, game_description &description);
 
 void show_entered_room(dialog *screen); // empty, until its lists come
 void update_room_counts(dialog *screen);
+void miss_listener(dialog *screen); // before the selected player's row goes: the next line may have been meant for him
 
 } // namespace vask

@@ -4,6 +4,9 @@
 #include "metaserver/lobby_rooms.h"
 #include "metaserver/metaserver_client.h"
 
+#include <set>
+#include <string>
+
 namespace vask {
 
 struct dialog;
@@ -38,7 +41,10 @@ struct lobby_state {
     bool player_data_is_acknowledged = false;
     std::optional<update_offer> offer; // kept until a login acts on it
 
+    std::set<uint32_t> muted_players;
+
     dialog *screen = nullptr;
+    std::string missing_listener; // the player who was chosen for the next line, when he has gone
     bool has_unsorted_players = false;
     bool has_sub_dialog = false;
 };

@@ -350,9 +350,9 @@ uint32_t get_lobby_game_id() { return lobby_game_id; }
 
 void idle_network_game()
 {
+    keep_lobby_alive(); // also while the results of a lost game are read
     if (!get_network_transport())
         return;
-    keep_lobby_alive();
     if (!network_transport_is_active(get_network_transport()))
         return;
     idle_lock_step();

@@ -85,6 +85,7 @@ constexpr numbered_text lobby_texts[] = {
     {lobby_text_update_size, "(%d bytes in all)."},
     {lobby_text_account_is_locked, "This account is locked."},
     {lobby_text_service_is_shut_down, "This lobby has been shut down."},
+    {lobby_text_listener_is_gone, "%s has left the room. Your line was not sent. Send it again, and everybody reads it."},
 };
 
 const text_list statistics = {"inas"_tag, "lobby statistics",

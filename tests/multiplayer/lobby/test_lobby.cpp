@@ -418,8 +418,18 @@ TEST_F(lobby_test, chat_is_public_private_or_muted)
     send(3, packet(1, lobby_wire::player_entry(2, 1, player_data("Anne", 1))));
     say(ann, "hello?");
     send(3, packet(201, u32(3) + u32(1) + chat(99, "Far", "hi")));
-    EXPECT_EQ(list_players(cid), "Bob Cid Anne*");
+    EXPECT_EQ(list_players(cid), "Bob Cid Anne");
     EXPECT_EQ(list_chat(cid), "Ann:100%s sure Far:hi");
+    say(cid, "so");
+    EXPECT_EQ(list_chat(bob), "Ann:100%s sure Bob!psst Ann:hello? Cid:so") << "a click on Mute chooses no listener";
+
+    select(bob, lobby_players_item, 2);
+    type(bob, lobby_chat_line_item, "for you alone");
+    send(2, packet(1, lobby_wire::player_entry(1, 3, "")));
+    press(bob, lobby_send_item);
+    EXPECT_EQ(read(bob, lobby_chat_line_item), "for you alone");
+    EXPECT_EQ(list_chat(ann), "Ann:100%s sure Bob!psst Ann:hello? Cid:so");
+    EXPECT_TRUE(list_chat(bob).ends_with("everybody reads it."));
 
     std::string long_text;
     while (long_text.size() < 400)
@@ -504,9 +514,15 @@ TEST_F(lobby_test, a_game_search_is_sent_stored_and_keeps_its_selection)
 
     const auto found = [](uint32_t number, const char *name) { return list_game(0, number, {.name = name}).substr(8); };
     send(1, packet(13, found(1, "One") + found(2, "Two")));
-    ann.ask([] { game_list_select_game(get_front_dialog(), lobby_found_games_item, 0x7F000003); });
+    ann.ask([] { game_list_select_game(get_front_dialog(), lobby_found_games_item, {0x7F000003, 2}); });
     send(1, packet(13, found(2, "Second")));
     EXPECT_EQ(list_games(ann, lobby_found_games_item), "Second*");
+
+    press(ann, lobby_search_item); // for nothing
+    type(ann, 2, "");
+    for (const uint16_t item : {3, 5, 16})
+        press(ann, item);
+    EXPECT_EQ(list_games(ann, lobby_found_games_item), "");
 }
 
 TEST_F(lobby_test, games_are_listed_by_their_chances_and_a_refused_join_leaves_no_trace)
@@ -605,6 +621,7 @@ TEST_F(lobby_test, all_that_is_known_of_a_game_or_a_room_shows)
     ann.ask([] { use_mouse(lobby_room_item, 100, 18, false); });
 
     server.rooms[1].kind = ranked_room;
+    ann.ask([] { set_game_search_query({.game_name = "A"}); });
     for (const uint16_t room : {0, 1}) {
         send(1, server.get_room_list() + packet(13, list_game(0, 1, {"A", own, room}).substr(8)));
         EXPECT_TRUE(looks_new(lobby_found_games_item)) << room;
