@@ -2,13 +2,12 @@
 #pragma once
 
 #include "images/collection_format.h"
+#include "tag_files/plugins.h"
 #include "tag_files/tag_files.h"
 
 namespace vask::editor {
 
 enum bitmap_kind { overhead_map_bitmap, netmap_preview_bitmap, plugin_icon_bitmap };
-
-constexpr tag plugin_icon_code = "##p#"_tag;
 
 // Asks for the file, and names the tag after it. no_tag_identifier: nothing was made, and the user knows.
 tag_identifier import_map_bitmap(bitmap_kind kind);

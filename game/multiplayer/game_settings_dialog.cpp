@@ -261,7 +261,7 @@ constexpr int16_t activate_sequence = 17, deactivate_sequence = 18;
 void show_preview(dialog *owner, int16_t &preview, const plugin_list_row *row)
 {
     unload_collection(preview);
-    preview = row && load_plugin(row->plugin) != NONE ? load_optional_collection("##p#"_tag) : int16_t{NONE};
+    preview = row && load_plugin(row->plugin) != NONE ? load_optional_collection(plugin_icon_code) : int16_t{NONE};
     unload_plugin();
     bitmap_control_set_shape(owner, preview_item, preview, 0, 0);
 }

@@ -155,8 +155,11 @@ bool cutscene_exists(const char *file_name) { return find_cutscene(file_name).ha
 bool play_cutscene(const char *file_name, int32_t volume)
 {
     const std::optional<movie_file> file = find_cutscene(file_name);
-    if (!file)
+    if (!file) {
+        if (*file_name)
+            log_message(__FILE__, __LINE__, "the film '%s' is not there", file_name);
         return false;
+    }
     dispose_vask_map();
     stop_cd_audio(0);
     fill_screen(black_color);

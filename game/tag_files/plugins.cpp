@@ -7,6 +7,7 @@
 #include "cseries/unicode.h"
 #include "tag_files/tag_groups.h"
 #include "tag_files/tag_store.h"
+#include "tag_files/tag_table.h"
 
 #include <algorithm>
 #include <cstring>
@@ -171,10 +172,12 @@ int16_t load_plugin(int16_t index)
     const plugin *found = get_plugin(index);
     if (!found)
         return NONE;
-    const int16_t slot = find_open_tag_file(found->header.name, found->header.data_checksum);
+    int16_t slot = find_open_tag_file(found->header.name, found->header.data_checksum);
+    if (slot == NONE)
+        slot = state.extra_file = add_data_file(found->path);
     if (slot != NONE)
-        return slot;
-    return state.extra_file = add_data_file(found->path);
+        show_tag_of_file(".256"_tag, plugin_icon_code, slot);
+    return slot;
 }
 
 void unload_plugin()
@@ -204,6 +207,16 @@ int32_t encode_plugin_list(std::span<const int16_t> plugins, void *buffer)
     return list.get_size();
 }
 
+namespace {
+
+std::string describe_missing_plugin(const std::string &name, const std::string &address)
+{
+    const std::string protocol = address.find("://") == address.npos ? "http://" : "";
+    return name + (address.empty() ? "" : " - " + protocol + address) + '\r';
+}
+
+} // namespace
+
 bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int32_t size, std::string *missing)
 {
     plugins.clear();
@@ -231,7 +244,7 @@ bool decode_plugin_list(std::vector<int16_t> &plugins, const void *encoded, int3
         }
         all_are_here = false;
         if (missing)
-            *missing += std::string(has_name ? name : "<unknown>") + " - http://" + (has_url ? url : "<unknown>") + '\r';
+            *missing += describe_missing_plugin(has_name ? name : "<unknown>", has_url ? url : "<unknown>");
     }
     return all_are_here;
 }

@@ -5,6 +5,8 @@
 // A plug-in's index is its place in the sorted folder and changes when the folder is scanned again.
 #pragma once
 
+#include "cseries/codes.h"
+
 #include <cstdint>
 #include <span>
 #include <string>
@@ -14,6 +16,7 @@ namespace vask {
 
 constexpr int32_t maximum_plugins_in_game = 16;
 constexpr int32_t encoded_plugin_list_size = 512;
+constexpr tag plugin_icon_code = "##p#"_tag; // of each plug-in's own collection that shows it
 
 struct plugin_info {
     char name[32];
@@ -29,8 +32,8 @@ std::vector<plugin_info> get_plugin_list();
 bool get_plugin_info(int32_t index, plugin_info &info);
 int16_t get_highest_plugin_order(); // the last before a gap; 1 without ordered plug-ins
 
-// Adds one plain plug-in's tags to the open store, in place of the one added before. The result is
-// the slot of its file, -1 when it can't be opened.
+// Adds one plain plug-in's tags to the open store, in place of the one added before. Its icon is shown, whoever else has
+// one. The result is the slot of its file, -1 when it can't be opened.
 int16_t load_plugin(int16_t index);
 void unload_plugin();
 

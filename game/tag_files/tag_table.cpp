@@ -170,6 +170,16 @@ tag_identifier find_tag(tag group, tag subgroup)
     return no_tag_identifier;
 }
 
+void show_tag_of_file(tag group, tag subgroup, int16_t file_index)
+{
+    for (int16_t slot = get_bucket(group, subgroup); slot != NONE; slot = table.next_in_bucket[slot])
+        if (tag_header &header = table.headers[slot]; has_codes(header, group, subgroup) && header.file_index == file_index) {
+            get_tag_header(find_tag(group, subgroup))->flags |= tag_is_hidden;
+            header.flags &= ~tag_is_hidden;
+            return;
+        }
+}
+
 tag_identifier find_tag_without_plugins(tag group, tag subgroup)
 {
     int16_t found = NONE;

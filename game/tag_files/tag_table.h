@@ -22,6 +22,9 @@ tag_header *get_tag_header(tag_identifier identifier);         // null when ther
 tag_header *get_visible_tag_header(tag_identifier identifier); // null when hidden, too
 tag_identifier get_tag_identifier(int32_t slot);
 
+// Of the tags with these codes this file's is shown, if it has one, until one of them is added or removed.
+void show_tag_of_file(tag group, tag subgroup, int16_t file_index);
+
 tag_identifier find_tag_without_plugins(tag group, tag subgroup); // a hidden one, where a plug-in replaces it
 
 // The slots of a group's tags, hidden ones too; of all tags for no_tag. Groups that the engine doesn't
