@@ -44,7 +44,7 @@ struct score_column {
     std::string (*get_text)(const team_result &result);
 };
 constexpr score_column score_columns[number_of_scoring_types] = {{50, as_number}, {20, as_symbol}, {20, as_symbol},
-    {130, as_captures}, {130, as_captures}, {20, as_symbol}, {20, as_symbol}, {50, as_count}, {50, as_count}, {60, as_time},
+    {130, as_captures}, {130, as_captures}, {50, as_count}, {50, as_count}, {50, as_count}, {50, as_count}, {60, as_time},
     {40, as_count}, {40, as_count}, {35, as_count}, {0, as_nothing}};
 
 const score_column &get_score_column()

@@ -197,6 +197,16 @@ struct flag_turn {
             is_complete = false;
     }
 
+    // A fight over a flag that can't change who wins must not put off the end.
+    static bool could_take_the_lead(int16_t team_index)
+    {
+        int16_t most_of_others = 0;
+        for (int16_t index = 0; index < teams.high_water_count; ++index)
+            if (index != team_index)
+                most_of_others = std::max(most_of_others, teams[index].captured_count);
+        return teams[team_index].captured_count == most_of_others;
+    }
+
     void capture()
     {
         const uint32_t owner = get_team_bit(it.owner_team);
@@ -212,7 +222,7 @@ struct flag_turn {
             set_flag_holder(it, near);
         }
         for (int16_t index = 0; index < teams.high_water_count; ++index)
-            if (teams_near & get_team_bit(index) && !(teams[index].captured_flag_teams & owner))
+            if (teams_near & get_team_bit(index) && !(teams[index].captured_flag_teams & owner) && could_take_the_lead(index))
                 is_complete = false;
     }
 
@@ -227,9 +237,9 @@ struct flag_turn {
 
     void score_goal()
     {
-        if (!it.identifier || !it.is_movable || it.holder == NONE)
+        if (!it.identifier || !it.is_movable)
             return;
-        for (int16_t index = 0; index < maximum_teams; ++index) {
+        for (int16_t index = 0; index < maximum_teams && it.holder != NONE; ++index) {
             const goal &line = state.goals[index];
             if (index == it.holder || !line.is_set || !is_behind(line, objects[it.object].location))
                 continue;
@@ -238,6 +248,17 @@ struct flag_turn {
             announcement = it.holder == get_local_team_index() ? announcement_own_team_scored : announcement_other_team_scored;
             return remove_flag(it);
         }
+        if (lies_out_of_reach())
+            remove_flag(it);
+    }
+
+    // Where nobody can walk nobody could kick it on.
+    bool lies_out_of_reach() const
+    {
+        const object &body = objects[it.object];
+        return body.owner_kind == owner_flag &&
+            cell_has_terrain_of(*get_cell_at_point(body.location.x, body.location.y),
+                1u << terrain_walking_impassable | 1u << terrain_flying_impassable);
     }
 };
 

@@ -128,7 +128,12 @@ void give_points(int16_t team_index, int16_t points)
     rankings.teams[team_index].score += points;
     record_team_points(team_index, points);
 }
-void gets_own_key_units(const evaluation &found) { give_points(found.survivor, found.key_units[found.survivor]); }
+void gets_own_key_units(const evaluation &found)
+{
+    give_points(found.survivor, found.key_units[found.survivor]);
+    if (std::ranges::none_of(get_teams(), [](const team &it) { return it.points > 0; })) // nobody has scored
+        wins(found);
+}
 void gets_targets(const evaluation &found) { give_points(found.survivor, found.target_count); }
 
 struct game_rules {
@@ -189,7 +194,9 @@ void sum_up_players()
             continue;
         const team *side = teams.get(owner->team);
         const unit_type_statistics &it = get_unit_type_statistics(index);
-        const int32_t lost = it.get_units_lost(), alive = side && !(side->flags & team_is_out_of_the_game) ? it.units_alive : 0;
+        const bool is_destroyed = side && side->flags & team_is_out_of_the_game; // with all that it had
+        const int32_t lost = it.get_units_lost() + (is_destroyed ? it.units_alive : 0),
+                      alive = side && !is_destroyed ? it.units_alive : 0;
         add_result(
             rankings.players[unit->player], {lost, lost * kind->cost, alive, alive * kind->cost, it.kills, it.damage_dealt});
     }

@@ -172,6 +172,34 @@ TEST_F(scoring, numbers_and_teams_that_do_not_exist_make_no_flag)
     EXPECT_FALSE(game_setup_is_valid(setup));
 }
 
+TEST_F(scoring, a_ball_where_nobody_can_walk_is_back_and_without_a_goal_the_last_team_wins)
+{
+    start_contest(scoring_stampede, two_pairs, {{40, 60, NONE, NONE, true}});
+    set_cell_terrain_type(*get_mesh_cell(60, 60), terrain_walking_impassable);
+    put(flags[0].object, 60 * 512 + 256, 60 * 512 + 256);
+    evaluate();
+    EXPECT_EQ(objects[flags[0].object].location.x >> 9, 40);
+
+    eliminate_team(0);
+    evaluate(2);
+    EXPECT_TRUE(has_ended());
+    EXPECT_EQ(game_data->winning_team, 1);
+    EXPECT_GT(find_player_result(0)->units_lost, 0) << "they fell with their team";
+}
+
+TEST_F(scoring, a_fight_over_a_flag_puts_off_the_end_only_if_it_can_change_who_wins)
+{
+    start_contest(scoring_flag_rally, two_pairs, {{40, 60, NONE, 0}, {60, 60, NONE, 1}, {80, 60, NONE, 2}});
+    const auto fight_over_a_flag = [](int16_t lead) {
+        teams[0].captured_count = lead;
+        const world_point3d at = objects[flags[2].object].location;
+        put(soldier(0).object, at.x, at.y), put(soldier(2).object, at.x + 100, at.y), evaluate();
+        return (game_data->flags & game_scores_are_tied) != 0;
+    };
+    EXPECT_TRUE(fight_over_a_flag(0));
+    EXPECT_FALSE(fight_over_a_flag(2));
+}
+
 TEST_F(scoring, a_ball_over_the_line_scores_once_and_is_back)
 {
     for (bool is_in_flight : {false, true}) {
