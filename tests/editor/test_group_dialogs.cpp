@@ -231,8 +231,7 @@ void open_starter_game(const temporary_folder &folder)
     open_tag_files();
 }
 
-// As a map does it.
-bool game_loads_tag(tag group, tag code)
+void start_modules_with_definitions()
 {
     initialize_definitions();
     for (const auto initialize :
@@ -241,6 +240,11 @@ bool game_loads_tag(tag group, tag code)
             initialize_mesh_effects, initialize_particle_systems, initialize_wind, initialize_lightning, initialize_connectors,
             initialize_local_projectiles, initialize_model_animations, initialize_observer, initialize_sound_definitions})
         initialize();
+}
+
+// As a map does it.
+bool game_loads_tag(tag group, tag code)
+{
     for (int16_t index = 0; definition_group *it = get_definition_group(index); ++index)
         initialize_definition_group(*it);
     definition_group *loaded = find_definition_group(group);
@@ -303,6 +307,7 @@ TEST_F(group_dialogs, store_each_control_in_its_own_bytes)
 TEST_F(group_dialogs, ask_for_what_the_game_wants_of_a_new_tag)
 {
     open_starter_game(folder);
+    start_modules_with_definitions();
     answer = false; // no tag is stored without what it needs
     for (const tag_group_editor &group : get_tag_group_editors()) {
         if (!group.factory || !group.default_definition)

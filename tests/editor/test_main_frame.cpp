@@ -378,6 +378,7 @@ TEST_F(editor_test, a_second_copy_refuses_to_start_and_leaves_the_log_alone)
 {
     const int lock = open((folder.path + "/local/vask2").c_str(), O_CREAT | O_RDWR, 0600);
     ASSERT_EQ(flock(lock, LOCK_EX), 0);
+    initialize_error_manager("the first copy", "tesk_log.txt");
     write_log_line("of the first copy", false);
     EXPECT_FALSE(CQuillonApp().InitInstance());
     close(lock);
