@@ -29,6 +29,7 @@
 #include "simulation/match/game_preferences.h"
 #include "simulation/match/players.h"
 #include "simulation/match/recording.h"
+#include "simulation/match/recording_format.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/unit_commands.h"
@@ -222,8 +223,12 @@ void choose_game()
         return;
     }
     run_main_loop_pass(); // a film follows on another state
-    if (!open_recording_for_playback(find_tag_by_name(film_group, film_name), setup))
+    const tag_identifier film = find_tag_by_name(film_group, film_name);
+    recording_header header;
+    if (!open_recording_for_playback(film, setup) || !read_recording_header(film, header))
         fail("the film can't be played");
+    if (header.game_time) // else it was never closed, and ends by itself
+        battle.ticks = static_cast<int32_t>(header.game_time);
     set_next_game_state(game_state_playing);
 }
 

@@ -233,10 +233,12 @@ bool end_film()
 {
     if (!film_is_over() || game_data->flags & game_is_halted_by_dialog)
         return false;
-    if (game_data->flags & (game_has_ended | game_is_out_of_sync))
+    if (game_data->flags & game_has_ended)
         return true;
     set_scores_tied(false);
     end_game();
+    if (game_data->flags & game_is_out_of_sync) // the result would be another's
+        return true;
     update_statistics(); // a report may open, and halt the game
     return !(game_data->flags & game_is_halted_by_dialog);
 }
