@@ -9,6 +9,7 @@
 #include "images/fonts.h"
 #include "images/interface_definition.h"
 #include "input/action_queue.h"
+#include "input/key_codes.h"
 #include "interface/game_flow.h"
 #include "networking/network_messages.h"
 #include "screens/cutscenes.h"
@@ -39,6 +40,7 @@ constexpr const char *version_text = "|iv1.2|p"; // in italics
 
 struct {
     dialog *menu;
+    bool holds_shift; // as he clicks
     bool shows_films; // again, after one was seen
     size_t last_music;
 } main_menu;
@@ -138,6 +140,13 @@ void enable_entries()
         set_dialog_item_enabled(main_menu.menu, entry.item, entry.is_enabled());
 }
 
+// The entry is reported a moment later, when he may have let go.
+bool note_shift(dialog *, uint16_t)
+{
+    main_menu.holds_shift = key_is_down(key_shift);
+    return true;
+}
+
 void handle_menu_item(dialog *, int16_t item)
 {
     if (item == NONE)
@@ -171,7 +180,7 @@ void open_main_menu(const char *notice)
 {
     const tag menu_tag = get_menu_tag();
     const int16_t collection = load_collection(menu_tag);
-    dialog *menu = new_dialog(menu_tag, handle_menu_item, nullptr, 1, dialog_is_centered | dialog_blackens_screen);
+    dialog *menu = new_dialog(menu_tag, handle_menu_item, note_shift, 1, dialog_is_centered | dialog_blackens_screen);
     main_menu.menu = menu;
     show_version(menu);
     set_dialog_background(menu, collection, background_sequence);
@@ -217,7 +226,7 @@ bool choose_map_in_dialog(game_setup &setup)
     dialog *owner = new_question_dialog("nega"_tag, choice_accept_item, choice_cancel_item);
     use_own_background(owner, "inng"_tag);
     list_control_set_double_click_item(owner, choice_maps_item, choice_accept_item);
-    const bool only_first_map = map_list_fill(owner, choice_maps_item, map_is_single_player, first_map, true);
+    const bool only_first_map = map_list_fill(owner, choice_maps_item, map_is_single_player, first_map, main_menu.holds_shift);
     uint16_t item = no_item;
     while (!only_first_map && item != choice_accept_item && item != choice_cancel_item)
         item = wait_for_dialog_item(owner);

@@ -2,8 +2,6 @@
 
 #include "cseries/errors.h"
 #include "cseries/text.h"
-#include "input/action_queue.h"
-#include "input/key_codes.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/world/mesh_file.h"
@@ -107,10 +105,9 @@ int32_t map_list_handler(const control_event &event)
         event, {draw_map_row, compare_map_rows, offsetof(map_list_row, printed_name), list_keeps_selection});
 }
 
-bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wanted_map, bool allows_override,
+bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wanted_map, bool shows_all,
     std::span<const uint8_t> wanted_plugins)
 {
-    const bool shows_all = allows_override && key_is_down(key_shift);
     if (shows_all)
         map_flag_mask = map_is_single_player;
     std::vector<map_list_row> rows;

@@ -19,9 +19,9 @@ int32_t map_list_handler(const control_event &event);
 constexpr uint32_t every_map = 0xFFFFFFFF; // training maps too
 
 // Maps with one of these flags; of single-player maps those that the player has reached, and the wanted
-// one, which is selected: that of the wanted plug-ins, where several have its code. With the override Shift shows all of
-// them. True: the wanted one is the only single-player map in the list.
-bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wanted_map, bool allows_override,
+// one, which is selected: that of the wanted plug-ins, where several have its code. Or all single-player maps. True: the wanted
+// one is the only single-player map in the list.
+bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wanted_map, bool shows_all,
     std::span<const uint8_t> wanted_plugins = {});
 
 const map_list_row *map_list_get_selected(dialog *owner, uint16_t item); // null: none

@@ -87,7 +87,7 @@ TEST_F(game_controls, maps_are_listed_by_level_as_far_as_they_were_reached)
     for (const auto &it : cases) {
         mark_level_reached(it.newly_reached);
         list_control_remove_all(owner, 1);
-        EXPECT_EQ(map_list_fill(owner, 1, it.mask, it.wanted, true), it.leaves_no_choice) << it.listed;
+        EXPECT_EQ(map_list_fill(owner, 1, it.mask, it.wanted, false), it.leaves_no_choice) << it.listed;
         std::string listed;
         for (int32_t i = 0; const auto *row = list_control_get_record<map_list_row>(owner, 1, i); ++i)
             listed += std::string(row->printed_name) + ' ';
