@@ -93,6 +93,9 @@ bool open_data_file(const std::string &path, data_file &file, platform::file_roo
     header.url[sizeof(header.url) - 1] = 0;
     header.header_checksum = 0;
 
+    header.name[sizeof(header.name) - 1] = 0;
+    clean_tag_name(header.name);
+    file.written_name = header.name;
     std::memset(header.name, 0, sizeof(header.name));
     copy_text(header.name, get_data_file_name(path));
     if (clean_tag_name(header.name))

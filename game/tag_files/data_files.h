@@ -47,7 +47,8 @@ struct data_file {
     std::string path;
     platform::file_root root = platform::file_root::game_folder;
     open_file file;
-    tag_file_header header; // named as the file is named now
+    tag_file_header header;   // named as the file is named now
+    std::string written_name; // the name that it was made with: browsers and people rename files
 };
 
 // Data files lie in a folder of the game folder; behind that, a backslash may be half a character.

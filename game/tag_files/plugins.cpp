@@ -22,6 +22,7 @@ constexpr int32_t first_load_order = 2;
 struct plugin {
     std::string path;
     tag_file_header header;
+    std::string written_name;
 };
 
 struct {
@@ -61,7 +62,7 @@ void add_plugin(const std::string &path)
     const int16_t index = static_cast<int16_t>(state.plugins.size());
     add_entry_points(
         entry_points, index, file.header.type == ordered_plugin_file ? file.header.version : plain_plugin_load_order);
-    state.plugins.push_back({path, file.header});
+    state.plugins.push_back({path, file.header, file.written_name});
 }
 
 // The list as it is sent: a count, then for each plug-in its data checksum, name and address.
@@ -70,11 +71,13 @@ constexpr int16_t checksum_codes[] = {_begin_bs_array, 1, _4byte, _end_bs_array}
 const registered_byte_swap_definition encoded_plugin_header{"encoded_plugin_header", sizeof(uint16_t), count_codes};
 const registered_byte_swap_definition encoded_plugin_data{"encoded_plugin_data", sizeof(uint32_t), checksum_codes};
 
-bool write_plugin(packing_writer &list, const tag_file_header &header)
+bool write_plugin(packing_writer &list, const plugin &it)
 {
     packing_writer longer = list;
+    const tag_file_header &header = it.header;
+    const char *name = it.written_name.empty() ? header.name : it.written_name.c_str();
     if (!longer.write_records(encoded_plugin_data, &header.data_checksum) ||
-        !longer.write_string(header.name, sizeof(header.name) - 1) || !longer.write_string(header.url, sizeof(header.url) - 1))
+        !longer.write_string(name, sizeof(header.name) - 1) || !longer.write_string(header.url, sizeof(header.url) - 1))
         return false;
     list = longer;
     return true;
@@ -83,8 +86,9 @@ bool write_plugin(packing_writer &list, const tag_file_header &header)
 int16_t find_plugin(const char *name, uint32_t data_checksum)
 {
     for (size_t i = 0; i < state.plugins.size(); ++i) {
-        const tag_file_header &header = state.plugins[i].header;
-        const bool has_name = compare_strings_ignoring_case(header.name, name) == 0 ||
+        const auto &[path, header, written_name] = state.plugins[i];
+        const bool has_name = compare_strings_ignoring_case(written_name.c_str(), name) == 0 ||
+            compare_strings_ignoring_case(header.name, name) == 0 ||
             get_shown_text(header.name) == name; // in older films, when the file's name was UTF-8
         if (header.data_checksum == data_checksum && has_name)
             return static_cast<int16_t>(i);
@@ -197,7 +201,7 @@ int32_t encode_plugin_list(std::span<const int16_t> plugins, void *buffer)
     list.write_records(encoded_plugin_header, &count);
     for (int16_t index : plugins) {
         const plugin *found = get_plugin(index);
-        if (found && count < maximum_plugins_in_game && write_plugin(list, found->header))
+        if (found && count < maximum_plugins_in_game && write_plugin(list, *found))
             ++count;
         else if (found)
             log_message(__FILE__, __LINE__, "the game's list has no room for the plug-in '%s'", found->header.name);

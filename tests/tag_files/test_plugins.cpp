@@ -93,6 +93,20 @@ TEST_F(plugins, lists_name_the_same_files_on_another_machine)
     EXPECT_FALSE(decode_plugin_list(received, encoded, 512));
 }
 
+TEST_F(plugins, are_known_by_the_name_that_they_were_made_with)
+{
+    make_plugin("giants");
+    reopen();
+    uint8_t encoded[encoded_plugin_list_size], again[encoded_plugin_list_size];
+    const int32_t size = encode_plugin_list(std::vector<int16_t>{0}, encoded);
+    ASSERT_EQ(platform::rename_file("plugins\\giants", "plugins\\giants (1)"), platform::file_ok);
+    reopen();
+    std::vector<int16_t> received;
+    EXPECT_TRUE(decode_plugin_list(received, encoded, size));
+    EXPECT_EQ(encode_plugin_list(received, again), size);
+    EXPECT_TRUE(std::equal(encoded, encoded + size, again));
+}
+
 TEST_F(plugins, are_found_by_the_name_that_older_films_know)
 {
     make_plugin("K\x9Fste");
