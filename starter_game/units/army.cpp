@@ -120,6 +120,8 @@ void add_charges(monster_definition &monster)
         attack_is_primary | attack_is_special_ability | attack_is_indirect | attack_aims_at_feet | attack_uses_ammunition;
     attack.projectile_tag = carried_bomb;
     attack.minimum_range = 0;
+    attack.maximum_range = 2048; // from farther away it would land anywhere
+    attack.initial_velocity = 66;
     attack.recovery_time = 30;
 }
 
