@@ -697,7 +697,7 @@ bool monsters_use_pathfinding_spacing(int16_t a_index, int16_t b_index)
 {
     const monster &a = monsters[a_index], &b = monsters[b_index];
     auto is_fighting = [](const monster &it) { return it.action >= action_holding && it.action <= action_attacking; };
-    if (!monsters_are_allied(a, b) || has_location_order(a) || has_location_order(b))
+    if (!monsters_are_allied(a, b))
         return false;
     if (!is_fighting(a) && !is_fighting(b))
         return true;

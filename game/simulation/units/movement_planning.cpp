@@ -293,17 +293,16 @@ void sidestep_monster(int16_t index, int16_t blocking_object)
     const object &body = objects[it.object], &blocker = objects[blocking_object];
     const angle direction = get_direction(body.location, blocker.location);
     const int32_t turn = signed_angle_difference(it.facing_goal, direction);
-    if (std::abs(turn) > quarter_circle)
-        return;
-
-    if (!(it.flags & (monster_sidesteps | monster_sidestep_is_new))) {
-        if (turn < 1)
-            it.status_flags &= ~monster_sidesteps_left;
-        else
-            it.status_flags |= monster_sidesteps_left;
+    angle facing = it.facing_goal; // past who stands beside it
+    if (std::abs(turn) <= quarter_circle) {
+        if (!(it.flags & (monster_sidesteps | monster_sidestep_is_new))) {
+            if (turn < 1)
+                it.status_flags &= ~monster_sidesteps_left;
+            else
+                it.status_flags |= monster_sidesteps_left;
+        }
+        facing = static_cast<angle>(direction + (it.status_flags & monster_sidesteps_left ? -quarter_circle : quarter_circle));
     }
-    const angle facing =
-        static_cast<angle>(direction + (it.status_flags & monster_sidesteps_left ? -quarter_circle : quarter_circle));
     world_point2d goal = get_position(it);
     const int32_t distance = blocker.radius + body.radius + unit_spacing;
     translate_point2d(goal, distance, facing);
