@@ -5,6 +5,7 @@
 #include "simulation/match/alliances.h"
 #include "simulation/units/cell_squares.h"
 #include "simulation/units/monsters.h"
+#include "simulation/units/movement.h"
 #include "simulation/world/objects.h"
 
 namespace vask {
@@ -96,8 +97,9 @@ bool set_monster_target(int16_t index, int16_t candidate_index, uint16_t priorit
 {
     monster &it = monsters[index];
     const monster &candidate = monsters[candidate_index];
+    const bool follows_order = it.flags & monster_has_order && !is_kept_by_fire(it) && !is_on_patrol(it);
     if (it.status_flags & monster_is_confused || monsters_are_allied(it, candidate) ||
-        (it.flags & monster_has_order && !is_kept_by_fire(it) && !(priority & target_overrides_orders)) ||
+        (follows_order && !(priority & target_overrides_orders)) ||
         !prefers_candidate(index, candidate_index, priority))
         return targets(it, candidate_index);
     if (targets(it, candidate_index))

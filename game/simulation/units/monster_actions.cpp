@@ -42,7 +42,6 @@ bool has_finished_sequence(const monster &it) { return objects[it.object].flags 
 void stop_movement(monster &it)
 {
     it.flags &= ~(monster_plans_movement | monster_keeps_going | monster_sidesteps);
-    it.waypoint_count = 0;
     delete_path(&it.path);
 }
 
@@ -447,7 +446,10 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
     if (!monsters.get(index)) // the action's effect ended it
         return;
     const bool ends_orders = action <= action_taunting || it.flags & monster_idles_after_attack;
-    if (ends_orders || action == action_attacking)
+    if (ends_orders || action == action_attacking) {
+        if (ends_orders || !is_on_patrol(it))
+            it.waypoint_count = 0;
+    }
         stop_movement(it);
     if (ends_orders)
         forget_monster_target(it);

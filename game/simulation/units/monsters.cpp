@@ -303,7 +303,9 @@ void replace_target(int16_t index)
     const bool has_new_target = other != NONE && set_monster_target(index, other, 0);
     if (!has_new_target)
         it.status_flags &= ~monster_is_berserk;
-    if (other == NONE) {
+    if (other == NONE && is_on_patrol(it)) {
+        it.flags = (it.flags | monster_has_order | monster_plans_movement) & ~monster_keeps_going;
+    } else if (other == NONE) {
         if (it.action != action_attacking && it.action < action_picking_up)
             set_monster_action(index, action_idle, 0);
         it.waypoint_count = 0;

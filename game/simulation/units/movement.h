@@ -7,7 +7,10 @@
 
 namespace vask {
 
+struct monster;
+
 // Planning.
+bool is_on_patrol(const monster &it); // an order without end: the unit fights back, and then goes on
 void plan_monster_movement(int16_t monster);
 void monster_reached_goal(int16_t monster);
 void give_up_monster_goal(int16_t monster); // as if it had arrived, but far from the goal that is no success

@@ -206,6 +206,8 @@ void finish_waypoints(int16_t index)
 } // namespace
 
 void plan_monster_movement(int16_t index)
+bool is_on_patrol(const monster &it) { return it.flags & monster_waypoints_loop && it.waypoint_count >= 2; }
+
 {
     monster &it = monsters[index];
     movement_plan plan{0, get_position(it)};
