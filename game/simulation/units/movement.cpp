@@ -29,7 +29,7 @@ constexpr int16_t contrail_ticks = 60;
 // the end stays where it is. Otherwise it would never rest.
 constexpr int32_t pacing_distance = 1024;
 constexpr int32_t pacing_steps = 128; // for the slow ones, who take long for that distance
-constexpr int32_t ticks_until_new_plan = 450, ticks_until_giving_up = 900;
+constexpr int32_t ticks_until_giving_up = 900;
 constexpr int32_t queue_reach = 8;             // cells
 constexpr int32_t patience_lost_in_queue = 30; // ticks; else two who are stuck would wait for each other for ever
 

@@ -32,6 +32,7 @@ enum move_result : uint32_t { // the other object's index is in the high 16 bits
 };
 
 constexpr int32_t unit_spacing = 85; // that two units keep between them
+constexpr int32_t ticks_until_new_plan = 450; // for who gets nowhere
 
 void move_monster(int16_t monster); // each tick of the moving, turning and holding actions
 uint32_t move_monster_object(int16_t object);

@@ -25,7 +25,7 @@ data_array_of<path> paths{"path", maximum_monsters};
 namespace {
 
 constexpr int32_t window_size = 128; // cells searched, along each side
-constexpr int32_t maximum_nodes = 1024;
+constexpr int32_t maximum_nodes = 4096;
 constexpr int32_t maximum_corners = 23;
 constexpr int32_t maximum_path_obstacles = 64;
 constexpr int32_t maximum_detour_depth = 20;
@@ -315,6 +315,13 @@ world_point2d choose_next_point(int16_t monster, int32_t node, path_request &req
     world_point2d corners[maximum_corners];
     const int32_t count = collect_corners(node, request, corners);
     const bool is_partial = request.flags & path_is_partial;
+    // A walk past a closed corner leads from middle to middle of the cells. From elsewhere it can end in that corner.
+    const world_point2d middle{
+        request.start_cell_x * world_one + world_one / 2, request.start_cell_y * world_one + world_one / 2};
+    if (monsters[monster].pacing_ticks >= ticks_until_new_plan && distance2d(request.start, middle) > arrival_distance) {
+        request.flags |= path_turns;
+        return middle;
+    }
     for (int32_t i = 0; i < count; ++i) {
         const bool is_last = i == count - 1;
         if (is_last && is_partial)

@@ -79,7 +79,7 @@ struct plain_search {
                 if (visited[(y - top) * 128 + x - left])
                     continue;
                 visited[(y - top) * 128 + x - left] = true;
-                if (nodes.size() == 1024)
+                if (nodes.size() == 4096)
                     continue;
                 const int32_t cost = here.cost + (here.direction >= 4 ? 16 : 22);
                 nodes.push_back({x, y, from, direction, cost, cost + estimate(x, y)});
