@@ -24,6 +24,7 @@ constexpr int32_t near_enough = 4 * world_one; // for a unit that can get no nea
 constexpr int32_t farthest_intercepted = 15 * world_one, longest_lead = 20 * world_one, longest_lead_ticks = 300;
 constexpr int32_t repulsion_of_friend = 256, repulsion_of_enemy = 1024;
 constexpr int32_t widest_back_away_turn = full_circle / 6; // from straight away
+constexpr int32_t back_away_side = 21, retreat_side = 31;  // cells: a retreat is from bowmen, too
 
 int16_t get_turning_action(const monster &it)
 {
@@ -205,9 +206,9 @@ void finish_waypoints(int16_t index)
 
 } // namespace
 
-void plan_monster_movement(int16_t index)
 bool is_on_patrol(const monster &it) { return it.flags & monster_waypoints_loop && it.waypoint_count >= 2; }
 
+void plan_monster_movement(int16_t index)
 {
     monster &it = monsters[index];
     movement_plan plan{0, get_position(it)};
@@ -327,35 +328,45 @@ bool find_back_away_point(int16_t index, const world_point2d *flee_from, world_p
 {
     const monster &it = monsters[index];
     const world_point2d position = get_position(it);
-    int64_t sum_x = 0, sum_y = 0;
+    int64_t sum_x = 0, sum_y = 0, enemies_x = 0, enemies_y = 0;
     bool is_repelled = false;
-    auto repel = [&](const world_point2d &from, int32_t strength) {
+    auto repel = [&](const world_point2d &from, bool is_friend) {
         const int64_t dx = position.x - from.x, dy = position.y - from.y;
         const int64_t distance = long_square_root(static_cast<uint64_t>(dx * dx + dy * dy));
         if (!distance)
             return;
-        sum_x += dx * strength / distance;
-        sum_y += dy * strength / distance;
+        const int32_t strength = is_friend ? repulsion_of_friend : repulsion_of_enemy;
+        const int64_t x = dx * strength / distance, y = dy * strength / distance;
+        sum_x += x;
+        sum_y += y;
+        if (!is_friend) {
+            enemies_x += x;
+            enemies_y += y;
+        }
         is_repelled = true;
     };
 
-    get_cell_square_around(position.x, position.y, 21).for_each_cell([&](const mesh_cell &cell) {
-        for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
-            const object &body = objects[other];
-            if (other == it.object || body.owner_kind != owner_monster || !(body.flags & object_is_solid) ||
-                body.flags & object_is_hidden)
-                continue;
-            const monster *neighbor = monsters.get(body.owner);
-            if (neighbor)
-                repel(get_position(*neighbor), monsters_are_allied(it, *neighbor) ? repulsion_of_friend : repulsion_of_enemy);
-        }
-    });
+    get_cell_square_around(position.x, position.y, flee_from ? back_away_side : retreat_side)
+        .for_each_cell([&](const mesh_cell &cell) {
+            for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
+                const object &body = objects[other];
+                if (other == it.object || body.owner_kind != owner_monster || !(body.flags & object_is_solid) ||
+                    body.flags & object_is_hidden)
+                    continue;
+                const monster *neighbor = monsters.get(body.owner);
+                if (neighbor)
+                    repel(get_position(*neighbor), monsters_are_allied(it, *neighbor));
+            }
+        });
     if (flee_from)
-        repel(*flee_from, repulsion_of_enemy);
+        repel(*flee_from, false);
 
-    angle direction = sum_x || sum_y ? arctangent(static_cast<int32_t>(sum_x), static_cast<int32_t>(sum_y)) : 0;
-    if (flee_from) {
-        const angle away = get_direction(*flee_from, position);
+    auto get_direction_of = [](int64_t x, int64_t y) {
+        return x || y ? arctangent(static_cast<int32_t>(x), static_cast<int32_t>(y)) : angle{0};
+    };
+    angle direction = get_direction_of(sum_x, sum_y);
+    if (flee_from || enemies_x || enemies_y) { // however many friends stand behind it
+        const angle away = flee_from ? get_direction(*flee_from, position) : get_direction_of(enemies_x, enemies_y);
         const int32_t difference = static_cast<int16_t>(direction - away);
         direction = static_cast<angle>(away + std::clamp(difference, -widest_back_away_turn, widest_back_away_turn));
     }

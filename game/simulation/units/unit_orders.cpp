@@ -6,11 +6,14 @@
 #include "simulation/units/formations.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/movement.h"
+#include "simulation/units/path.h"
 #include "simulation/units/unit_commands.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstdlib>
 
 namespace vask {
 
@@ -23,10 +26,99 @@ constexpr uint32_t replaced_by_order = monster_stops | monster_keeps_going | mon
 constexpr uint32_t attack_order =
     monster_has_attack_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location;
 
+constexpr int32_t scatter_distance = 4 * world_one, retreat_distance = 8 * world_one;
+
 void start_afresh(monster &it)
 {
     objects[it.object].flags &= ~object_is_pausing;
     it.pacing_ticks = 0;
+}
+
+// Straight there, or in the nearest direction in which the way is free: round a river it can lead through the enemy.
+void send_away(int16_t unit, angle direction, int32_t distance)
+{
+    const world_point2d position = get_position(monsters[unit]);
+    auto get_goal = [&](angle towards) {
+        world_point2d goal = position;
+        translate_point2d(goal, distance, towards);
+        return clamp_to_mesh(goal, world_one);
+    };
+    for (const int32_t sixteenths : {0, 1, -1, 2, -2, 3, -3, 4, -4}) {
+        const angle turned = static_cast<angle>(direction + sixteenths * (full_circle / 16));
+        if (line_is_passable(position, get_goal(turned), unit, monsters[unit].impassable_mask)) {
+            direction = turned;
+            break;
+        }
+    }
+    const world_point2d goal = get_goal(direction);
+    set_monster_movement(unit, 1, &goal, 0, direction);
+}
+
+// The cells round a point, in the order in which a walk from there comes to them.
+struct cells_on_foot {
+    static constexpr int32_t reach = 32, side = 2 * reach;
+    int32_t left, top;
+    uint8_t steps[side][side] = {}; // 0: not reached
+    world_point2d cells[side * side];
+    int32_t count = 0;
+
+    cells_on_foot(const world_point2d &start, uint16_t impassable_mask, int32_t most_steps)
+        : left((start.x >> world_one_bits) - reach), top((start.y >> world_one_bits) - reach)
+    {
+        add(left + reach, top + reach, 1);
+        for (int32_t next = 0; next < count && get_steps(cells[next].x, cells[next].y) <= most_steps; ++next) {
+            const world_point2d from = cells[next];
+            for (uint32_t ways = cell_neighbor_mask(from.x, from.y, impassable_mask); ways; ways &= ways - 1) {
+                const cell_step &way = cell_steps[std::countr_zero(ways)];
+                add(from.x + way.x, from.y + way.y, get_steps(from.x, from.y) + 1);
+            }
+        }
+    }
+    bool covers(int32_t x, int32_t y) const { return x >= left && x < left + side && y >= top && y < top + side; }
+    int32_t get_steps(int32_t x, int32_t y) const { return steps[y - top][x - left]; }
+
+private:
+    void add(int32_t x, int32_t y, int32_t steps_there)
+    {
+        if (!covers(x, y) || get_steps(x, y))
+            return;
+        steps[y - top][x - left] = static_cast<uint8_t>(steps_there);
+        cells[count++] = {x, y};
+    }
+};
+
+// Of a group's places at a waypoint some can lie in a wall or on the other bank, and single men would walk far
+// round. Each of these places moves to the free ground that is nearest to the waypoint.
+void bring_places_within_reach(const world_point2d &waypoint, world_point2d *places, int16_t count, uint16_t impassable_mask)
+{
+    auto is_closed = [=](int32_t x, int32_t y) { return cell_has_terrain_of(*get_mesh_cell(x, y), impassable_mask); };
+    auto is_in_sight = [&](const world_point2d &place) { return !walk_cells_along_line(waypoint, place, is_closed); };
+    if (is_closed(waypoint.x >> world_one_bits, waypoint.y >> world_one_bits) ||
+        std::all_of(places, places + count, is_in_sight))
+        return;
+
+    constexpr int32_t longest_detour = 6; // cells
+    const cells_on_foot ground(waypoint, impassable_mask, cells_on_foot::reach + longest_detour);
+    bool is_far[maximum_commanded_monsters];
+    for (int16_t i = 0; i < count; ++i) {
+        const int32_t x = places[i].x >> world_one_bits, y = places[i].y >> world_one_bits;
+        const int32_t straight =
+            std::max(std::abs(x - (waypoint.x >> world_one_bits)), std::abs(y - (waypoint.y >> world_one_bits)));
+        const int32_t steps = ground.covers(x, y) ? ground.get_steps(x, y) : 1; // a group so wide keeps its shape
+        is_far[i] = !steps || steps > straight + longest_detour;
+    }
+    int32_t next = 0;
+    for (int16_t i = 0; i < count; ++i)
+        for (; is_far[i] && next < ground.count; ++next) {
+            const world_point2d cell = ground.cells[next];
+            const world_point2d middle{cell.x * world_one + world_one / 2, cell.y * world_one + world_one / 2};
+            const bool is_taken = std::any_of(places, places + count,
+                [&](const world_point2d &place) { return !is_far[&place - places] && distance2d(place, middle) < world_one; });
+            if (!is_taken) {
+                places[i] = middle;
+                is_far[i] = false;
+            }
+        }
 }
 
 } // namespace
@@ -136,22 +228,17 @@ void scatter_monsters(int16_t count, const int16_t *units)
 {
     world_point2d center;
     get_monsters_center(count, units, &center);
-    for (int16_t i = 0; i < count; ++i) {
-        const world_point2d position = get_position(monsters[units[i]]);
-        const angle away = get_direction(center, position);
-        const world_point2d goal =
-            clamp_to_mesh({position.x + (cosine_of(away) >> 3), position.y + (sine_of(away) >> 3)}, world_one);
-        set_monster_movement(units[i], 1, &goal, 0, away);
-    }
+    for (int16_t i = 0; i < count; ++i)
+        send_away(units[i], get_direction(center, get_position(monsters[units[i]])), scatter_distance);
 }
 
 void retreat_monsters(int16_t count, const int16_t *units)
 {
     for (int16_t i = 0; i < count; ++i) {
         world_point2d point;
-        angle facing;
-        if (find_back_away_point(units[i], nullptr, &point, &facing))
-            set_monster_movement(units[i], 1, &point, 0, facing);
+        angle away;
+        if (find_back_away_point(units[i], nullptr, &point, &away))
+            send_away(units[i], away, retreat_distance);
     }
 }
 
@@ -182,6 +269,10 @@ void layout_movement_targets(const movement_payload &payload, int16_t sender, co
         return waypoint < last ? get_direction(waypoints[waypoint], waypoints[waypoint + 1]) : group_facing;
     };
 
+    uint16_t impassable_mask = 0; // to any of them
+    for (int16_t i = 0; i < count; ++i)
+        impassable_mask |= monsters[units[i]].impassable_mask;
+
     for (int16_t waypoint = 0; waypoint < waypoint_count; ++waypoint) {
         if (payload.options & movement_takes_formation) {
             layout_formation(sender, static_cast<int16_t>(payload.formation_type), waypoints[waypoint], points[waypoint],
@@ -196,6 +287,7 @@ void layout_movement_targets(const movement_payload &payload, int16_t sender, co
         }
         for (int16_t i = 0; i < count; ++i)
             points[waypoint][i] = clamp_to_mesh(points[waypoint][i]);
+        bring_places_within_reach(clamp_to_mesh(waypoints[waypoint]), points[waypoint], count, impassable_mask);
     }
 }
 
