@@ -234,7 +234,8 @@ void execute_movement_command(command_header &command, int16_t issuer)
         !read_list(reader, waypoints, command_codes_point))
         return;
     const bool comes_back = payload.options & movement_comes_back;
-    if (waypoints.count < 1 && !comes_back && issuer == issued_by_player) // only scripts turn units where they stand
+    const bool turns = payload.options & movement_has_facing;
+    if (waypoints.count < 1 && !comes_back && !turns && issuer == issued_by_player)
         return;
     take_order(command, units, issuer, "movement");
     if (!units.count)
