@@ -211,7 +211,7 @@ void follow_orders(int16_t index)
         it.flags |= monster_special_ability_requested;
         fire_monster_special_ability(index);
     }
-    it.flags &= ~(monster_stops | monster_takes_final_facing);
+    it.flags &= ~(monster_stops | monster_takes_final_facing | monster_fetches_object);
     it.waypoint_count = 0;
 }
 
