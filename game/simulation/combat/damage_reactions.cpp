@@ -166,7 +166,7 @@ void confuse(hit &it)
     monster &victim = monsters[it.index];
     if (victim.status_flags & monster_is_confused)
         return;
-    victim.status_flags |= monster_is_confused | monster_is_passive;
+    victim.status_flags |= monster_is_confused;
     victim.status_flags &= ~(monster_could_not_attack | monster_shoots_past_models);
     victim.target = NONE;
     victim.waypoint_count = 0;

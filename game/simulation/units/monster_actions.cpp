@@ -223,8 +223,7 @@ void update_confusion(int16_t index)
             wander_confused_monster(index);
         return;
     }
-    it.status_flags &= ~(monster_is_confused | monster_is_passive);
-    it.flags &= ~monster_cannot_be_commanded;
+    it.status_flags &= ~monster_is_confused;
     resume_monster(index);
     stop_local_projectile_group_around(it.object, it.effect_group);
 }
@@ -447,10 +446,10 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
         return;
     const bool ends_orders = action <= action_taunting || it.flags & monster_idles_after_attack;
     if (ends_orders || action == action_attacking) {
+        stop_movement(it);
         if (ends_orders || !is_on_patrol(it))
             it.waypoint_count = 0;
     }
-        stop_movement(it);
     if (ends_orders)
         forget_monster_target(it);
     it.flags &= ~monster_sidesteps;

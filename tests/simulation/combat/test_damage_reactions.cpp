@@ -125,11 +125,15 @@ TEST_F(damage_reactions, bring_the_charmed_over_and_confuse_for_a_time)
 
     start_duel({swordsman, swordsman});
     get_monster_attack(0, 0)->maximum_range = 0;
+    monsters[0].flags |= monster_cannot_be_commanded;
+    monsters[0].status_flags |= monster_is_passive;
     hit(0, {.type = damage_explosion, .flags = damage_can_confuse}, 10, 1); // 2560 of mana: two seconds
     EXPECT_TRUE(monsters[0].status_flags & monster_is_confused);
     EXPECT_FALSE(set_monster_target(0, 1, 0));
     run_to(game_data->game_time + 62);
     EXPECT_FALSE(monsters[0].status_flags & monster_is_confused);
+    EXPECT_TRUE(monsters[0].flags & monster_cannot_be_commanded) << "it is as it was";
+    EXPECT_TRUE(monsters[0].status_flags & monster_is_passive);
 }
 
 TEST_F(damage_reactions, reward_the_killer)
