@@ -83,8 +83,7 @@ bool prepare_special_ability(mode_caption &caption)
             texts = unit_texts;
         ability = unit_ability;
     }
-    if (ability == ability_needs_no_target) {
-        const selection_list users = get_users_of_special_ability(false);
+    if (const selection_list users = get_users_of_special_ability(false); ability == ability_needs_no_target && users.count) {
         issue_monster_order(issued_by_player, {0, order_special_ability}, users.count, users.units);
         close_selection_order();
     }

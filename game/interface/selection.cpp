@@ -149,9 +149,9 @@ bool target_is_forced(const monster &it, const monster_definition &definition, b
 void attack_unit(int16_t unit, const monster_definition &definition, const input_sample &sample)
 {
     const bool with_ability = get_command_mode() == special_ability_mode;
-    const selection_list attackers = with_ability ? get_users_of_special_ability(false) : get_selection();
+    const selection_list attackers = with_ability ? get_users_of_special_ability(false) : get_units_for_order();
     if (!attackers.count)
-        return close_selection_order();
+        return set_command_mode(no_command_mode);
     const bool spreads = get_selection_dominant_class() == class_melee && !test_action_flag(sample, action_shift_key);
     attack_with_selection(attackers, unit, with_ability ? attack_with_special_ability : 0, spreads);
     if (!(definition.flags & monster_is_inanimate))

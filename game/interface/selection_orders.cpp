@@ -43,10 +43,9 @@ world_point2d get_position(int16_t unit) { return get_position(monsters[unit]); 
 
 const monster_definition &get_definition(int16_t unit) { return *get_definition_of(monsters[unit]); }
 
-void answer_order(monster_sound_kind sound)
+void answer_order(const selection_list &units, monster_sound_kind sound)
 {
-    const selection_list &selection = get_selection();
-    play_unit_response_sound(selection.units, selection.count, sound);
+    play_unit_response_sound(units.units, units.count, sound);
 }
 
 // Marks on the ground.
@@ -69,16 +68,15 @@ bool nobody_can_stand_at(const world_point2d &point)
     });
 }
 
-void mark_path(const movement_payload &payload, bool is_final)
+void mark_path(const selection_list &units, const movement_payload &payload, bool is_final)
 {
-    const selection_list &selection = get_selection();
     world_point2d points[maximum_waypoints][maximum_commanded_monsters];
     angle facings[maximum_commanded_monsters];
-    layout_movement_targets(payload, get_local_player_index(), selection.units, selection.count, orders.waypoints,
-        orders.waypoint_count, points, facings);
+    layout_movement_targets(
+        payload, get_local_player_index(), units.units, units.count, orders.waypoints, orders.waypoint_count, points, facings);
     for (int32_t waypoint = 0; waypoint < orders.waypoint_count; ++waypoint) {
         const bool is_goal = is_final && waypoint == orders.waypoint_count - 1;
-        for (int32_t i = 0; i < selection.count; ++i)
+        for (int32_t i = 0; i < units.count; ++i)
             add_marker(points[waypoint][i],
                 nobody_can_stand_at(points[waypoint][i]) ? marker_impassable
                     : is_goal                            ? marker_goal
@@ -167,34 +165,44 @@ void close_selection_order(bool deselects)
     orders.selection_countdown = feedback_samples;
 }
 
+selection_list get_units_for_order()
+{
+    selection_list units;
+    if (selection_takes_orders())
+        for (int16_t unit : get_selection().get())
+            if (player_orders_reach(unit))
+                units.units[units.count++] = unit;
+    return units;
+}
+
 void order_selection(monster_order order)
 {
-    if (!selection_takes_orders())
+    const selection_list units = get_units_for_order();
+    if (!units.count)
         return;
-    const selection_list &selection = get_selection();
-    issue_monster_order(issued_by_player, {0, order}, selection.count, selection.units);
+    issue_monster_order(issued_by_player, {0, order}, units.count, units.units);
     close_selection_order();
 }
 
 void rotate_selection(angle rotation)
 {
-    const selection_list &selection = get_selection();
-    if (!selection_takes_orders() || selection.count < 2)
+    const selection_list units = get_units_for_order();
+    if (units.count < 2)
         return;
     const auto get_goal = [](int16_t unit) {
         const monster &it = monsters[unit];
         return it.waypoint_count > 0 ? get_current_waypoint(it) : get_position(unit);
     };
     world_point2d pivot = {0, 0};
-    for (int16_t unit : selection.get()) {
+    for (int16_t unit : units.get()) {
         const world_point2d goal = get_goal(unit);
-        pivot.x += goal.x / selection.count;
-        pivot.y += goal.y / selection.count;
+        pivot.x += goal.x / units.count;
+        pivot.y += goal.y / units.count;
     }
-    issue_rotation_command(issued_by_player, {0, rotation, pivot}, selection.count, selection.units);
+    issue_rotation_command(issued_by_player, {0, rotation, pivot}, units.count, units.units);
 
     forget_waypoints();
-    for (int16_t unit : selection.get()) {
+    for (int16_t unit : units.get()) {
         const world_point2d from = get_goal(unit);
         const int32_t distance = distance2d(pivot, from), direction = get_direction(pivot, from) + rotation;
         const world_point2d goal = {
@@ -204,7 +212,7 @@ void rotate_selection(angle rotation)
         add_marker(goal, is_impassable ? marker_impassable : marker_goal);
     }
     show_command_markers();
-    answer_order(sound_move_order);
+    answer_order(units, sound_move_order);
     close_selection_order();
 }
 
@@ -219,9 +227,11 @@ bool selection_can_pick_up(int16_t index)
 
 void order_pick_up(int16_t index)
 {
-    const selection_list &selection = get_selection();
+    const selection_list units = get_units_for_order();
+    if (!units.count)
+        return;
     const uint16_t identifier = objects[index].identifier;
-    issue_pick_up_command(issued_by_player, {0, 0, index, identifier}, selection.count, selection.units);
+    issue_pick_up_command(issued_by_player, {0, 0, index, identifier}, units.count, units.units);
     clear_target_highlights();
     orders.picked_object = index;
     orders.picked_identifier = identifier;
@@ -260,9 +270,9 @@ void attack_with_selection(const selection_list &attackers, int16_t target, uint
 void attack_location_with_selection(const world_point3d &location, uint16_t options)
 {
     const selection_list attackers =
-        options & attack_location_with_special_ability ? get_users_of_special_ability(true) : get_selection();
+        options & attack_location_with_special_ability ? get_users_of_special_ability(true) : get_units_for_order();
     if (!attackers.count)
-        return close_selection_order();
+        return set_command_mode(no_command_mode);
     issue_attack_location_command(issued_by_player, {options, 0, location}, attackers.count, attackers.units);
     forget_waypoints();
     if (!(options & attack_location_past_models)) { // only the ground takes a mark
@@ -276,8 +286,9 @@ void attack_location_with_selection(const world_point3d &location, uint16_t opti
 
 selection_list get_users_of_special_ability(bool at_place)
 {
+    const selection_list units = get_units_for_order();
     selection_list users;
-    for (int16_t unit : get_selection().get())
+    for (int16_t unit : units.get())
         if (can_use_special_ability(unit, at_place))
             users.units[users.count++] = unit;
     return users;
@@ -304,27 +315,30 @@ bool has_waypoints() { return orders.waypoint_count; }
 void preview_movement()
 {
     drop_unstamped_command_markers();
-    mark_path(build_movement(0, 0), false);
+    mark_path(get_selection(), build_movement(0, 0), false);
 }
 
 void move_selection(uint16_t options, angle facing)
 {
-    const selection_list &selection = get_selection();
+    const selection_list units = get_units_for_order();
+    if (!units.count)
+        return forget_waypoints();
     const movement_payload payload = build_movement(options, facing);
-    issue_movement_command(
-        issued_by_player, payload, selection.count, selection.units, orders.waypoint_count, orders.waypoints);
+    issue_movement_command(issued_by_player, payload, units.count, units.units, orders.waypoint_count, orders.waypoints);
     drop_unstamped_command_markers();
-    mark_path(payload, true);
+    mark_path(units, payload, true);
     show_command_markers();
-    answer_order(sound_move_order);
+    answer_order(units, sound_move_order);
     close_selection_order();
 }
 
 void move_selection_unformed(uint16_t options, angle facing)
 {
-    const selection_list &selection = get_selection();
+    const selection_list units = get_units_for_order();
+    if (!units.count)
+        return forget_waypoints();
     issue_movement_command(
-        issued_by_player, {options, 0, facing, 0}, selection.count, selection.units, orders.waypoint_count, orders.waypoints);
+        issued_by_player, {options, 0, facing, 0}, units.count, units.units, orders.waypoint_count, orders.waypoints);
     close_selection_order();
 }
 

@@ -15,6 +15,9 @@ struct view_data;
 // The units' marks go out for a moment; the command mode ends.
 void close_selection_order(bool deselects = false);
 
+// Of the selected, those who would carry out an order now. For the others there is none: no mark, no answer.
+selection_list get_units_for_order();
+
 void order_selection(monster_order order);
 void rotate_selection(angle rotation);
 bool selection_can_pick_up(int16_t object); // all of it

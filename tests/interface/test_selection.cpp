@@ -138,6 +138,26 @@ TEST_F(selection, shift_gathers_waypoints_and_units)
     EXPECT_TRUE(monsters[0].flags & monster_waypoints_loop);
 }
 
+TEST_F(selection, only_those_who_would_obey_get_an_order)
+{
+    click_at(body(0));
+    click_at(body(1), true);
+    monsters[1].status_flags |= monster_is_confused;
+    aim(ground(80, 66));
+    const uint8_t *payload = click_for_payload(command_movement);
+    EXPECT_EQ(payload[9], 1) << "units";
+
+    game_data->phase = phase_planning;
+    click();
+    press_key(action_order_stop);
+    aim(body(5));
+    click();
+    EXPECT_EQ(dequeue_outgoing_command(), nullptr);
+    game_data->phase = phase_time_limit;
+    monsters[1].status_flags &= ~monster_is_confused;
+    EXPECT_EQ(get_selected(), (units{0, 1}));
+}
+
 TEST_F(selection, a_quick_drag_turns_and_a_slow_one_draws_a_box)
 {
     click_at(body(1));

@@ -74,6 +74,9 @@ int16_t get_sender(const command_header &command)
     return command.player == command_without_player ? NONE : static_cast<int16_t>(command.player);
 }
 
+bool is_itself(const monster &it) { return !(it.status_flags & (monster_is_confused | monster_is_berserk)); }
+bool hears_players(const monster &it) { return !(it.flags & monster_cannot_be_commanded) && it.action != action_paralysed; }
+
 void filter_commanded_monsters(const command_header &command, unit_list &units, int16_t issuer)
 {
     const int16_t sender = get_sender(command);
@@ -84,10 +87,10 @@ void filter_commanded_monsters(const command_header &command, unit_list &units, 
     int16_t kept = 0;
     for (int16_t i = 0; i < units.count; ++i) {
         monster &it = monsters[units.values[i]];
-        bool obeys = !(it.status_flags & (monster_is_confused | monster_is_berserk));
+        bool obeys = is_itself(it);
         if (issuer == issued_by_player) {
             const bool is_led = sender != NONE && (it.player == sender || (led_team != NONE && it.team == led_team));
-            if (!(it.flags & monster_cannot_be_commanded) && is_led && it.action != action_paralysed)
+            if (is_led && hears_players(it))
                 it.flags |= monster_is_ordered_by_player;
             else
                 obeys = false;
@@ -573,6 +576,11 @@ void execute_incoming_commands(int32_t game_time)
         if (has_sender && !is_too_early)
             execute_command(*command, issued_by_player);
     }
+}
+
+bool player_orders_reach(int16_t monster)
+{
+    return game_data->phase != phase_planning && is_itself(monsters[monster]) && hears_players(monsters[monster]);
 }
 
 void toggle_monster_command_debug()

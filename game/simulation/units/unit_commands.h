@@ -126,6 +126,7 @@ struct selection_payload {
 
 void execute_incoming_commands(int32_t game_time); // first thing of every tick
 void toggle_monster_command_debug();
+bool player_orders_reach(int16_t monster); // those of its own player; else they are lost
 
 // Builders. More units than one command holds get the same order in several.
 void issue_monster_order(int16_t issuer, const monster_order_payload &payload, int16_t count, const int16_t *units);
