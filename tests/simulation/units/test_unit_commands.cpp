@@ -9,6 +9,7 @@
 #include "simulation/units/unit_command_codes.h"
 #include "simulation/world/mesh.h"
 
+#include <set>
 #include <utility>
 
 using namespace vask;
@@ -202,6 +203,110 @@ TEST_F(unit_commands, patrols_go_round_or_back_and_forth)
     EXPECT_EQ(watch_patrol(movement_loops, way, 7), "0120120");
     EXPECT_EQ(watch_patrol(movement_loops | movement_turns_back, way, 8), "01210121");
     EXPECT_EQ(watch_patrol(movement_loops, {way[0]}, 2), "0.");
+}
+
+TEST_F(unit_commands, a_patrol_fights_back_and_goes_on)
+{
+    start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 22, 60}, {swordsman, 1, 40, 60}});
+    const int16_t patrol[] = {0, 1}, enemy = 2;
+    const world_point2d way[] = {{24 * 512, 60 * 512}, {24 * 512, 66 * 512}, {20 * 512, 66 * 512}};
+    issue_movement_command(issued_by_player, {movement_loops}, 2, patrol, 3, way);
+    run_to(game_data->game_time + 10);
+    issue_attack_command(issued_by_attack_ai, {}, 1, &enemy, 2, patrol);
+    while (monsters.get(enemy) && game_data->game_time < 3000)
+        run_passes(1);
+    run_passes(100);
+    EXPECT_EQ(count_team(1), 0);
+    for (const int16_t man : patrol)
+        EXPECT_TRUE(!monsters.get(man) || (is_on_patrol(monsters[man]) && monsters[man].action == action_moving)) << man;
+}
+
+TEST_F(unit_commands, a_whole_squad_shoots_at_a_place_far_away)
+{
+    std::vector<placed_soldier> soldiers;
+    std::vector<int16_t> squad;
+    for (int16_t i = 0; i < 24; ++i) {
+        soldiers.push_back({bowman, 0, 20 + i / 8, 56 + i % 8});
+        squad.push_back(i);
+    }
+    start_battle(soldiers);
+    issue_attack_location_command(issued_by_player, {0, 0, {45 * world_one, 60 * world_one, 0}}, 24, squad.data());
+    std::set<int16_t> have_shot;
+    for (int32_t pass = 0; pass < 2400 && have_shot.size() < squad.size(); ++pass) {
+        run_passes(1);
+        for (const int16_t man : squad)
+            if (monsters[man].action == action_attacking)
+                have_shot.insert(man);
+    }
+    EXPECT_EQ(have_shot.size(), squad.size());
+}
+
+TEST_F(unit_commands, turn_a_unit_where_it_stands)
+{
+    start_battle(pair());
+    const int16_t unit = 0;
+    const world_point3d place = where_is(unit);
+    issue_movement_command(issued_by_player, {movement_has_facing, 0, quarter_circle, 0}, 1, &unit, 0, nullptr);
+    run_to(game_data->game_time + 60);
+    EXPECT_EQ(objects[monsters[unit].object].facing, quarter_circle);
+    EXPECT_EQ(distance2d(where_is(unit), place), 0);
+    EXPECT_EQ(monsters[unit].action, action_idle);
+}
+
+TEST_F(unit_commands, stop_ends_a_pick_up)
+{
+    start_battle(pair());
+    const int16_t unit = 0, thing = monsters[2].object;
+    objects[thing].flags |= object_is_movable_flag;
+    issue_pick_up_command(issued_by_player, {0, 0, thing, objects[thing].identifier}, 1, &unit);
+    run_to(game_data->game_time + 20);
+    EXPECT_EQ(monsters[unit].action, action_moving);
+    for (const monster_order order : {order_stop, order_taunt}) {
+        issue_monster_order(issued_by_player, {0, order}, 1, &unit);
+        run_to(game_data->game_time + 300);
+        EXPECT_EQ(monsters[unit].action, action_idle);
+    }
+}
+
+TEST_F(unit_commands, a_retreat_leads_away_from_bowmen)
+{
+    std::vector<placed_soldier> soldiers = {{bowman, 1, 72, 60, half_circle}};
+    std::vector<int16_t> squad;
+    for (int16_t i = 1; i <= 12; ++i) {
+        soldiers.push_back({swordsman, 0, 57 + i % 4, 58 + i / 4});
+        squad.push_back(i);
+    }
+    start_battle(soldiers);
+    issue_monster_order(issued_by_player, {0, order_retreat}, 12, squad.data());
+    run_to(game_data->game_time + 200);
+    for (const int16_t man : squad)
+        EXPECT_LT(where_is(man).x, (soldiers[man].cell_x - 2) * world_one) << man;
+}
+
+TEST_F(unit_commands, nobody_of_a_group_is_sent_behind_a_wall)
+{
+    std::vector<placed_soldier> soldiers;
+    std::vector<int16_t> squad;
+    for (int16_t i = 0; i < 16; ++i) {
+        soldiers.push_back({swordsman, 0, 40 + i % 4, 60 + i / 4});
+        squad.push_back(i);
+    }
+    constexpr int32_t wall_x = 60;
+    start_battle(soldiers, 1, [](mesh_file &mesh) {
+        for (int32_t y = 20; y < 100; ++y)
+            set_cell_terrain_type(mesh.cells[y * mesh.columns() + wall_x], terrain_walking_impassable);
+    });
+    const world_point2d goal{(wall_x - 1) * world_one, 62 * world_one};
+    for (const uint16_t options : {0, +movement_takes_formation}) {
+        issue_movement_command(issued_by_attack_ai, {options, formation_circle, 0, 0}, 16, squad.data(), 1, &goal);
+        for (const int16_t man : squad) {
+            const world_point2d place = monsters[man].waypoints[0];
+            EXPECT_LT(place.x, wall_x * world_one) << man;
+            EXPECT_LT(distance2d(place, goal), 6 * world_one) << man;
+            for (const int16_t other : squad)
+                EXPECT_TRUE(other == man || distance2d(place, monsters[other].waypoints[0]) > world_one / 2) << man;
+        }
+    }
 }
 
 TEST_F(unit_commands, a_way_back_ends_where_the_group_stood)
