@@ -483,6 +483,8 @@ void resume_monster(int16_t index)
 {
     monster &it = monsters[index];
     const bool is_under_way = it.action == action_moving || it.action == action_turning;
+    constexpr uint32_t turn_order = monster_has_order | monster_plans_movement | monster_takes_final_facing;
+    const bool has_way_left = it.waypoint_count >= 1 && it.waypoint_count > it.waypoint_index;
     auto move = [&](bool plans) {
         if (plans)
             it.flags = (it.flags | monster_plans_movement) & ~monster_keeps_going;
@@ -503,7 +505,7 @@ void resume_monster(int16_t index)
             move(!is_under_way);
         else
             set_monster_action(index, action_holding, 0);
-    } else if (it.waypoint_count >= 1 && it.waypoint_count > it.waypoint_index) {
+    } else if (has_way_left || (it.flags & turn_order) == turn_order) {
         move(!is_under_way);
     } else {
         const int16_t target = find_monster_target(index, search_for_friends_fights);

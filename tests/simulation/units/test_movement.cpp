@@ -151,8 +151,9 @@ TEST_F(movement, an_army_queues_through_a_gap_of_one_cell_and_nobody_stays_behin
 }
 
 // The way leads between two closed cells that touch at a corner. Whoever is in that corner with a friend at his side
-// can't take a step that is both cut and a collision, and those behind him keep the friend there.
-TEST_F(movement, a_squad_locked_in_a_corner_gap_comes_to_rest_and_can_be_called_back)
+// can't take a step that is both cut and a collision, and those behind him keep the friend there, until they look for
+// the way anew.
+TEST_F(movement, a_squad_locked_in_a_corner_gap_gets_out_of_it_and_can_be_called_back)
 {
     constexpr world_point2d corner{63 * world_one, 28 * world_one};
     constexpr world_point2d places[] = {{-111, -100}, {-160, -6}, {-118, -202}, {-54, -4}, {-10, -187}, {-10, -85}};
@@ -171,11 +172,15 @@ TEST_F(movement, a_squad_locked_in_a_corner_gap_comes_to_rest_and_can_be_called_
             all, [&](int16_t unit) { return distance2d(get_position(monsters[unit]), corner) < world_one; });
     };
 
-    order(all, {69 * world_one, 34 * world_one}, movement_takes_formation);
-    run_to(1200);
+    const world_point2d goal{69 * world_one, 34 * world_one};
+    order(all, goal, movement_takes_formation);
+    run_to(400);
     ASSERT_EQ(count_in_corner(), 6);
-    for (int16_t unit : all)
+    run_to(1200);
+    for (int16_t unit : all) {
         EXPECT_EQ(monsters[unit].action, action_idle);
+        EXPECT_LT(distance2d(get_position(monsters[unit]), goal), 4 * world_one);
+    }
     order(all, {57 * world_one, 22 * world_one}, movement_takes_formation);
     run_to(1500);
     EXPECT_EQ(count_in_corner(), 0);

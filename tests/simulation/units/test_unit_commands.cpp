@@ -243,14 +243,17 @@ TEST_F(unit_commands, a_whole_squad_shoots_at_a_place_far_away)
 
 TEST_F(unit_commands, turn_a_unit_where_it_stands)
 {
-    start_battle(pair());
-    const int16_t unit = 0;
-    const world_point3d place = where_is(unit);
-    issue_movement_command(issued_by_player, {movement_has_facing, 0, quarter_circle, 0}, 1, &unit, 0, nullptr);
-    run_to(game_data->game_time + 60);
-    EXPECT_EQ(objects[monsters[unit].object].facing, quarter_circle);
-    EXPECT_EQ(distance2d(where_is(unit), place), 0);
-    EXPECT_EQ(monsters[unit].action, action_idle);
+    for (const monster_action during : {action_idle, action_flinching}) {
+        start_battle(pair());
+        const int16_t unit = 0;
+        const world_point3d place = where_is(unit);
+        set_monster_action(unit, during, 0);
+        issue_movement_command(issued_by_player, {movement_has_facing, 0, quarter_circle, 0}, 1, &unit, 0, nullptr);
+        run_to(game_data->game_time + 90);
+        EXPECT_EQ(objects[monsters[unit].object].facing, quarter_circle) << during;
+        EXPECT_EQ(distance2d(where_is(unit), place), 0);
+        EXPECT_EQ(monsters[unit].action, action_idle);
+    }
 }
 
 TEST_F(unit_commands, stop_ends_a_pick_up)
