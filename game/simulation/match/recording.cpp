@@ -439,14 +439,14 @@ bool game_is_to_be_recorded(const game_setup &setup)
 // The world's whole checksum would also tell of a version that only keeps other records.
 uint32_t sum_up_outcome()
 {
-    const uint32_t seed = get_game_random_seed();
-    uint32_t sum = calculate_buffer_crc(sizeof(seed), 0, &seed);
+    uint32_t sum = 0;
     for (int16_t index = 0; index < monsters.high_water_count; ++index)
         if (const monster *it = monsters.get(index)) {
             const world_point3d &place = objects[it->object].location;
             sum = calculate_buffer_crc(sizeof(place), sum, &place);
         }
-    return sum ? sum : 1;
+    const uint32_t seed = get_game_random_seed();
+    return sum ? calculate_buffer_crc(sizeof(seed), sum, &seed) : 0;
 }
 
 tag_identifier find_last_recording() { return find_tag_by_name(film_group, get_last_recording_name().c_str()); }

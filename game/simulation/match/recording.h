@@ -41,7 +41,7 @@ bool game_is_to_be_recorded(const game_setup &setup);
 const char *get_recording_name(); // of the tag in use
 
 // Other game data, or another version of the game, make another battle of a recording. Its end tells: where the units stand,
-// and the next random number. Never 0.
+// and the next random number. 0: nobody is left to tell by.
 uint32_t sum_up_outcome();
 
 tag_identifier find_last_recording();
