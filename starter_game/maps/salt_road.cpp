@@ -75,13 +75,12 @@ double get_glade(double x, double y)
 double get_ridge(double x, double y) // which the gorge cuts through
 {
     const double ragged = 3 * noise(x * 0.3, y * 0.3, 62);
-    return smooth_step(10, 6.5, std::abs(y - gorge.y - 1) + ragged - 1.5) * smooth_step(57, 53, x + ragged);
+    return smooth_step(10, 6.5, std::abs(y - gorge.y - 1) + ragged - 1.5) * smooth_step(60, 56, x + ragged);
 }
 
-double get_wall_distance(double x, double y) // from the middle of the gorge's cliffs; negative on the road's side
-{
-    return get_road_distance(x, y) + 0.9 * noise(x * 0.5, y * 0.5, 65) - 4.2;
-}
+// From the foot of the gorge's cliffs; negative on the road's side. An army in most of its formations fits between them:
+// men whose places lie on the heights would climb there alone.
+double get_wall_distance(double x, double y) { return get_road_distance(x, y) + 0.9 * noise(x * 0.5, y * 0.5, 65) - 7.5; }
 
 double get_height(double x, double y)
 {
@@ -120,11 +119,12 @@ constexpr growth_plan growth = {.get_water_distance = get_shore_distance,
     .has_reeds = [](double, double) { return true; },
     .least_gap = 3};
 
-void close_cliffs(map_maker &map) // along the road through the gorge
+void close_cliffs(map_maker &map) // along the road through the gorge, but not round its mouth, where the heights can be climbed
 {
     for (double y = 0; y < size; ++y)
         for (double x = 0; x < size; ++x)
-            if (get_ridge(x + 0.5, y + 0.5) > 0.3 && std::abs(get_wall_distance(x + 0.5, y + 0.5)) < 1)
+            if (std::abs(x + 0.5 - gorge.x) < 10 && get_ridge(x + 0.5, y + 0.5) > 0.3 &&
+                std::abs(get_wall_distance(x + 0.5, y + 0.5) - 0.7) < 1.7)
                 map.set_terrain(terrain_walking_impassable, {x, y}, {x + 1, y + 1});
 }
 
@@ -298,7 +298,7 @@ void send_help(const cue &fetched, const marker_list &help)
 // The cue is the end of it.
 cue ambush_in_gorge(map_maker &map, const cue &start, const marker_list &soldiers)
 {
-    const marker_list heights = join({add_enemies(map, bowman, 1, {35, 87}), add_enemies(map, bowman, 2, {50, 87})}),
+    const marker_list heights = join({add_enemies(map, bowman, 1, {31, 87}), add_enemies(map, bowman, 2, {54, 87})}),
                       front = join({add_enemies(map, swordsman, 4, {45, 98}),
                           add_enemies(map, swordsman, 2, {45, 99.5}, comes_later_on_hard_levels),
                           add_enemies(map, swordsman, 2, {45, 101}, comes_later_on_hard_levels)}),

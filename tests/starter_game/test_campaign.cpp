@@ -287,7 +287,7 @@ TEST_F(campaign, nobody_climbs_the_gorges_cliffs)
         const world_point2d middle = {cell_x * world_one + world_one / 2, cell_y * world_one + world_one / 2};
         return get_terrain_type(middle.x, middle.y) == terrain_walking_impassable;
     };
-    constexpr int32_t west_height = 35, road = 43, east_height = 50;
+    constexpr int32_t west_height = 32, road = 43, east_height = 53;
     for (int32_t y = 79; y < 93; ++y)
         for (const auto &[from, to] : {std::pair{west_height, road}, {road, east_height}}) {
             int32_t x = from;
@@ -295,6 +295,23 @@ TEST_F(campaign, nobody_climbs_the_gorges_cliffs)
                 ++x;
             EXPECT_LT(x, to) << y;
         }
+}
+
+TEST_F(campaign, an_army_goes_through_the_gorge_together)
+{
+    constexpr int32_t height = 700;
+    for (uint16_t formation = 0; formation < 6; ++formation) {
+        start("l2"_tag);
+        strike_down(find_units(1));
+        units men = find_units(0);
+        men.resize(std::min<size_t>(men.size(), maximum_commanded_monsters));
+        const world_point2d gorge = at(43, 85);
+        issue_movement_command(issued_by_player, {movement_takes_formation, formation, 0, 0}, static_cast<int16_t>(men.size()),
+            men.data(), 1, &gorge);
+        run_passes(10);
+        for (const int16_t man : men)
+            EXPECT_LT(get_mesh_height(monsters[man].waypoints[0], surface_ground), height) << formation;
+    }
 }
 
 TEST_F(campaign, nobody_leads_a_swordsman_across_the_map)

@@ -146,6 +146,17 @@ ending read_task(leading_task &task)
     return route_readers[type](action, task.leader, task.way);
 }
 
+// How near he must come to a point.
+world_distance get_reach(int16_t action) { return read_distance(action, "rata"_tag).value_or(1024); }
+
+// With each step of the foremost man the goal moves: sent anew each time, he would walk to and fro.
+bool is_on_the_way(const leading_task &task, const world_point2d &goal)
+{
+    const monster &leader = monsters[task.leader];
+    return leader.waypoint_index < leader.waypoint_count &&
+        distance2d(leader.waypoints[leader.waypoint_index], goal) < get_reach(task.action);
+}
+
 bool flee_from_danger_at(const leading_task &task, const world_point2d &point)
 {
     const int8_t team = monsters[task.leader].team;
@@ -178,10 +189,10 @@ void lead_on(const leading_task &task, leading_progress &progress)
         closes_up ? get_point_at(foremost, task.desired, get_direction(foremost, task.way[progress.point])) : position;
     if (flee_from_danger_at(task, goal))
         progress.cries.make();
-    else if (closes_up)
-        send_unit(get_issuer(task.action), task.leader, goal);
-    else
+    else if (!closes_up)
         progress.beckons.make();
+    else if (!is_on_the_way(task, goal))
+        send_unit(get_issuer(task.action), task.leader, goal);
 }
 
 ending lead(const leading_task &task)
@@ -191,7 +202,7 @@ ending lead(const leading_task &task)
     leading_progress progress{read_own_integer(action, state_tag).value_or(1) != 0,
         std::clamp(read_own_integer(action, point_tag).value_or(0), 0, task.way.count - 1), {action, cry_for_help},
         {action, beckoning}};
-    if (distance2d(get_unit_position(task.leader), task.way[progress.point]) < read_distance(action, "rata"_tag).value_or(1024))
+    if (distance2d(get_unit_position(task.leader), task.way[progress.point]) < get_reach(action))
         ++progress.point;
     else
         lead_on(task, progress);
