@@ -344,7 +344,7 @@ struct ambience : heard_battle {
 
 TEST_F(ambience, loops_the_two_strongest_without_a_gap)
 {
-    const tag soft = make_ambience(100, 3200), loud = make_ambience(256, 3200), louder = make_ambience(240, 4480, no_tag, 20);
+    const tag soft = make_ambience(100, 3200), loud = make_ambience(256, 3200), louder = make_ambience(250, 4480);
     start_with_sources({soft, loud, louder, loud});
     const std::vector<int16_t> mix = listen(60);
     EXPECT_FALSE(sound_is_playing(load_sound_definition(soft)));
@@ -369,6 +369,15 @@ TEST_F(ambience, plays_random_sounds_beside_an_empty_background_until_it_is_swit
     get_sound_preferences()->flags = 0;
     run_passes(10);
     EXPECT_LT(measure(listen(100)).both(), silence);
+}
+
+TEST_F(ambience, keeps_one_volume_although_its_sound_has_a_range_of_them)
+{
+    start_with_sources({make_ambience(56, 3200, no_tag, 200)});
+    const double level = measure(listen()).left;
+    EXPECT_GT(level, 1000);
+    for (int32_t i = 0; i < 10; ++i)
+        EXPECT_NEAR(measure(listen(2)).left / level, 1, 0.03);
 }
 
 TEST_F(ambience, of_the_map_has_its_random_sounds_too)
