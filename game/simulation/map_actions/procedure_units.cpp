@@ -157,6 +157,34 @@ world_point3d place_on_ground(const world_point2d &point)
     return {on_map.x, on_map.y, get_mesh_height(on_map, surface_ground)};
 }
 
+bool somebody_stands_at(const world_point2d &point, uint32_t ignored)
+{
+    for (int16_t index = get_cell_at_point(point.x, point.y)->first_object; index != NONE; index = objects[index].next_object)
+        if (objects[index].flags & object_is_solid && !(objects[index].flags & ignored))
+            return true;
+    return false;
+}
+
+// In growing squares: their sides first, then bottom and top.
+world_point2d find_free_place_near(const world_point2d &point, uint32_t ignored)
+{
+    constexpr int32_t rings = 20;
+    constexpr uint16_t closed_terrain = 1 << terrain_walking_impassable | 1 << terrain_flying_impassable;
+    const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
+    for (int32_t ring = 0; ring < rings; ++ring)
+        for (const bool is_side : {true, false})
+            for (int32_t along = -ring; along <= ring; ++along)
+                for (const int32_t across : {-ring, ring}) {
+                    const int32_t cell_x = x + (is_side ? across : along), cell_y = y + (is_side ? along : across);
+                    const world_point2d middle = {cell_x * world_one + world_one / 2, cell_y * world_one + world_one / 2};
+                    if (cell_is_on_mesh(cell_x, cell_y) && get_mesh_cell(cell_x, cell_y)->model == NONE &&
+                        !cell_has_terrain_of(*get_mesh_cell(cell_x, cell_y), closed_terrain) &&
+                        !somebody_stands_at(middle, ignored))
+                        return middle;
+                }
+    return point;
+}
+
 // Geometry.
 
 bool is_within(const world_point2d &point, const world_point2d &centre, world_distance radius)

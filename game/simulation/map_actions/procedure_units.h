@@ -90,6 +90,10 @@ void request_attack_in_area_of(int16_t action, monster_span units, const world_p
 void relocate_unit(int16_t unit, const world_point3d &location); // at once
 world_point3d place_on_ground(const world_point2d &point);       // and on the map
 
+// What has one of these flags isn't in the way.
+bool somebody_stands_at(const world_point2d &point, uint32_t ignored = object_is_hidden); // or something, on the same cell
+world_point2d find_free_place_near(const world_point2d &point, uint32_t ignored = object_is_hidden);
+
 // Geometry that holds for any point that a script can name.
 bool is_within(const world_point2d &point, const world_point2d &centre, world_distance radius); // the rim is outside
 world_point2d get_point_at(world_point2d origin, world_distance distance, angle direction);

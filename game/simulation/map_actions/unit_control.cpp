@@ -179,32 +179,6 @@ void set_health(int16_t action, const monster_list &units)
 
 // Moving.
 
-bool cell_is_free(int32_t x, int32_t y)
-{
-    if (!cell_is_on_mesh(x, y) || get_mesh_cell(x, y)->model != NONE)
-        return false;
-    for (int16_t index = get_mesh_cell(x, y)->first_object; index != NONE; index = objects[index].next_object)
-        if ((objects[index].flags & (object_is_solid | object_is_hidden)) == object_is_solid)
-            return false;
-    return true;
-}
-
-// In growing squares: their sides first, then bottom and top.
-world_point2d find_free_place_near(const world_point2d &point)
-{
-    constexpr int32_t rings = 20;
-    const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
-    for (int32_t ring = 0; ring < rings; ++ring)
-        for (const bool is_side : {true, false})
-            for (int32_t along = -ring; along <= ring; ++along)
-                for (const int32_t across : {-ring, ring}) {
-                    const int32_t cell_x = x + (is_side ? across : along), cell_y = y + (is_side ? along : across);
-                    if (cell_is_free(cell_x, cell_y))
-                        return {cell_x * world_one + world_one / 2, cell_y * world_one + world_one / 2};
-                }
-    return point;
-}
-
 void move_markers_to_team(int16_t action, int32_t team)
 {
     const spatial_supergroup *largest = nullptr;

@@ -1,5 +1,6 @@
 // A gate: models through which waves of units arrive, each as soon as the ground there is clear. A wave
-// is an action that lists units. Two gates that name each other swap those who stand in them.
+// is an action that lists units. Two gates that name each other swap those who stand in them, and who
+// arrives there finds a place beside the others.
 
 #include "simulation/effects/model_effects.h"
 #include "simulation/map_actions/procedure_units.h"
@@ -149,8 +150,6 @@ identifier_list find_units_in_gate(const gate_state &gate)
     return found;
 }
 
-bool lists_nobody(const wave &it) { return !count_values(it.units, "subj"_tag, parameter_monster); }
-
 void change_look(const gate_state &gate, int32_t look, uint32_t ticks)
 {
     for (uint32_t i = 0; i < gate.model_count; ++i)
@@ -177,6 +176,14 @@ world_point3d shift_over_ground(const world_point3d &location, const world_point
     return shifted;
 }
 
+// Men who are put into each other could hardly move.
+void bring_to_gate(int16_t unit, world_point3d place)
+{
+    if (somebody_stands_at(without_height(place)))
+        place = place_on_ground(find_free_place_near(without_height(place), 0));
+    relocate_unit(unit, place);
+}
+
 // The wave keeps its shape. True: somebody comes.
 bool bring_in_wave(const gate_state &gate, const identifier_list &units)
 {
@@ -195,7 +202,7 @@ bool bring_in_wave(const gate_state &gate, const identifier_list &units)
         if (marker->instance == NONE)
             marker->location = shift_over_ground(marker->location, shift);
         else
-            relocate_unit(marker->instance, shift_over_ground(get_body(marker->instance).location, shift));
+            bring_to_gate(marker->instance, shift_over_ground(get_body(marker->instance).location, shift));
         somebody_comes |= bring_in_monster(identifier, transition_with_light) != NONE;
     }
     return somebody_comes;
@@ -288,7 +295,7 @@ uint32_t run_gate(int16_t action)
         trace_map_action(action, "no more waves to bring in (success)");
         if (gate.next_gate == NONE)
             result = result_succeeded | result_deactivates;
-    } else if (lists_nobody(gate.travelling.waves[0]) || find_units_in_gate(gate).is_empty()) {
+    } else if (gate.next_gate != NONE || find_units_in_gate(gate).is_empty()) {
         begin(gate, gate_brings_in);
         wave_begins = true;
     }

@@ -99,14 +99,17 @@ TEST_F(world_actions, two_gates_exchange_those_who_stand_in_them)
     EXPECT_LT(way_to(westerner, at(30, 60)), 0.1) << "his march has ended, and he doesn't walk back";
 }
 
-TEST_F(world_actions, a_gate_to_which_nobody_comes_needs_no_clear_ground)
+TEST_F(world_actions, who_comes_through_a_gate_finds_a_place_beside_those_who_stand_there)
 {
-    const uint16_t westerner = add_unit(swordsman, light, at(31, 60)), latecomer = add_unit(bowman, light, at(10, 10));
+    const uint16_t westerner = add_unit(swordsman, light, at(31, 60)), easterner = add_unit(bowman, light, at(90, 61));
+    const uint16_t latecomer = add_unit(bowman, light, at(10, 10));
     add_linked_gates();
     start();
-    ASSERT_TRUE(run_until([&] { return !is_there(westerner); }, 100));
-    put(latecomer, at(30, 60));
-    EXPECT_TRUE(run_until([&] { return !is_there(latecomer); }, 600)) << "the gates exchange again";
+    ASSERT_TRUE(run_until([&] { return !is_there(easterner); }, 100));
+    put(latecomer, at(30.5, 60.5));
+    EXPECT_TRUE(run_until([&] { return is_there(easterner); }, 400));
+    EXPECT_NEAR(way_to(easterner, where(latecomer)), 1, 0.5);
+    EXPECT_TRUE(run_until([&] { return !is_there(latecomer) && !is_there(westerner); }, 600)) << "the gates exchange again";
 }
 
 TEST_F(world_actions, cells_models_and_animations_change)
