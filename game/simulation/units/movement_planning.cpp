@@ -116,8 +116,8 @@ void plan_attack(int16_t index, movement_plan &plan)
     }
     if (it.flags & monster_keeps_away) {
         plan.action = get_turning_action(it);
-        if (plan.action == action_moving) // but not back to whom it kept away from
-            plan.goal = get_position(it);
+        if (is_on_patrol(it)) // which goes on
+            plan = {action_moving, get_current_waypoint(it)};
         it.flags &= ~(monster_has_attack_order | monster_attacks_target | monster_attacks_location);
     }
     it.flags &= ~(monster_keeps_away | monster_backs_away);
