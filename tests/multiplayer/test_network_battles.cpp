@@ -13,6 +13,7 @@
 #include "simulation/match/game_result.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_initializers.h"
+#include "simulation/units/monster_visibility.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
 #include "tag_files/local_tags.h"
@@ -475,6 +476,14 @@ TEST_F(network_battles, a_cooperative_game_is_one_team_against_two_computer_side
         return sides;
     }),
         "P1 0, P2 0, Dark 1, Neutral 2, P0 -1, ");
+    EXPECT_TRUE(host().ask([] {
+        int16_t man = 0;
+        while (!monsters.get(man) || monsters[man].team != 0 || !is_in_play(monsters[man]))
+            ++man;
+        const world_point3d at = objects[monsters[man].object].location;
+        return get_cell_visibility(
+                   static_cast<int16_t>(at.x >> world_one_bits), static_cast<int16_t>(at.y >> world_one_bits)) != 0;
+    })) << "he sees what they see";
 
     machines[2].ask([] { open_quit_dialog(); });
     ASSERT_TRUE(press(machines[2], 1));
