@@ -285,12 +285,22 @@ tag find_next_map(tag map, int16_t end_state)
 // Who has left before the last tick lacks the veterans with whom the others may go on.
 bool world_has_ended() { return game_data->phase == phase_game_over && game_data->phase_countdown == 0; }
 
-bool go_on_after_game(game_setup &setup, bool is_synchronized, tag next_map)
+bool show_results(game_setup &setup, bool is_synchronized, tag next_map) // true: another game begins
 {
+    if (network_game_start_failed()) { // the battle never began
+        if (network_connection_is_lost())
+            show_network_alert(get_network_message(network_message_connection_lost));
+        return false;
+    }
     const bool has_won = game_has_option(option_campaign) && game_data->end_state == end_state_success;
     if (has_won && next_map != no_tag)
         mark_level_reached(next_map);
-    if (run_postgame_dialog(is_synchronized, has_won && next_map == no_tag) && run_pregame_dialog(setup, true, next_map))
+    return run_postgame_dialog(is_synchronized, has_won && next_map == no_tag) && run_pregame_dialog(setup, true, next_map);
+}
+
+bool go_on_after_game(game_setup &setup, bool is_synchronized, tag next_map)
+{
+    if (show_results(setup, is_synchronized, next_map))
         return true;
     dispose_network_game(false);
     if (!lobby_is_connected())

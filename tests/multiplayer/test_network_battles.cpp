@@ -548,7 +548,7 @@ TEST_F(network_battles, who_cannot_load_the_second_map_is_told_and_keeps_nobody_
     go_on_to_next_game(120000);
     spoil_map(host());
     ASSERT_TRUE(start(100));
-    EXPECT_TRUE(wait_for(machines[1], after_game, 1000));
+    EXPECT_EQ(get_text(machines[1], 1), "The connection to the host is lost.");
     expect_told(host());
 }
 
@@ -562,7 +562,7 @@ TEST_F(network_battles, the_waiting_dialog_names_who_is_late_goes_when_he_comes_
     ASSERT_TRUE(press(host(), start_button));
     run_for(5000);
     EXPECT_NE(get_text(host(), 1).find("P2"), std::string::npos);
-    ASSERT_TRUE(press(machines[1], 2) && wait_for(machines[1], after_game, 300));
+    ASSERT_TRUE(press(machines[1], 2) && wait_for(machines[1], elsewhere, 300));
 
     machines[2].stalls_until = 0;
     expect_in_step({2}, 4500);
