@@ -18,6 +18,7 @@
 #include "simulation/match/recording.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/units/unit_commands.h"
+#include "simulation/world/markers.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/models.h"
 #include "tests/starter_game/started_game.h"
@@ -25,7 +26,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <set>
 
 namespace {
 
@@ -226,10 +226,6 @@ TEST_F(campaign, is_won_from_the_first_map_to_the_end_screen_by_the_same_men)
     go_on();
     ASSERT_EQ(get_game_setup()->map, "l3"_tag);
     EXPECT_TRUE(hero_serves());
-    std::set<std::string> names;
-    for (const int16_t man : find_units(0))
-        names.insert(get_monster_name(man));
-    EXPECT_EQ(names.size(), find_units(0).size());
     ASSERT_NO_FATAL_FAILURE(win_the_quarry());
     go_on();
     EXPECT_EQ(game_data->state, game_state_main_menu);
@@ -295,6 +291,17 @@ TEST_F(campaign, nobody_climbs_the_gorges_cliffs)
                 ++x;
             EXPECT_LT(x, to) << y;
         }
+}
+
+TEST_F(campaign, a_newcomer_has_no_comrades_name)
+{
+    start(first_map);
+    const int16_t man = find_units(0, swordsman).front();
+    const monster_definition &kind = *get_monster_definition(monsters[man].definition);
+    monsters[man].name_index = static_cast<int8_t>(kind.name_counter % get_string_list_count(kind.names_list)); // the next
+    const int16_t newcomer = new_monster(find_marker(marker_unit, monsters[man].identifier));
+    ASSERT_NE(newcomer, NONE);
+    EXPECT_STRNE(get_monster_name(newcomer), get_monster_name(man));
 }
 
 TEST_F(campaign, an_army_goes_through_the_gorge_together)
