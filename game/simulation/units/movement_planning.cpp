@@ -118,6 +118,8 @@ void plan_attack(int16_t index, movement_plan &plan)
         plan.action = get_turning_action(it);
         if (is_on_patrol(it)) // which goes on
             plan = {action_moving, get_current_waypoint(it)};
+        else if (plan.action == action_moving && get_definition_of(it)->monster_class != class_ambient_life)
+            plan.goal = get_position(it); // not back to whom it kept away from
         it.flags &= ~(monster_has_attack_order | monster_attacks_target | monster_attacks_location);
     }
     it.flags &= ~(monster_keeps_away | monster_backs_away);
