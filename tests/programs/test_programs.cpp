@@ -13,6 +13,7 @@ namespace {
 
 struct programs : testing::Test {
     temporary_folder folder;
+    std::string log_name = "vask_log.txt";
     pid_t process = 0;
     int status = -1;
 
@@ -41,7 +42,7 @@ struct programs : testing::Test {
         return process > 0;
     }
 
-    std::string get_log() const { return get_content(folder.path + "/vask_log.txt"); }
+    std::string get_log() const { return get_content(folder.path + "/" + log_name); }
 
     // For as long as the program runs, and two minutes at most.
     bool wait_for_log(const char *text)
@@ -91,9 +92,11 @@ TEST_F(programs, an_installed_game_keeps_to_its_own_folder)
 
 TEST_F(programs, the_editor_starts_and_keeps_the_game_from_its_folder)
 {
+    put_content(folder.path + "/vask_log.txt", "Why a map doesn't start.");
+    log_name = "tesk_log.txt";
     start("tesk");
     ASSERT_TRUE(wait_for_log("WinQuillon"));
     EXPECT_NE(run_in(folder.path, get_command("vask2 2>&1")).find("Tesk"), std::string::npos);
-    EXPECT_NE(get_log().find("WinQuillon"), std::string::npos) << "the log is still the editor's";
+    EXPECT_EQ(get_content(folder.path + "/vask_log.txt"), "Why a map doesn't start.");
     EXPECT_TRUE(runs_on_for(1000)); // the splash has gone by then
 }

@@ -70,7 +70,7 @@ TEST(tcp_configs, addresses_as_players_type_them)
 {
     using place = platform::socket_address;
     const std::pair<const char *, std::optional<place>> cases[] = {{"10.1.2.3", place{0x0A010203, 7}},
-        {"10.1.2.259:2345", place{0x0A010203, 2345}}, {"localhost:", place{0x7F000001, 7}},
+        {"10.1.2.3:2345", place{0x0A010203, 2345}}, {"10.1.2.259", {}}, {"localhost:", place{0x7F000001, 7}},
         {"localhost:80", place{0x7F000001, 80}}, {"1.2.3.4.5", {}}, {"1.2.x.4", {}}, {":80", {}}};
     for (const auto &[text, expected] : cases)
         EXPECT_EQ(get_host_by_name(text, 7), expected) << text;
