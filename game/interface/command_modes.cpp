@@ -171,7 +171,6 @@ bool can_offer_alliance()
 
 void set_command_mode(command_mode mode)
 {
-    forget_waypoints();
     if (!mode_is_allowed(mode))
         return;
     mode_caption caption = {nullptr, nullptr};

@@ -105,6 +105,8 @@ void lose_selected_unit(int16_t unit)
     change_selection(unit, selection_remove);
     if (!selected.selection.count)
         forget_waypoints();
+    else if (has_waypoints())
+        preview_movement();
 }
 
 void select_alone(int16_t unit)
@@ -134,6 +136,7 @@ void deselect_all()
         if (object *body = get_body(unit))
             body->flags &= ~(object_is_selected | object_is_targeted | object_is_under_cursor);
     selected.hovered_object = NONE;
+    forget_waypoints();
     set_command_mode(no_command_mode);
 }
 

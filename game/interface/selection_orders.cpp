@@ -159,6 +159,7 @@ void show_targets(bool is_on)
 void close_selection_order(bool deselects)
 {
     set_command_mode(no_command_mode);
+    forget_waypoints();
     if (deselects)
         deselect_all();
     show_selected(false);
@@ -246,6 +247,8 @@ void set_selection_formation(int16_t type)
     for (int16_t unit : get_selection().get())
         if (is_commanded_by_local_team(unit))
             monsters[unit].formation_type = static_cast<uint16_t>(type);
+    if (has_waypoints())
+        preview_movement();
     set_command_mode(formation_mode);
 }
 

@@ -127,9 +127,11 @@ TEST_F(selection, shift_gathers_waypoints_and_units)
     for (int32_t cell_y : {66, 68})
         click_at(ground(80, cell_y), true);
     delete_monster(2, false);
+    set_selection_formation(formation_staggered_line);
+    wait(8);
     click_at(ground(78, 68));
     wait(8);
-    EXPECT_EQ(monsters[0].waypoint_count, 3) << "he goes the way that was laid for both";
+    EXPECT_EQ(monsters[0].waypoint_count, 3) << "he goes the way that was laid for both, in whatever formation";
 
     for (int32_t cell_y : {58, 56, 58})
         click_at(ground(84, cell_y), true);
