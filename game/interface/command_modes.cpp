@@ -4,8 +4,6 @@
 #include "input/action_queue.h"
 #include "input/key_codes.h"
 #include "interface/command_line.h"
-#include "interface/information_dialog.h"
-#include "interface/quit_dialog.h"
 #include "interface/selected_units.h"
 #include "interface/selection_orders.h"
 #include "simulation/combat/attacks.h"
@@ -196,10 +194,8 @@ void leave_mode_of_lost_selection()
 
 void start_chat_message()
 {
-    const team *own = teams.get(get_local_team_index());
-    if (!own || tabbed_info_dialog_is_open() || quit_dialog_is_open())
-        return;
-    set_command_mode(own->player_count < 2 || key_is_down(key_shift) ? public_chat_mode : team_chat_mode);
+    if (const team *own = teams.get(get_local_team_index()))
+        set_command_mode(own->player_count < 2 || key_is_down(key_shift) ? public_chat_mode : team_chat_mode);
 }
 
 void time_out_command_mode(const input_sample &sample)

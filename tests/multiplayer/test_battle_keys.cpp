@@ -201,10 +201,12 @@ TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_resul
         select_alone(own);
         return own;
     });
+    type(NONE, key_escape); // the battle goes on while he is asked whether he leaves
     type(action_chat);
     client.ask([=] { remove_monster_from_selection(unit); }); // he falls while the player types
     type(NONE, key_a, 'a');
     type(NONE, key_enter);
+    type(NONE, key_escape);
     type(action_alliance_mode);
     type(action_number_key); // the first of the other teams
     client.ask([] { set_drawing_enabled(false); });
