@@ -2,6 +2,7 @@
 
 #include "bitmap_dialogs/main_loop_pass.h"
 #include "bitmap_dialogs/open_dialogs.h"
+#include "bitmap_dialogs/text_fields.h"
 #include "hardware/screen_windows.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
@@ -166,9 +167,18 @@ bool track_mouse(dialog *owner, input_sample sample)
     return true;
 }
 
+bool give_up_chat_line(dialog *owner, const input_sample &sample)
+{
+    const text_edit *line = get_edit_control_text_edit(owner, owner->focus_item);
+    if (sample.typed_key != key_escape || !line || !(line->flags & edit_is_chat) || !line->text[0])
+        return false;
+    edit_control_set_text(owner, owner->focus_item, "");
+    return true;
+}
+
 bool dialog_handle_action(dialog *owner, const input_sample &sample)
 {
-    if (cancel_modal_run(owner, sample) || press_key_equivalent(owner, sample))
+    if (give_up_chat_line(owner, sample) || cancel_modal_run(owner, sample) || press_key_equivalent(owner, sample))
         return true;
     count_idle_period(owner);
     if (owner->is_closed)

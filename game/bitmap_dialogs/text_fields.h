@@ -17,6 +17,7 @@ enum edit_flags : uint16_t {
     edit_has_focus_frame = 0x20,
     edit_takes_numbers_only = 0x40, // '-' and digits
     edit_has_no_width_limit = 0x80, // a longer text scrolls
+    edit_is_chat = 0x100,           // Escape gives up what was typed, and only then the dialog
 };
 
 constexpr int16_t maximum_edit_length = 256; // two more than the text may have

@@ -55,7 +55,7 @@ dialog *open_gathering_dialog(tag layout, bool is_before_game)
     begin_gathering(is_before_game);
     dialog *owner = new_dialog(layout, nullptr, nullptr, 0, dialog_is_centered | dialog_blackens_screen);
     set_dialog_background(owner, "innd"_tag, 0);
-    edit_control_set_flags(owner, gathering_chat_line_item, edit_has_no_frame | edit_has_no_width_limit, true);
+    edit_control_set_flags(owner, gathering_chat_line_item, edit_has_no_frame | edit_has_no_width_limit | edit_is_chat, true);
     edit_control_set_flags(owner, gathering_chat_line_item, edit_has_focus_frame, false);
     list_control_set_flags(owner, gathering_players_item, list_click_deselects, true);
     set_dialog_focus(owner, gathering_chat_line_item);

@@ -255,7 +255,7 @@ dialog *open_lobby_screen()
         button_set_shape(screen, item, load_dialog_collection(), player_button_sequence);
     set_dialog_item_key(screen, lobby_host_item, 'N', action_command_key);
     set_dialog_item_key(screen, lobby_join_item, 'J', action_command_key);
-    edit_control_set_flags(screen, lobby_chat_line_item, edit_has_no_frame, true);
+    edit_control_set_flags(screen, lobby_chat_line_item, edit_has_no_frame | edit_is_chat, true);
     edit_control_set_flags(screen, lobby_chat_line_item, edit_has_focus_frame, false);
     edit_control_set_text(screen, lobby_chat_line_item, "");
     set_dialog_focus(screen, lobby_chat_line_item);

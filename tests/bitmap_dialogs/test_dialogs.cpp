@@ -251,6 +251,11 @@ TEST_F(dialogs, give_keys_to_the_focus_and_to_enabled_equivalents)
         EXPECT_EQ(hits, (std::vector<int16_t>{it.hit}));
     }
     hits.clear();
+    edit_control_set_flags(owner, 3, edit_is_chat, true);
+    edit_control_set_text(owner, 3, "half a line");
+    dialogs_handle_action(key(key_escape));
+    EXPECT_EQ(count_samples_until_hit(), 0) << "it gives up the line, not the dialog";
+    EXPECT_EQ(get_field_text(owner, 3), "");
     set_dialog_item_enabled(owner, 2, false);
     set_dialog_item_visible(owner, 4, false);
     dialogs_handle_action(key(key_enter));
