@@ -150,6 +150,7 @@ void narration::tell()
     });
     show_cover(false);
     invalidate_dialog(owner);
+    was_clicked = false; // until now it may have been the second half of a double click in the menu
     if (!run_phase(opening_steps, 1, true, [](int32_t, int32_t) { return true; }))
         return;
 
@@ -198,7 +199,6 @@ void tell_story(tag map, const mesh_header &header)
     const int16_t collection = load_collection(header.pre_game_collection_tag), text = load_string(header.storyline_tags[0]);
     if (collection == NONE || text == NONE || get_collection_sequence_count(collection) <= color_sequence)
         return;
-    was_clicked = false;
     narration story = {new_dialog("prdi"_tag, nullptr, take_click, 0, dialog_is_centered), collection};
     if (!is_scrolling_text(story.owner, text_item)) // nothing could end the story
         return dispose_dialog(story.owner);

@@ -293,12 +293,19 @@ TEST_F(panels, a_story_is_told_before_its_battle)
     });
     EXPECT_GT(machine_tick_count() - before, 8000u); // 150 ticks for the picture, 3 for each row of the text
 
-    // A click at once: it ends with the first fade, and fades out.
+    // A click in the first fade is the second of a double click in the menu. A key ends it after that fade.
     register_hand();
-    make_layout("prdi"_tag, {{"hand"_tag, 1, {0, 0, 200, 200}}, {"prol"_tag, 3, {0, 0, 40, 200}}});
-    const uint32_t start = game_data->real_time_ticks;
-    run_pregame_narration(get_game_setup()->map);
-    EXPECT_LT(game_data->real_time_ticks - start, 30u);
+    register_dialog_control_type("keys"_tag, [](const control_event &event) {
+        if (event.message == control_initialize)
+            press_later({key_space});
+        return 0;
+    });
+    for (const auto &[who, is_told] : {std::pair("hand"_tag, true), {"keys"_tag, false}}) {
+        make_layout("prdi"_tag, {{who, 1, {0, 0, 200, 200}}, {"prol"_tag, 3, {0, 0, 40, 200}}});
+        const uint32_t start = game_data->real_time_ticks;
+        run_pregame_narration(get_game_setup()->map);
+        EXPECT_EQ(game_data->real_time_ticks - start > 30, is_told) << tag_to_string(who);
+    }
 }
 
 TEST_F(panels, a_story_is_told_from_the_plug_in_of_its_map)
