@@ -160,6 +160,7 @@ bool run_film_dialog(game_setup &setup)
     dialog *owner = open_list("serd"_tag, "invs"_tag, film_list_item, film_group);
     uint16_t item;
     do {
+        complete_last_recording(); // under its name: it may be renamed
         show_film(owner);
         item = wait_for_dialog_item(owner);
         handle_film_item(owner, item);

@@ -56,7 +56,9 @@ constexpr int16_t caption_ticks = 15;
 constexpr int16_t cd_fade_ticks = 60;
 constexpr const char *cannot_record = "The battle can't begin: its film can't be written to the folder \"recordings\". Is the "
                                       "disk full, or the folder protected?";
-constexpr const char *film_lost_its_end = "The end of the battle's film couldn't be written. Is the disk full?";
+constexpr const char *end_is_not_saved =
+    "The battle's end can't be saved. Is the disk full? Make room before you go on or quit, "
+    "and nothing is lost.";
 constexpr const char *cannot_start_map = "The map or a plug-in is missing or damaged. vask_log.txt says more.";
 constexpr const char *cannot_take_part = "The game's map is missing or damaged on this machine. vask_log.txt says more.";
 constexpr const char *save_is_of_other_version =
@@ -202,8 +204,9 @@ void enter_main_menu()
 {
     leave_world();
     forget_input();
-    if (take_news_of_lost_film_end() && !shell.notice)
-        shell.notice = film_lost_its_end;
+    const bool has_film = complete_last_recording(), has_levels = save_reached_levels();
+    if (!(has_film && has_levels) && !shell.notice)
+        shell.notice = end_is_not_saved;
     open_main_menu(std::exchange(shell.notice, nullptr));
 }
 

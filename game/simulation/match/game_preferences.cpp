@@ -28,6 +28,7 @@ void game_preferences_defaults(game_preferences_record &settings)
 
 preferences_of<game_preferences_record> stored_settings{
     {.name = "game", .version = 1, .codes = codes, .set_defaults = game_preferences_defaults}};
+bool levels_are_saved = true;
 
 void validate_game_preferences(game_preferences_record &settings)
 {
@@ -69,7 +70,14 @@ void mark_level_reached(tag map)
     if (level_is_reached(map) || game_preferences->reached_count >= maximum_reached_levels)
         return;
     game_preferences->reached_levels[game_preferences->reached_count++] = map;
-    save_game_preferences();
+    levels_are_saved = false;
+    save_reached_levels();
+}
+
+bool save_reached_levels()
+{
+    levels_are_saved = levels_are_saved || save_preferences(stored_settings);
+    return levels_are_saved;
 }
 
 void get_allowed_level_range(int16_t &lowest, int16_t &highest)

@@ -41,6 +41,7 @@ void set_game_preference(uint32_t flag, bool is_on);
 
 bool level_is_reached(tag map);
 void mark_level_reached(tag map);
+bool save_reached_levels();                                      // false: the disk has had no room for the last of them
 void get_allowed_level_range(int16_t &lowest, int16_t &highest); // of the levels that the list of maps offers
 
 } // namespace vask

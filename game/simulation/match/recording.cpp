@@ -21,7 +21,6 @@
 #include <cstring>
 #include <deque>
 #include <string>
-#include <utility>
 
 namespace vask {
 
@@ -49,15 +48,15 @@ struct {
     recorder_state state = recorder_is_idle;
     stored_block block{};                 // that is being filled
     std::deque<stored_block> unwritten{}; // for which the disk has had no room
-    bool film_has_lost_its_end = false;
+    bool lacks_end = false;               // the battle is over, and its film not written to the end
 
     // Tags are found by name: subgroups change when the store is opened anew.
     tag group = no_tag;
     char name[32] = "";
     uint32_t position = 0; // of the next block
 
-    uint32_t end_time = 0;
-    uint32_t outcome = 0; // 0: unknown
+    uint32_t end_time = 0; // of what plays, or was recorded last
+    uint32_t outcome = 0;  // 0: unknown
     uint32_t last_command_time = 0;
 } recorder;
 
@@ -82,6 +81,7 @@ void use_recording(recorder_state state, tag group, const char *name, uint32_t p
     recorder.position = position;
     recorder.block.header = {};
     recorder.unwritten.clear();
+    recorder.lacks_end = false;
 }
 
 bool write_block(tag_identifier &recording, const stored_block &block)
@@ -115,19 +115,26 @@ void flush_recording_block(bool is_final)
     recorder.block.header = {};
 
     tag_identifier recording = find_own_recording();
-    recording_header header;
     if (recording == no_tag_identifier) {
         recorder.state = recorder_is_idle;
         add_screen_message(false, "The film of this battle is gone. The battle can't be saved any more.");
-    } else if (!write_waiting_blocks(recording)) {
-        recorder.film_has_lost_its_end = is_final;
-        if (!was_waiting && !is_final)
-            add_screen_message(false, "The film of this battle can't be written. Is the disk full?");
-    } else if (is_final && read_recording_header(recording, header)) {
-        header.game_time = static_cast<uint32_t>(game_data->game_time);
-        header.outcome = sum_up_outcome();
-        write_recording_header(recording, header);
+    } else if (is_final) {
+        recorder.end_time = static_cast<uint32_t>(game_data->game_time);
+        recorder.outcome = sum_up_outcome();
+        recorder.lacks_end = true;
+    } else if (!write_waiting_blocks(recording) && !was_waiting) {
+        add_screen_message(false, "The film of this battle can't be written. Is the disk full?");
     }
+}
+
+bool write_end(tag_identifier recording)
+{
+    recording_header header;
+    if (recording == no_tag_identifier || !write_waiting_blocks(recording) || !read_recording_header(recording, header))
+        return false;
+    header.game_time = recorder.end_time;
+    header.outcome = recorder.outcome;
+    return write_recording_header(recording, header);
 }
 
 // The commands fill the block, in the order of time. That of the last one is kept.
@@ -333,11 +340,20 @@ void dispose_recording_for_map()
 
 void stop_recording()
 {
-    if (recorder.state != recorder_records)
-        return;
-    flush_recording_block(true);
-    flush_tag_files();
-    recorder.state = recorder_is_idle;
+    if (recorder.state == recorder_records) {
+        flush_recording_block(true);
+        recorder.state = recorder_is_idle;
+    }
+    complete_last_recording();
+}
+
+bool complete_last_recording()
+{
+    if (recorder.lacks_end) {
+        recorder.lacks_end = !write_end(find_own_recording());
+        flush_tag_files();
+    }
+    return !recorder.lacks_end;
 }
 
 void record_command(const command_header &command)
@@ -397,6 +413,7 @@ bool saved_commands_are_whole(tag_identifier saved_game, const recording_header 
 
 bool open_recording_for_playback(tag_identifier recording, game_setup &setup)
 {
+    complete_last_recording(); // it may be this one
     recording_header header;
     if (!read_recording_header(recording, header))
         return false;
@@ -427,8 +444,6 @@ void prepare_playback_setup(game_setup &setup)
 bool recorder_is_not_playing() { return recorder.state <= recorder_records || recorder.state == recorder_has_finished; }
 const char *get_recording_name() { return recorder.name; }
 
-bool take_news_of_lost_film_end() { return std::exchange(recorder.film_has_lost_its_end, false); }
-
 bool recorder_is_recording() { return recorder.state == recorder_records; }
 
 bool game_is_to_be_recorded(const game_setup &setup)
@@ -453,6 +468,8 @@ tag_identifier find_last_recording() { return find_tag_by_name(film_group, get_l
 
 bool copy_last_recording_to_replay(const char *name)
 {
+    if (!complete_last_recording())
+        return false;
     const tag_identifier recording = find_last_recording();
     std::vector<uint8_t> data;
     return read_tag_data(recording, 0, get_tag_size(recording), data) &&

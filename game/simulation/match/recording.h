@@ -18,11 +18,11 @@ void initialize_recording();
 void start_recording_for_new_map(const game_setup &setup); // once it is there: the film replaces that of the last battle
 void dispose_recording_for_map();
 void stop_recording();
+bool complete_last_recording(); // false: the disk has had no room for the film's end. It is kept until another one is opened
 
 void record_command(const command_header &command); // as it is queued, before it is read
 void read_recording_blocks(int16_t ticks);
-bool take_news_of_lost_film_end(); // once: the disk was still full when the last battle ended
-bool film_is_over();               // the world has come to where it ends, and goes no further
+bool film_is_over(); // the world has come to where it ends, and goes no further
 
 // A day. No battle lasts so long, and one that claims to would be restored for hours.
 constexpr int32_t longest_saved_game = 24 * 60 * 60 * ticks_per_second;

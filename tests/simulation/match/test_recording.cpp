@@ -604,14 +604,28 @@ TEST_F(recording, a_full_disk_stops_no_film_and_the_last_one_stays_when_there_is
     }
     open_tag_files();
     EXPECT_EQ(read_tag(find_last_recording()), film);
+}
 
-    start_fight();
+TEST_F(recording, a_battle_that_ends_on_a_full_disk_keeps_its_film_if_there_is_room_before_the_next)
+{
     const auto end_on_full_disk = [] {
         const full_disk disk(3000);
         give_orders(150);
+        story played;
+        watch(played, 64, false);
         leave_battle();
     };
-    EXPECT_NE(what_the_player_is_told(end_on_full_disk).find("end of the battle's film"), std::string::npos);
+    for (const bool is_copied : {false, true}) {
+        start_fight();
+        EXPECT_NE(what_the_player_is_told(end_on_full_disk).find("battle's end can't be saved"), std::string::npos);
+        EXPECT_TRUE(!is_copied || copy_last_recording_to_replay("kept"));
+        const auto find_film = [&] { return is_copied ? find_tag_by_name(film_group, "kept") : find_last_recording(); };
+        EXPECT_TRUE(play(find_film()));
+        leave_battle();
+        recording_header header;
+        ASSERT_TRUE(read_recording_header(find_film(), header));
+        EXPECT_GE(header.game_time, 64u); // is written last
+    }
 }
 
 TEST_F(recording, the_player_hears_when_no_film_can_be_written)
