@@ -146,6 +146,18 @@ const std::vector<std::string> &CTagDialog::get_sequence_names(tag collection)
     return names->second;
 }
 
+int16_t CTagDialog::find_namesake(int16_t sequence, tag collection, tag other_collection)
+{
+    const std::vector<std::string> &names = get_sequence_names(collection), &others = get_sequence_names(other_collection);
+    if (sequence < 0 || sequence >= std::ssize(names))
+        return NONE;
+    const std::string &name = names[sequence];
+    if (sequence < std::ssize(others) && others[sequence] == name)
+        return sequence; // some have several of one name
+    const auto found = std::ranges::find(others, name);
+    return found == others.end() ? int16_t{NONE} : static_cast<int16_t>(found - others.begin());
+}
+
 bool CTagDialog::decode_record(const std::vector<uint8_t> &data, void *record, size_t size) const
 {
     if (data.size() < size)

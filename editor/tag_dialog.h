@@ -47,6 +47,7 @@ public:
     // For controls.
     void run_rules(control &changed);
     const std::vector<std::string> &get_sequence_names(tag collection);
+    int16_t find_namesake(int16_t sequence, tag collection, tag other_collection); // NONE: it has no sequence of that name
 
 protected:
     virtual form describe_fields() = 0; // once, after the tag is read

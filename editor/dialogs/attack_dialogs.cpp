@@ -1,6 +1,7 @@
 #include "editor/dialogs/attack_dialogs.h"
 
 #include "editor/list_editors.h"
+#include "editor/prompts.h"
 #include "editor/tag_data.h"
 #include "images/collection_format.h"
 
@@ -106,11 +107,43 @@ form CArtifactDlg::describe(artifact_definition &it)
 
 tag CArtifactDlg::GetCollectionTag() { return get_chosen_tag(collection_item); }
 
+namespace {
+
+tag get_collection_of(tag monster)
+{
+    monster_definition it;
+    return read_definition("mons"_tag, monster, it) ? it.collection_tag : no_tag;
+}
+
+// What is only missing may lie in a plug-in, and fit.
+bool has_pictures_of_another(const unit_definition &it)
+{
+    const tag wanted = get_collection_of(it.monster_tag), shown = get_core_collection(it.collection_reference_tag);
+    return wanted != no_tag && shown != no_tag && shown != wanted;
+}
+
+} // namespace
+
+void warn_of_mismatched_units(tag monster_or_reference)
+{
+    std::string names;
+    for (const tag_identifier unit : list_tags_by_name("unit"_tag)) {
+        unit_definition it;
+        if (read_definition("unit"_tag, get_tag_subgroup(unit), it) && has_pictures_of_another(it) &&
+            (it.monster_tag == monster_or_reference || it.collection_reference_tag == monster_or_reference))
+            names += "\n" + get_shown_tag_name(unit);
+    }
+    if (!names.empty())
+        show_message(
+            "No map starts with these units, as they have the pictures of another monster. Open each and click OK:" + names,
+            "Units", prompt_icon::warning);
+}
+
 form CUnitDlg::describe(unit_definition &it)
 {
-    take_collection_of(it.monster_tag);
+    monster_collection = get_collection_of(it.monster_tag);
     const auto follow_monster = [this] {
-        take_collection_of(get_chosen_tag(monster_item));
+        monster_collection = get_collection_of(get_chosen_tag(monster_item));
         refill(reference_item);
     };
     const auto shows_monster = [this](tag_identifier reference) {
@@ -122,16 +155,10 @@ form CUnitDlg::describe(unit_definition &it)
             .required()
             .enabled_by(monster_item)
             .on_load([this, &it] {
-                if (it.monster_tag == no_tag) // one that is only missing may lie in a plug-in, and keeps its reference
+                if (it.monster_tag == no_tag || has_pictures_of_another(it))
                     refill(reference_item);
             }),
     };
-}
-
-void CUnitDlg::take_collection_of(tag monster)
-{
-    monster_definition it;
-    monster_collection = read_definition("mons"_tag, monster, it) ? it.collection_tag : no_tag;
 }
 
 } // namespace vask::editor

@@ -32,8 +32,10 @@ struct CUnitDlg : CDefinitionDlg<unit_definition> {
     form describe(unit_definition &it) override;
 
 private:
-    void take_collection_of(tag monster);
     tag monster_collection = no_tag; // only its references are offered
 };
+
+// To be called when the monster or the collection reference was stored: the game wants both to have one collection.
+void warn_of_mismatched_units(tag monster_or_reference);
 
 } // namespace vask::editor

@@ -2,6 +2,7 @@
 
 #include "cseries/text.h"
 #include "editor/character_table.h"
+#include "editor/dialogs/attack_dialogs.h"
 #include "editor/list_editors.h"
 #include "editor/tag_data.h"
 #include "images/collections.h"
@@ -74,6 +75,14 @@ form CCollectionReferenceDlg::describe(collection_reference_definition &it)
         }),
     };
     return {columns({colors, picture})};
+}
+
+bool CCollectionReferenceDlg::write_tag_data()
+{
+    if (!CDefinitionDlg::write_tag_data())
+        return false;
+    warn_of_mismatched_units(subgroup_tag);
+    return true;
 }
 
 int32_t CCollectionReferenceDlg::get_permutation() const { return get_control_value(window, permutations_item); }

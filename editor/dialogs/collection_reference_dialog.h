@@ -14,6 +14,7 @@ struct CCollectionReferenceDlg : CDefinitionDlg<collection_reference_definition>
     form describe(collection_reference_definition &it) override;
 
 private:
+    bool write_tag_data() override;
     int32_t get_permutation() const; // the selected one, or NONE
     void load_collection();
     void add_permutation();

@@ -5,6 +5,7 @@
 #include "images/collection_format.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vask::editor {
 
@@ -118,19 +119,13 @@ struct CTerrainParamsDlg : CItemDlg<monster_definition> {
     }
 };
 
-form describe_kind(monster_definition &it)
+form describe_kind(monster_definition &it, procedure follow_collection)
 {
-    const auto clear_sequences = [&it] { // those of one collection mean nothing in another
-        std::ranges::fill(it.sequences, NONE);
-        for (monster_attack &attack : it.attacks)
-            for (monster_attack_sequence &choice : attack.sequences)
-                choice.sequence = NONE;
-    };
     return {
         DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group,
             tag_user_data_has_bits(collection_holds_monsters))
             .required()
-            .on_change(clear_sequences),
+            .on_change(std::move(follow_collection)),
         DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag).required(),
         DDX_ComboIndexOffset(1031, "Size:", it.size, 0, {"Small", "Man-sized", "Giant"}),
         DDX_ComboIndexOffset(1032, "Visibility:", it.visibility, 1, {"None", "Nearsighted", "Farsighted"}),
@@ -208,8 +203,9 @@ form describe_numbers(monster_definition &it)
 
 form CMonsterDlg::describe(monster_definition &it)
 {
+    sequence_collection = it.collection_tag;
     return {
-        columns({describe_kind(it), describe_references(it), describe_numbers(it)}),
+        columns({describe_kind(it, [this] { follow_collection(); }), describe_references(it), describe_numbers(it)}),
         row({
             item_button<CMonsterSequencesDlg>(1075, "Sequences...", it.sequences, "Monster Sequences"),
             item_button<CMonsterFlagsDlg>(1078, "Flags...", it.flags, "Monster Flags"),
@@ -220,5 +216,26 @@ form CMonsterDlg::describe(monster_definition &it)
 }
 
 tag CMonsterDlg::GetCollectionTag() { return get_chosen_tag(collection_item); }
+
+bool CMonsterDlg::write_tag_data()
+{
+    if (!CDefinitionDlg::write_tag_data())
+        return false;
+    warn_of_mismatched_units(subgroup_tag);
+    return true;
+}
+
+// The collections of soldiers have sequences of the same names.
+void CMonsterDlg::follow_collection()
+{
+    if (!is_on(collection_item))
+        return;
+    const tag former = std::exchange(sequence_collection, GetCollectionTag());
+    const auto follow = [&](int16_t &sequence) { sequence = find_namesake(sequence, former, sequence_collection); };
+    std::ranges::for_each(definition.sequences, follow);
+    for (monster_attack &attack : definition.attacks)
+        for (monster_attack_sequence &choice : attack.sequences)
+            follow(choice.sequence);
+}
 
 } // namespace vask::editor

@@ -10,6 +10,11 @@ struct CMonsterDlg : CDefinitionDlg<monster_definition> {
     using CDefinitionDlg::CDefinitionDlg;
     form describe(monster_definition &it) override;
     tag GetCollectionTag() override;
+
+private:
+    bool write_tag_data() override;
+    void follow_collection();
+    tag sequence_collection = no_tag; // that the sequences are of
 };
 
 } // namespace vask::editor

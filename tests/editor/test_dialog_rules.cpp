@@ -38,6 +38,12 @@ struct dialog_rules : editor_test {
     }
     int16_t save_and_read(size_t offset) { return static_cast<int16_t>(read_big_endian_16(&save()[offset])); }
 
+    static void set_user_data(tag group, tag code, uint32_t user_data)
+    {
+        tag_identifier made = find_tag(group, code);
+        set_tag_user_data(made, user_data);
+    }
+
     static std::string get_default(tag group) { return to_text(get_tag_group_default(group)); }
 
     static void make_reference(tag code, tag collection)
@@ -183,22 +189,38 @@ TEST_F(dialog_rules, a_unit_follows_its_monster_to_a_reference_that_fits)
     choose(window, 1147, "No Tag");
     EXPECT_FALSE(dialog_item_is_enabled(window, 1029));
     EXPECT_EQ(save().substr(0, 8), std::string(8, -1));
+
+    window = open("unit"_tag, get_default("unit"_tag).replace(0, 8, "wolfgrey"));
+    make_pictures("fins"_tag);
+    set_user_data(collection_group, "fins"_tag, collection_holds_monsters);
+    const auto wolf = open_editor("mons"_tag, "wolf"_tag);
+    choose(wolf->window, 1039, "fins");
+    ASSERT_TRUE(wolf->OnOK());
+    EXPECT_TRUE(messages.back().ends_with(":\ntest")) << messages.back();
+    dialog = open_editor("unit"_tag, "test"_tag);
+    EXPECT_EQ(save().substr(0, 8), "wolfblue");
 }
 
-TEST_F(dialog_rules, a_monster_loses_its_sequences_with_its_collection)
+TEST_F(dialog_rules, a_monster_keeps_those_sequences_that_its_new_collection_has_too)
 {
-    for (const tag code : {"fur "_tag, "fins"_tag}) {
-        make_pictures(code);
-        tag_identifier pictures = find_tag(collection_group, code);
-        set_tag_user_data(pictures, collection_holds_monsters);
+    const struct {
+        tag code;
+        std::vector<const char *> sequences;
+    } figures[] = {{"man1"_tag, {"idle", "walk", "idle"}}, {"boy1"_tag, {"walk", "play", "idle"}}};
+    for (const auto &it : figures) {
+        collection_contents collection;
+        for (const char *name : it.sequences)
+            add_collection_sequence(collection, name, {}, {});
+        make_collection_tag(it.code, collection);
+        set_user_data(collection_group, it.code, collection_holds_monsters);
     }
-    constexpr size_t sequences = 8, attack_sequences = 140 + 14;
-    const std::string animal = get_default("mons"_tag).replace(4, 4, "fur ").replace(sequences, 2, {0, 3});
-    QWidget *window = open("mons"_tag, std::string(animal).replace(attack_sequences, 2, {0, 3}));
-    EXPECT_EQ(save_and_read(sequences), 3);
-    choose(window, 1039, "fins");
-    EXPECT_EQ(save_and_read(sequences), NONE);
-    EXPECT_EQ(save_and_read(attack_sequences), NONE);
+    constexpr size_t sequences = 8, attack_sequence = 140 + 14;
+    QWidget *window = open("mons"_tag,
+        get_default("mons"_tag).replace(4, 4, "man1").replace(sequences, 4, {0, 1, 0, 2}).replace(attack_sequence, 2, {0, 0}));
+    choose(window, 1039, "No Tag");
+    choose(window, 1039, "boy1");
+    EXPECT_EQ(save().substr(sequences, 4), (std::string{0, 0, 0, 2}));
+    EXPECT_EQ(save_and_read(attack_sequence), 2);
 }
 
 TEST_F(dialog_rules, scenery_loses_its_sequences_with_its_reference)
