@@ -146,7 +146,7 @@ struct tag_combo : combo_control {
             !ask_yes_or_no(label + "\nThis refers to the tag '" + get_shown_code(value) +
                     "', which is not there. Do you want to store \"No Tag\" in its place?",
                 "Missing Tag", prompt_icon::warning);
-        return keeps_value || is_on() || may_stay_empty(combo);
+        return keeps_value || is_on() || may_stay_empty(combo, label);
     }
     void store() override
     {
@@ -226,13 +226,18 @@ field DDX_CharComboIndexOffset(int id, std::string label, member_8 value, int32_
     return DDX_ComboIndexOffset(id, std::move(label), value, offset, std::move(entries));
 }
 
-field DDX_CachedTagCombo(int id, std::string label, tag &value, tag group)
+field DDX_CachedTagCombo(int id, std::string label, tag &value, tag group, tag_filter accepts)
 {
-    const auto list_tags = [group] {
+    const auto list_tags = [group, accepts] {
         CTagNameCache &cache = GetNameCache();
         if (!cache.Find(group))
             cache.Rebuild(group, true);
-        return *cache.Find(group);
+        tag_name_list tags = *cache.Find(group);
+        if (accepts)
+            std::erase_if(tags, [&](const tag_name_entry &entry) {
+                return entry.subgroup != no_tag && !accepts(find_tag(group, entry.subgroup));
+            });
+        return tags;
     };
     return {id, std::move(label), std::make_shared<tag_combo>(value, group, list_tags)};
 }

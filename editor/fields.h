@@ -90,7 +90,7 @@ field DDX_ComboIndexOffset(
 // Combos of tags. A reference to a tag that isn't there shows as "No Tag", and OK asks before it is cleared.
 // At loading the stored tag is offered whatever the filter says; after a refill it is not.
 using tag_filter = std::function<bool(tag_identifier identifier)>;
-field DDX_CachedTagCombo(int id, std::string label, tag &value, tag group);
+field DDX_CachedTagCombo(int id, std::string label, tag &value, tag group, tag_filter accepts = nullptr);
 field DDX_TagCombo(int id, std::string label, tag &value, tag group, tag_filter accepts = nullptr);
 
 tag_filter tag_user_data_has_bits(uint32_t mask);

@@ -161,10 +161,10 @@ field::condition is_on(int id)
 
 void control::report_change() { dialog->run_rules(*this); }
 
-bool control::may_stay_empty(QWidget *widget) const
+bool control::may_stay_empty(QWidget *widget, const std::string &what) const
 {
     if (!is_required || !is_required() || !widget->isEnabled() ||
-        ask_yes_or_no(label + "\nNo map that uses this tag starts without it. Do you want to store the tag all the same?",
+        ask_yes_or_no(what + "\nNo map that uses this tag starts without it. Do you want to store the tag all the same?",
             "Missing Tag", prompt_icon::warning))
         return true;
     bring_into_view(widget);

@@ -35,7 +35,7 @@ struct control {
     // While this holds, the game refuses the tag if the control shows nothing. The user may store it all the same, as he may
     // not have made yet what belongs there.
     std::function<bool()> is_required;
-    bool may_stay_empty(QWidget *widget) const;
+    bool may_stay_empty(QWidget *widget, const std::string &what) const;
 
     enum class shape {
         labelled,  // a line, its label in the column of labels

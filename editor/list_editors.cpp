@@ -86,7 +86,7 @@ public:
         element_list::load();
     }
 
-    bool check() override { return count > 0 || may_stay_empty(list); }
+    bool check() override { return count > 0 || may_stay_empty(list, it.row_prefix + "1"); }
     void store() override { it.count.set(count); }
 
 private:

@@ -87,8 +87,10 @@ form CInterfaceDlg::describe(interface_definition &it)
         "System:", "High Resolution:", "Low Resolution:", "Narration Header:", "Narration Body:", "Narration Caption:"};
     form fonts;
     for (int i = 0; i < std::ssize(labels); ++i)
-        fonts.push_back(DDX_CachedTagCombo(1021 + i, labels[i], it.fonts[i], "font"_tag));
-    return {DDX_CachedTagCombo(1039, "Collection:", it.collection, collection_group), group("Fonts", fonts)};
+        fonts.push_back(DDX_CachedTagCombo(1021 + i, labels[i], it.fonts[i], "font"_tag).required_when([i] {
+            return i <= low_resolution_font;
+        }));
+    return {DDX_CachedTagCombo(1039, "Collection:", it.collection, collection_group).required(), group("Fonts", fonts)};
 }
 
 } // namespace vask::editor

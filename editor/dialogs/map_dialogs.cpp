@@ -2,16 +2,34 @@
 
 #include "editor/color_picker.h"
 #include "editor/fields.h"
+#include "editor/tag_data.h"
 #include "images/collection_format.h"
 
 namespace vask::editor {
 
 namespace {
 
+// The game takes no ground that is smaller than the map, and shows a larger one in disorder.
+tag_filter covers(const mesh_header &map)
+{
+    const int32_t bitmaps = 2 * map.submesh_width * map.submesh_height;
+    return [bitmaps](tag_identifier collection) {
+        collection_definition it;
+        return read_definition(collection_group, get_tag_subgroup(collection), it) && it.flags & collection_holds_terrain &&
+            it.bitmaps.count == bitmaps;
+    };
+}
+
+bool has_sequences(tag_identifier collection) // as the game shows the first: a map's ground has none
+{
+    collection_definition it;
+    return read_definition(collection_group, get_tag_subgroup(collection), it) && it.sequences.count > 0;
+}
+
 form describe_map_references(mesh_header &it)
 {
     const form world = {
-        DDX_CachedTagCombo(1207, "Landscape:", it.landscape_collection_tag, collection_group).required(),
+        DDX_CachedTagCombo(1207, "Landscape:", it.landscape_collection_tag, collection_group, covers(it)).required(),
         DDX_CachedTagCombo(1008, "Media:", it.media_tag, "medi"_tag).required(),
         DDX_CachedTagCombo(1009, "Mesh Lighting:", it.lighting_tag, "meli"_tag),
         DDX_CachedTagCombo(1026, "Connector:", it.connector_tag, "conn"_tag),
@@ -22,9 +40,9 @@ form describe_map_references(mesh_header &it)
         DDX_CachedTagCombo(1027, "Hints List:", it.hints_tag, "stli"_tag),
         group("Collections",
             {
-                DDX_CachedTagCombo(1015, "Pregame:", it.pre_game_collection_tag, collection_group),
-                DDX_CachedTagCombo(1017, "Postgame:", it.post_game_collection_tag, collection_group),
-                DDX_CachedTagCombo(1016, "Overhead Map:", it.overhead_map_collection_tag, collection_group),
+                DDX_CachedTagCombo(1015, "Pregame:", it.pre_game_collection_tag, collection_group, has_sequences),
+                DDX_CachedTagCombo(1017, "Postgame:", it.post_game_collection_tag, collection_group, has_sequences),
+                DDX_CachedTagCombo(1016, "Overhead Map:", it.overhead_map_collection_tag, collection_group, has_sequences),
             }),
     };
     const form story = {

@@ -7,6 +7,7 @@
 #include "images/fonts.h"
 #include "simulation/combat/artifacts.h"
 #include "simulation/world/collection_references.h"
+#include "simulation/world/mesh_file.h"
 #include "tag_files/tag_groups.h"
 #include "tests/editor/editor_test.h"
 
@@ -221,6 +222,22 @@ TEST_F(dialog_rules, a_monster_keeps_those_sequences_that_its_new_collection_has
     choose(window, 1039, "boy1");
     EXPECT_EQ(save().substr(sequences, 4), (std::string{0, 0, 0, 2}));
     EXPECT_EQ(save_and_read(attack_sequence), 2);
+}
+
+TEST_F(dialog_rules, a_map_is_offered_the_collections_that_fit)
+{
+    for (const size_t tiles : {1, 4, 6}) {
+        const tag code = "gnd0"_tag + static_cast<tag>(tiles);
+        make_collection_tag(code, {.flags = collection_holds_terrain, .bitmaps = std::vector<collection_bitmap>(2 * tiles)});
+    }
+    collection_contents picture = {.bitmaps = std::vector<collection_bitmap>(8)};
+    add_collection_sequence(picture, "first", {}, {});
+    make_collection_tag("view"_tag, picture);
+    mesh_file map;
+    build_new_mesh(map, "test"_tag, no_tag, 2, 2);
+    QWidget *window = open("mesh"_tag, to_text(encode_mesh(map)));
+    EXPECT_EQ(get_entries(window, 1207), (texts{"No Tag", "gnd4"}));
+    EXPECT_EQ(get_entries(window, 1016), (texts{"No Tag", "view"}));
 }
 
 TEST_F(dialog_rules, scenery_loses_its_sequences_with_its_reference)

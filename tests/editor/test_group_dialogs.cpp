@@ -127,7 +127,7 @@ const dialog_case dialog_cases[] = {
     {"meef"_tag, {}, 0, {{1148, 4, units}, {1150, 6, units}, {1151, 8, fixed8}, {1141, 10, units}, {1152, 12, units},
         {1153, 14, from_none}, {1021, 20, from_none}, {1149, 22, integer}, {1142, 24, units}, {1062, 26, units}}, {16, "only"}},
     {"wind"_tag, {}, 0, {{1006, 4, long_seconds, 1007, 8}, {1008, 12, fixed16}, {1011, 20, fixed16, 1012, 32}}},
-    {"mesh"_tag, {}, 0, {{1207, 0, reference}, {1008, 4, reference}, {1009, 68, reference}, {1026, 72, reference},
+    {"mesh"_tag, {}, 0, {{1008, 4, reference}, {1009, 68, reference}, {1026, 72, reference},
         {1234, 80, reference}, {1010, 124, reference}, {1012, 140, reference}, {1017, 144, reference}, {1015, 148, reference},
         {1016, 152, reference}, {1018, 156, reference}, {1019, 160, reference}, {1023, 176, reference}, {1013, 228, reference},
         {1024, 252, reference}, {1014, 256, reference}, {1027, 492, reference},
@@ -316,7 +316,7 @@ TEST_F(group_dialogs, ask_for_what_the_game_wants_of_a_new_tag)
         make_tag(
             group.group, "new "_tag, "new", to_text(get_tag_group_default(group.group)), get_tag_group_version(group.group));
         const auto dialog = open_editor(group.group, "new "_tag);
-        for (int field = 0; field < 4 && !dialog->OnOK(); ++field)
+        for (int field = 0; field < 5 && !dialog->OnOK(); ++field)
             fill_in_what_is_missing(dialog->window);
         EXPECT_TRUE(game_loads_tag(group.group, "new "_tag));
     }
