@@ -53,6 +53,28 @@ bool ask(tag layout, const question_texts &question, tag group, const char *name
     return is_agreed;
 }
 
+// In a question's layout, with one answer or two.
+bool show_text(const char *text, const char *answer, const char *other_answer)
+{
+    dialog *prompt = open_prompt("suyw"_tag, "innb"_tag);
+    bool is_agreed = false;
+    if (find_dialog_item(prompt, accept_item)) {
+        static_text_set_text(prompt, question_item, text);
+        button_set_text(prompt, accept_item, answer);
+        if (other_answer) {
+            button_set_text(prompt, cancel_item, other_answer);
+        } else {
+            set_dialog_item_visible(prompt, cancel_item, false);
+            set_dialog_cancel_item(prompt, accept_item);
+        }
+        is_agreed = run_prompt(prompt);
+    } else {
+        platform::show_message_box("", text);
+    }
+    dispose_dialog(prompt);
+    return is_agreed;
+}
+
 // Tags are stored under cleaned names: two that differ before may be the same then.
 std::string get_stored_name(const char *name)
 {
@@ -152,19 +174,7 @@ bool confirm_tag_deletion(tag_identifier identifier, tag group)
     return ask("su01"_tag, delete_question, group, get_tag_name(identifier));
 }
 
-void show_notice(const char *text)
-{
-    dialog *prompt = open_prompt("suyw"_tag, "innb"_tag); // a question's layout, with one answer
-    if (find_dialog_item(prompt, accept_item)) {
-        static_text_set_text(prompt, question_item, text);
-        button_set_text(prompt, accept_item, "OK");
-        set_dialog_item_visible(prompt, cancel_item, false);
-        set_dialog_cancel_item(prompt, accept_item);
-        run_prompt(prompt);
-    } else {
-        platform::show_message_box("", text);
-    }
-    dispose_dialog(prompt);
-}
+void show_notice(const char *text) { show_text(text, "OK", nullptr); }
+bool offer_another_try(const char *text, const char *other_way) { return show_text(text, "Try Again", other_way); }
 
 } // namespace vask

@@ -15,6 +15,7 @@ tag_identifier save_tag_as_prompt(
 tag_identifier choose_tag_prompt(const char *title, tag group, tag_filter_procedure filter, void *argument); // NONE
 bool confirm_tag_replacement(tag group, const char *name); // true at once when the name is free
 bool confirm_tag_deletion(tag_identifier identifier, tag group);
-void show_notice(const char *text); // until the player has read it
+void show_notice(const char *text);                              // until the player has read it
+bool offer_another_try(const char *text, const char *other_way); // of what has failed as the text says
 
 } // namespace vask

@@ -1,5 +1,6 @@
 #include "shell/shell.h"
 
+#include "bitmap_dialogs/text_prompts.h"
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/resource_strings.h"
@@ -263,23 +264,39 @@ bool synchronize_start()
 // Null, or why there is no game.
 const char *start_map()
 {
-    const game_setup setup = shell.setup; // for the film: the start changes the list of players
-    if (!initialize_vask_for_new_map(&shell.setup)) {
-        if (shell.setup.game_type == game_type_replay)
-            return shell.is_restoring ? cannot_restore : cannot_show_film;
-        return shell.setup.game_type == game_type_network ? cannot_take_part : cannot_start_map;
-    }
+    if (initialize_vask_for_new_map(&shell.setup))
+        return nullptr;
+    if (shell.setup.game_type == game_type_replay)
+        return shell.is_restoring ? cannot_restore : cannot_show_film;
+    return shell.setup.game_type == game_type_network ? cannot_take_part : cannot_start_map;
+}
+
+// The men who have come along from the last battle wait until there is room: the main menu would send them home.
+bool start_film(const game_setup &setup)
+{
     start_recording_for_new_map(setup);
-    return game_is_to_be_recorded(shell.setup) && !recorder_is_recording() ? cannot_record : nullptr;
+    while (game_is_to_be_recorded(shell.setup) && !recorder_is_recording()) {
+        if (!game_is_single_player() || !offer_another_try(cannot_record, "Main Menu"))
+            return false;
+        start_recording_for_new_map(setup);
+    }
+    return true;
+}
+
+void refuse_game(const char *notice)
+{
+    if (shell.setup.game_type == game_type_network)
+        end_network_game(shell.setup, game_data->end_state, true);
+    give_up_game(notice);
 }
 
 void enter_game()
 {
-    if (const char *reason = start_map()) {
-        if (shell.setup.game_type == game_type_network)
-            end_network_game(shell.setup, game_data->end_state, true);
-        return give_up_game(reason);
-    }
+    const game_setup setup = shell.setup; // for the film: the start changes the list of players
+    if (const char *reason = start_map())
+        return refuse_game(reason);
+    if (!start_film(setup))
+        return refuse_game(game_is_single_player() ? nullptr : cannot_record);
     forget_input();
     if (shell.is_restoring) {
         restore_saved_game();

@@ -8,7 +8,10 @@
 #include "simulation/match/recording.h"
 #include "tag_files/tag_groups.h"
 #include "tests/support/dialog_test.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/soldiers.h"
+
+#include <optional>
 
 using namespace vask;
 
@@ -51,6 +54,27 @@ TEST_F(epilogue, a_battle_is_won_however_the_player_leaves_it)
     restart_map();
     run_passes(1);
     EXPECT_TRUE(level_is_reached("next"_tag));
+}
+
+TEST_F(epilogue, the_next_battle_waits_until_the_disk_has_room_for_its_film)
+{
+    static std::optional<full_disk> disk;
+    register_dialog_control_type("tidy"_tag, [](const control_event &event) -> int32_t {
+        if (event.message == control_idle && get_modal_dialog() == event.owner) {
+            disk.reset();
+            open_dialogs.run->result = 1;
+        }
+        return event.message == control_wants_idle;
+    });
+    make_layout("suyw"_tag, {{"butt"_tag, 1, {0, 0, 20, 60}}, {"butt"_tag, 2, {0, 70, 20, 130}}, {"tidy"_tag, 9, {}}});
+    start_battle({{swordsman, 0, 40, 60}});
+    set_drawing_enabled(true);
+    disk.emplace();
+    restart_map();
+    run_passes(1);
+    EXPECT_FALSE(disk);
+    EXPECT_EQ(game_data->state, game_state_playing);
+    EXPECT_TRUE(recorder_is_recording());
 }
 
 TEST_F(epilogue, an_end_screen_without_a_place_for_its_text_is_skipped)
