@@ -178,7 +178,9 @@ bool friends_are_safe(int16_t index, const shot &it)
             return false;
     }
     const damage_definition &damage = get_projectile_definition(it.projectile)->damage;
-    if (!(it.attack->flags & attack_avoids_friendly_units) || !(damage.flags & damage_has_area))
+    constexpr int32_t sure_distance = 4 * world_one; // from there an arrow hits whom it is meant for
+    const bool is_sure = !(damage.flags & damage_has_area) && distance2d(it.origin, it.target) < sure_distance;
+    if (!(it.attack->flags & attack_avoids_friendly_units) || is_sure)
         return true;
     if (friends_near_target(it.target, unit.team, damage.radius + damage.radius_range, unit.object))
         return true;

@@ -75,6 +75,26 @@ TEST_F(answers, bowmen_go_where_they_can_shoot_whom_they_were_told_to)
     EXPECT_TRUE(hurts_enemy(900));
 }
 
+// From afar an arrow that misses hits whoever stands there.
+TEST_F(answers, bowmen_spare_friends_in_a_melee_far_away)
+{
+    for (const int32_t distance : {4500, 1500}) {
+        start_battle({{bowman, 0, 60, 64}, {swordsman, 1, 66, 64}, {swordsman, 0, 66, 66}});
+        get_monster_attack(0, 0)->flags |= attack_avoids_friendly_units;
+        move_to(0, centre, centre);
+        move_to(1, centre + distance, centre);
+        move_to(2, centre + distance + 450, centre + 100);
+        for (int16_t unit : {1, 2}) {
+            set_vitality(unit, 30000);
+            forget_monster_target(monsters[unit]);
+            monsters[unit].status_flags |= monster_is_passive;
+            monsters[unit].flags |= monster_never_moves | monster_has_order;
+        }
+        set_monster_target(0, 1, 0);
+        EXPECT_EQ(hurts_enemy(300), distance == 1500) << distance;
+    }
+}
+
 // Who was sent against somebody beyond them, and can't get there.
 TEST_F(answers, swordsmen_strike_back_at_those_who_hold_them_up)
 {
