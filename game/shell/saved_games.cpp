@@ -135,6 +135,8 @@ bool load_saved_game_data(tag_identifier saved_game, game_setup &setup, restored
     if (!game_can_be_set_up(header.setup))
         return refuse(
             "The saved game \"%s\" needs a map or a plug-in that is not installed. vask_log.txt says more.", saved_game);
+    if (!next_film_finds_room())
+        return false;
     if (!open_recording_for_playback(saved_game, setup))
         return refuse("The saved game \"%s\" can't be read.", saved_game);
     copy_text(last_saved_game, get_tag_name(saved_game));

@@ -628,6 +628,23 @@ TEST_F(recording, a_battle_that_ends_on_a_full_disk_keeps_its_film_if_there_is_r
     }
 }
 
+TEST_F(recording, on_a_full_disk_no_battle_is_given_up_for_one_that_could_not_begin)
+{
+    start_fight();
+    run_to(100);
+    ASSERT_NE(save("kept"), no_tag_identifier);
+    for (void (*begin_another)() : {restart_map, reload_game}) {
+        const full_disk disk(2000); // a film is longer
+        EXPECT_NE(what_the_player_is_told(begin_another).find("disk full"), std::string::npos);
+        run_passes(5);
+        EXPECT_GT(game_data->game_time, 100);
+    }
+    restart_map();
+    run_passes(1);
+    EXPECT_LT(game_data->game_time, 100);
+    leave_battle();
+}
+
 TEST_F(recording, the_player_hears_when_no_film_can_be_written)
 {
     start_fight();
