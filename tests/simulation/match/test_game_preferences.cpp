@@ -1,6 +1,7 @@
 #include "simulation/match/game_preferences.h"
 
 #include "screens/gore_lock.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/running_game.h"
 
 using namespace vask;
@@ -25,6 +26,21 @@ TEST_F(running_game, ReachedLevelsAreListedOnce)
     for (tag map = 1; map < 400; ++map)
         mark_level_reached(map);
     EXPECT_EQ(game_preferences->reached_count, maximum_reached_levels);
+    *game_preferences = before;
+    save_game_preferences();
+}
+
+TEST_F(running_game, ALevelReachedOnAFullDiskIsStoredLater)
+{
+    const game_preferences_record before = *game_preferences;
+    {
+        const full_disk disk;
+        mark_level_reached("next"_tag);
+        EXPECT_FALSE(save_reached_levels());
+    }
+    EXPECT_TRUE(save_reached_levels());
+    initialize_game_preferences();
+    EXPECT_TRUE(level_is_reached("next"_tag));
     *game_preferences = before;
     save_game_preferences();
 }
