@@ -126,9 +126,11 @@ int32_t get_danger(const world_point2d &point, int32_t room)
 
 bool fire_bars_way(const monster &it)
 {
+    if (fire_cells.active_count == 0 || it.path == NONE || !fears_fire(it))
+        return false;
     world_point2d ahead = get_position(it);
     translate_point2d(ahead, world_one, it.facing_goal);
-    return it.path != NONE && fears_fire(it) && get_danger(clamp_to_mesh(ahead), reach_on_the_way) > 0;
+    return get_danger(clamp_to_mesh(ahead), reach_on_the_way) > 0;
 }
 
 // The nearest place that is safe, or safer by far.
@@ -273,10 +275,10 @@ void initialize_fire()
 
 void initialize_fire_for_new_map()
 {
+    initialize_mirror_groups_for_new_map(); // on every map: what burnt at the end of the last one is gone
+    initialize_data_array(fire_cells);
     if (!map_can_burn())
         return;
-    initialize_mirror_groups_for_new_map();
-    initialize_data_array(fire_cells);
     create_shared_groups("ffms"_tag, local_projectile_group_is_not_drawn, fire.smoke_groups, smoke_group_count);
     create_shared_groups("fire"_tag, local_projectile_group_is_not_drawn | local_projectile_group_is_shared, fire.flame_groups,
         flame_group_count);

@@ -166,6 +166,16 @@ TEST_F(burning_battle, who_waits_for_a_fire_to_burn_out_defends_himself)
     EXPECT_TRUE(get_target(monsters[marcher]));
 }
 
+TEST_F(burning_battle, ends_with_its_fires)
+{
+    const std::vector<placed_soldier> soldiers = {{swordsman, 0, 46, 46}, {swordsman, 1, 84, 84}};
+    start_battle(soldiers, 1, let_it_burn);
+    try_ignite_cell(NONE, NONE, 0, 60, 60);
+    ASSERT_EQ(fire_cells.active_count, 1);
+    start_battle(soldiers); // where nothing can burn
+    EXPECT_EQ(fire_cells.active_count, 0);
+}
+
 TEST_F(burning_battle, burning_projectiles_go_out_only_where_it_rains)
 {
     projectile_definition torch = get_default_projectile_definition();
