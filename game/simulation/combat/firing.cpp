@@ -308,10 +308,11 @@ bool launch(int16_t index, shot &it, int16_t mode)
     return true;
 }
 
+// Game and the berserk have no friends: their fights concern no team.
 void end_alliance_with_victim(const monster &it)
 {
     const monster *target = get_target(it);
-    if (target && target->team != it.team && teams_are_allied(target->team, it.team))
+    if (target && target->team != it.team && monsters_are_allied(*target, it))
         set_team_alliance(target->team, it.team, false);
 }
 

@@ -63,7 +63,6 @@ TEST_F(battles, arrows_fly_and_kill_from_afar)
     EXPECT_TRUE(count_team(0) < 4 || count_team(1) < 4);
 }
 
-// Whatever is drawn meanwhile.
 TEST_F(battles, those_who_fight_can_make_an_alliance_and_an_offer_alone_binds_nobody)
 {
     start_battle(line_up(swordsman, 5, 3));
@@ -83,6 +82,24 @@ TEST_F(battles, those_who_fight_can_make_an_alliance_and_an_offer_alone_binds_no
     EXPECT_TRUE(teams_are_allied(0, 1));
 }
 
+TEST_F(battles, only_a_blow_at_an_ally_ends_the_alliance)
+{
+    for (const bool is_game : {true, false}) { // which counts to a team as well
+        start_battle({{swordsman, 0, 60, 60}, {bowman, 1, 61, 60}});
+        game_data->options |= option_alliances;
+        set_team_alliance(0, 1, true);
+        set_team_alliance(1, 0, true);
+        if (is_game)
+            get_monster_definition(monsters[1].definition)->monster_class = class_ambient_life;
+        const int16_t hunter = 0, victim = 1;
+        issue_attack_command(issued_by_player, {}, 1, &hunter, 1, &victim);
+        run_to(600);
+        EXPECT_LT(count_team(0) + count_team(1), 2);
+        EXPECT_EQ(teams_are_allied(0, 1), is_game);
+    }
+}
+
+// Whatever is drawn meanwhile.
 TEST_F(battles, the_same_battle_ends_in_the_same_state)
 {
     make_gore_tags();
