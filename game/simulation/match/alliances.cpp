@@ -38,7 +38,9 @@ void end_fights_between(int16_t team, int16_t other_team)
     for (int16_t index = 0; index < monsters.high_water_count; ++index) {
         monster *it = monsters.get(index);
         const monster *target = it ? get_target(*it) : nullptr;
-        if (!target || !((it->team == team && target->team == other_team) || (it->team == other_team && target->team == team)))
+        const bool is_between =
+            target && ((it->team == team && target->team == other_team) || (it->team == other_team && target->team == team));
+        if (!is_between || !monsters_are_allied(*it, *target)) // game stays game
             continue;
         forget_monster_target(*it);
         if (it->action <= action_attacking)
