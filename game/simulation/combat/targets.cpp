@@ -99,8 +99,7 @@ bool set_monster_target(int16_t index, int16_t candidate_index, uint16_t priorit
     const monster &candidate = monsters[candidate_index];
     const bool follows_order = it.flags & monster_has_order && !is_kept_by_fire(it) && !is_on_patrol(it);
     if (it.status_flags & monster_is_confused || monsters_are_allied(it, candidate) ||
-        (follows_order && !(priority & target_overrides_orders)) ||
-        !prefers_candidate(index, candidate_index, priority))
+        (follows_order && !(priority & target_overrides_orders)) || !prefers_candidate(index, candidate_index, priority))
         return targets(it, candidate_index);
     if (targets(it, candidate_index))
         return true;
@@ -134,7 +133,7 @@ void call_monsters_for_help(int16_t index, int16_t enemy)
             const object &body = objects[other];
             const monster *friendly =
                 body.owner_kind == owner_monster && !(body.flags & object_is_hidden) ? monsters.get(body.owner) : nullptr;
-            if (!friendly || friendly->team != it.team || body.owner == index || friendly->flags & monster_stands_ground)
+            if (!friendly || friendly->team != it.team || body.owner == index)
                 continue;
             const int16_t kind = get_definition_of(*friendly)->monster_class;
             if (kind == definition.monster_class && kind != class_ambient_life)
