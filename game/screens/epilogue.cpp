@@ -91,12 +91,7 @@ bool is_choice(dialog *owner, uint16_t item)
         invalidate_dialog(owner);
     }
     constexpr uint16_t others[] = {no_item, epilogue_cover, epilogue_report, epilogue_veterans_note, epilogue_save_film};
-    if (std::ranges::count(others, item))
-        return false;
-    if (item == epilogue_main_menu || next_film_finds_room()) // else the veterans would be lost
-        return true;
-    invalidate_dialog(owner);
-    return false;
+    return std::ranges::count(others, item) == 0;
 }
 
 uint16_t wait_for_choice(dialog *owner)

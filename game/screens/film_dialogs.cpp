@@ -6,7 +6,6 @@
 #include "bitmap_dialogs/text_prompts.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
-#include "interface/game_flow.h"
 #include "screens/dialog_backgrounds.h"
 #include "screens/player_list.h"
 #include "screens/snapshots.h"
@@ -186,15 +185,6 @@ bool save_last_recording_as(const char *title, const char *name)
     if (!is_saved)
         show_notice(fill_text("The film \"%s\" couldn't be saved. Is the disk full?", {chosen}).c_str());
     return is_saved;
-}
-
-bool next_film_finds_room()
-{
-    const tag_identifier last = game_is_to_be_recorded(*get_game_setup()) ? find_last_recording() : no_tag_identifier;
-    if (last == no_tag_identifier || copy_last_recording_to_replay(get_tag_name(last))) // whose place the next one takes
-        return true;
-    show_notice("No battle can begin now: there is no room for its film. Is the disk full?");
-    return false;
 }
 
 } // namespace vask

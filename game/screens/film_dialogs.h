@@ -11,7 +11,4 @@ bool run_film_dialog(game_setup &setup);                               // true: 
 
 bool save_last_recording_as(const char *title, const char *name); // as a film. Asks for its name; null offers the usual one
 
-// Asked before a battle, or the men who serve again, are given up for a battle that couldn't begin. False: the player was told.
-bool next_film_finds_room();
-
 } // namespace vask

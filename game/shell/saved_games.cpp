@@ -89,6 +89,13 @@ bool game_can_be_set_up(const game_setup &setup)
         report_error(error_data_missing, __FILE__, __LINE__, "the map '%s' is missing", tag_to_string(setup.map));
 }
 
+// It will take the place of the last one, which is written again to see.
+bool next_film_finds_room()
+{
+    const tag_identifier last = find_last_recording();
+    return last == no_tag_identifier || copy_last_recording_to_replay(get_tag_name(last));
+}
+
 bool refuse(const char *reason, tag_identifier saved_game)
 {
     show_notice(fill_text(reason, {get_tag_name(saved_game)}).c_str());
@@ -136,7 +143,7 @@ bool load_saved_game_data(tag_identifier saved_game, game_setup &setup, restored
         return refuse(
             "The saved game \"%s\" needs a map or a plug-in that is not installed. vask_log.txt says more.", saved_game);
     if (!next_film_finds_room())
-        return false;
+        return refuse("The saved game \"%s\" can't go on now: there is no room for its film. Is the disk full?", saved_game);
     if (!open_recording_for_playback(saved_game, setup))
         return refuse("The saved game \"%s\" can't be read.", saved_game);
     copy_text(last_saved_game, get_tag_name(saved_game));

@@ -26,7 +26,6 @@
 #include "render/auto_camera.h"
 #include "screens/cutscenes.h"
 #include "screens/epilogue.h"
-#include "screens/film_dialogs.h"
 #include "screens/main_menu.h"
 #include "screens/narration.h"
 #include "screens/preferences_dialog.h"
@@ -611,11 +610,7 @@ bool start_single_player_map(tag map, bool restart)
     return true;
 }
 
-void restart_map()
-{
-    if (next_film_finds_room()) // else the battle under way goes on
-        start_single_player_map(shell.setup.map, true);
-}
+void restart_map() { start_single_player_map(shell.setup.map, true); }
 
 void reload_game()
 {

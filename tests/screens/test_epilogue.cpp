@@ -111,29 +111,4 @@ TEST_F(epilogue, an_item_that_a_layout_adds_is_a_choice)
     EXPECT_EQ(game_data->state, game_state_playing); // once more
 }
 
-TEST_F(epilogue, the_next_battle_waits_for_room_on_the_disk)
-{
-    static std::optional<full_disk> disk;
-    register_dialog_control_type("wait"_tag, [](const control_event &event) -> int32_t { // chooses itself again and again
-        if (event.message == control_idle && get_modal_dialog() == event.owner) {
-            if (font != NONE) // the notice was read
-                disk.reset();
-            open_dialogs.run->result = event.item->id;
-        }
-        return event.message == control_wants_idle;
-    });
-    make_layout("suyw"_tag, {{"read"_tag, 1, {0, 0, 40, 200}}});
-    make_layout(
-        "epdi"_tag, {{"butt"_tag, epilogue_main_menu, {0, 0, 40, 200}}, {"wait"_tag, epilogue_next_map, {40, 0, 80, 200}}});
-    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) {
-        mesh.header.post_game_collection_tag = "baie"_tag;
-        mesh.header.next_mesh_on_success_tag = map;
-    });
-    set_drawing_enabled(true);
-    font = NONE;
-    disk.emplace();
-    end_battle(end_state_success);
-    EXPECT_EQ(game_data->state, game_state_playing);
-}
-
 } // namespace

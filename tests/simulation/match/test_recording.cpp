@@ -628,20 +628,21 @@ TEST_F(recording, a_battle_that_ends_on_a_full_disk_keeps_its_film_if_there_is_r
     }
 }
 
-TEST_F(recording, on_a_full_disk_no_battle_is_given_up_for_one_that_could_not_begin)
+TEST_F(recording, on_a_full_disk_no_battle_is_given_up_for_a_save_that_could_not_go_on)
 {
     start_fight();
     run_to(100);
     ASSERT_NE(save("kept"), no_tag_identifier);
-    for (void (*begin_another)() : {restart_map, reload_game}) {
+    run_to(200);
+    {
         const full_disk disk(2000); // a film is longer
-        EXPECT_NE(what_the_player_is_told(begin_another).find("disk full"), std::string::npos);
+        EXPECT_NE(what_the_player_is_told(reload_game).find("disk full"), std::string::npos);
         run_passes(5);
-        EXPECT_GT(game_data->game_time, 100);
     }
-    restart_map();
+    EXPECT_GT(game_data->game_time, 200);
+    reload_game();
     run_passes(1);
-    EXPECT_LT(game_data->game_time, 100);
+    EXPECT_LT(game_data->game_time, 200);
     leave_battle();
 }
 
