@@ -20,7 +20,6 @@
 #include "networking/synchronization.h"
 #include "networking/transport/transport_connections.h"
 #include "networking/transport/transport_members.h"
-#include "simulation/match/game_preferences.h"
 #include "simulation/match/statistics.h"
 #include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
@@ -292,10 +291,9 @@ bool show_results(game_setup &setup, bool is_synchronized, tag next_map) // true
             show_network_alert(get_network_message(network_message_connection_lost));
         return false;
     }
-    const bool has_won = game_has_option(option_campaign) && game_data->end_state == end_state_success;
-    if (has_won && next_map != no_tag)
-        mark_level_reached(next_map);
-    return run_postgame_dialog(is_synchronized, has_won && next_map == no_tag) && run_pregame_dialog(setup, true, next_map);
+    const bool has_won_campaign =
+        game_has_option(option_campaign) && game_data->end_state == end_state_success && next_map == no_tag;
+    return run_postgame_dialog(is_synchronized, has_won_campaign) && run_pregame_dialog(setup, true, next_map);
 }
 
 bool go_on_after_game(game_setup &setup, bool is_synchronized, tag next_map)

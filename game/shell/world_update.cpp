@@ -213,7 +213,7 @@ bool units_carry_over()
 // A victory counts from this moment on, however the player leaves.
 void remember_victory()
 {
-    if (!game_is_single_player() || game_data->end_state != end_state_success)
+    if (!game_has_option(option_campaign) || game_is_replay() || game_data->end_state != end_state_success)
         return;
     if (const tag next_map = get_mesh_header()->next_mesh_on_success_tag; is_named(next_map))
         mark_level_reached(next_map);

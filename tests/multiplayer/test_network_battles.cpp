@@ -513,9 +513,10 @@ TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_su
         });
     EXPECT_STREQ(machines[1].ask([] { return std::string(get_map_description_text()); }).c_str(),
         machines[1].ask([] { return std::string(get_string_from_list(get_mesh_header()->description_list, 1)); }).c_str());
+    EXPECT_TRUE(run_until([&] { return machines[1].ask([] { return level_is_reached("l2"_tag); }); }, 30000));
+    EXPECT_EQ(get_screen(machines[1]), in_battle) << "however he leaves it";
     ASSERT_TRUE(wait_for(machines[1], after_game, 30000));
     EXPECT_EQ(take_chat(machines[1]), ":The battle is won.;");
-    EXPECT_TRUE(machines[1].ask([] { return level_is_reached("l2"_tag); }));
     machines.pop_back();
     go_on_to_next_game(30000);
     const game_description next = machines[1].ask([] { return get_network_game_description(); });
