@@ -173,6 +173,8 @@ scoreboard_extent get_scoreboard_extent()
 {
     if (game_data->state != game_state_playing || get_team_rankings().empty() || game_has_option(option_no_scoreboard))
         return scoreboard_extent::nothing;
+    if (game_has_option(option_campaign))
+        return key_is_down(key_f7) ? scoreboard_extent::all : scoreboard_extent::nothing;
     if (game_data->game_time < glance_ticks || key_is_down(key_f7) || game_data->flags & game_has_ended)
         return scoreboard_extent::all;
     return clock_matters() ? scoreboard_extent::title : scoreboard_extent::nothing;

@@ -1,6 +1,7 @@
 // The clock, and the teams with their scores, over the view.
 //
-// All of it shows at a game's start and end and while F7 is held; the clock alone when time matters.
+// All of it shows at a game's start and end and while F7 is held; the clock alone when time matters. Against the
+// computer the map's task has that place, but for F7.
 #pragma once
 
 #include "interface/overlay_canvas.h"

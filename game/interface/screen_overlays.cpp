@@ -5,6 +5,7 @@
 #include "interface/key_help.h"
 #include "interface/map_description.h"
 #include "interface/overlay_canvas.h"
+#include "interface/scoreboard.h"
 #include "interface/screen_messages.h"
 #include "render/scene.h"
 #include "simulation/match/game_data.h"
@@ -44,11 +45,12 @@ void draw_caption(overlay_canvas &canvas)
     canvas.write(caption.subtitle, box, text_is_centered_vertically | text_is_right_aligned, canvas.color, transparency);
 }
 
-// In the top left corner, beside the overhead map. The list of keys, while it is held, takes its place.
+// In the top left corner, beside the overhead map. The list of keys and the score, while they are held, take its place.
 void draw_map_description(overlay_canvas &canvas)
 {
     const int32_t ticks_left = get_map_description_ticks_left();
-    const char *text = map_description_is_shown() && ticks_left > 0 && !key_help_is_shown() ? get_map_description_text() : "";
+    const bool has_place = !key_help_is_shown() && get_scoreboard_extent() == scoreboard_extent::nothing;
+    const char *text = map_description_is_shown() && ticks_left > 0 && has_place ? get_map_description_text() : "";
     if (!*text)
         return;
     const int32_t faded = std::max(map_description_fading_ticks - ticks_left, 0);

@@ -54,8 +54,10 @@ TEST_F(scoreboard, shows_what_matters_at_the_time)
         EXPECT_EQ(get_game_clock_text(), it.clock);
     }
     *game_data = before;
-    game_data->options |= option_no_scoreboard;
-    EXPECT_EQ(get_scoreboard_extent(), nothing);
+    for (const uint32_t option : {option_no_scoreboard, option_campaign}) { // there the map's task has its place
+        game_data->options = before.options | option;
+        EXPECT_EQ(get_scoreboard_extent(), nothing);
+    }
 }
 
 TEST_F(scoreboard, writes_a_score_as_its_type_of_game_counts)
