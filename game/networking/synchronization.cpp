@@ -107,7 +107,7 @@ bool collect_and_relay_blocks(waiting_room &room)
         return !missing;
     };
     while (!room.wait_until(all_have_answered, longest_wait_for_answers)) {
-        if (!is_network_game_host() || !meeting.has_answered[server_player_id])
+        if (network_connection_is_lost() || !is_network_game_host() || !meeting.has_answered[server_player_id])
             return false;
         drop_missing_players();
     }
