@@ -133,7 +133,8 @@ void fill_settings_map_list(dialog *owner, const new_game_parameters &game)
     map_list_fill(
         owner, maps_item, is_cooperative ? uint32_t{map_is_single_player} : competitive_maps, game.map, false, game.plugins);
     update_settings_for_map(owner, game.net_game_type);
-    number_field_set(owner, player_limit_item, 1, is_cooperative ? maximum_cooperative_players : maximum_players, NONE);
+    number_field_set(owner, player_limit_item, 1, is_cooperative ? maximum_cooperative_players : maximum_players,
+        std::max<int32_t>(game.player_limit, fewest_players));
 }
 
 void style_settings_dialog(dialog *owner, network_pump pump)
@@ -169,7 +170,6 @@ void fill_game_settings_dialog(dialog *owner, const game_description &descriptio
     checkbox_set_state(owner, has_team_limit_item, game.team_limit != no_team_limit);
     set_time_field(owner, planning_time_item, planning_steps, minutes / 4, game.planning_time);
     set_time_field(owner, time_limit_item, time_limit_steps, is_ranked ? 6 * minutes : 1 * minutes, game.time_limit);
-    number_field_set(owner, player_limit_item, 1, maximum_players, std::max<int32_t>(game.player_limit, fewest_players));
     number_field_set(
         owner, team_limit_item, fewest_teams, maximum_teams, game.team_limit == no_team_limit ? fewest_teams : game.team_limit);
 
@@ -244,7 +244,8 @@ void read_game_settings_dialog(dialog *owner, game_description &description)
     game.time_limit = number_field_get_value(owner, time_limit_item);
     game.planning_time = get_number(planning_time_item, has_planning_item, 0);
     game.team_limit = static_cast<uint16_t>(get_number(team_limit_item, has_team_limit_item, no_team_limit));
-    game.player_limit = static_cast<uint16_t>(std::max(number_field_get_value(owner, player_limit_item), fewest_players));
+    if (const int32_t limit = number_field_get_value(owner, player_limit_item); limit != get_player_limit(game))
+        game.player_limit = static_cast<uint16_t>(std::max(limit, fewest_players));
     edit_control_get_text(owner, name_item, description.name, sizeof(description.name));
     edit_control_get_text(owner, password_item, description.password, sizeof(description.password));
     build_game_description(description, description.name, description.password, game, description.port, description.flags,

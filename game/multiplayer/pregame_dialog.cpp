@@ -125,13 +125,21 @@ bool take_changed_game(dialog *owner) // false: it can't be played here
     return is_network_game_server();
 }
 
+// A game's name on the service says nothing elsewhere.
+void remember_hosted_game(const new_game_parameters *played)
+{
+    save_network_preferences(is_service_game() ? nullptr : &get_hosted_game_description(), nullptr, played, nullptr);
+}
+
 void handle_item(dialog *owner, uint16_t item)
 {
     const chosen_players who(owner);
     switch (item) {
     case settings_item:
-        if (run_game_settings_dialog(get_hosted_game_description(), pump_network_game))
+        if (run_game_settings_dialog(get_hosted_game_description(), pump_network_game)) {
             announce_changed_settings();
+            remember_hosted_game(nullptr);
+        }
         break;
     case gathering_start_item: send_start_item(); break;
     case team_item:
@@ -196,8 +204,8 @@ bool run_pregame_dialog(game_setup &setup, bool follows_game, tag next_map)
         ProtocolStopAdvertising(get_network_transport_choice());
         set_network_state(network_is_connected);
     }
-    if (is_network_game_server()) // a game's name on the service says nothing elsewhere
-        save_network_preferences(is_service_game() ? nullptr : &get_hosted_game_description(), nullptr, &setup, nullptr);
+    if (is_network_game_server())
+        remember_hosted_game(&setup);
     return begins;
 }
 

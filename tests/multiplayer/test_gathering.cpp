@@ -146,6 +146,13 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     const auto get_game = [&] { return machines[1].ask([] { return get_network_game_description(); }); };
     EXPECT_EQ(get_players(machines[1]), "0* 1");
     EXPECT_STREQ(get_game().name, "Ford");
+    EXPECT_EQ(host().ask([] {
+        game_description stored;
+        load_network_preferences(&stored, nullptr, nullptr, nullptr);
+        return std::string(stored.name);
+    }),
+        "Ford")
+        << "he may close the window";
     EXPECT_EQ(get_game().parameters.time_limit, 1800);
     EXPECT_EQ(get_game().parameters.planning_time, 450);
     EXPECT_EQ(get_game().parameters.options,
@@ -155,7 +162,9 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     EXPECT_EQ(get_players(host()), "0* 1") << "two may play";
 
     const game_description before = get_game();
-    ASSERT_TRUE(press(host(), settings_button) && press(host(), 22) && press(host(), ok_button));
+    ASSERT_TRUE(press(host(), settings_button));
+    host().ask([] { number_field_set(get_front_dialog(), 30, NONE, NONE, maximum_players); });
+    ASSERT_TRUE(press(host(), ok_button) && press(host(), settings_button) && press(host(), 22) && press(host(), ok_button));
     EXPECT_EQ(get_game().parameters.map, first_map);
     EXPECT_EQ(get_game().parameters.net_game_type, net_game_type_single_player);
     EXPECT_EQ(get_game().parameters.time_limit, NONE);
@@ -167,6 +176,7 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     EXPECT_EQ(get_game().parameters.time_limit, before.parameters.time_limit);
     EXPECT_EQ(get_game().parameters.planning_time, before.parameters.planning_time);
     EXPECT_EQ(get_game().parameters.options, before.parameters.options);
+    EXPECT_EQ(get_game().parameters.player_limit, maximum_players);
 }
 
 TEST_F(gathering, a_host_who_turns_to_watching_gives_up_his_team_and_a_formed_team_leads_a_cooperative_game)
