@@ -1,17 +1,31 @@
 #include "multiplayer/gathering_dialog.h"
 
 #include "bitmap_dialogs/text_fields.h"
+#include "cseries/text.h"
 #include "input/action_queue.h"
 #include "multiplayer/chat_list.h"
+#include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "screens/player_list.h"
+
+#include <string>
+#include <utility>
 
 namespace vask {
 
 namespace {
 
+std::string missing_listener; // the player or team chosen for the next line, when gone
+
+std::string get_listener(dialog *owner)
+{
+    const player_list_row *row = player_list_get_selected(owner, gathering_players_item);
+    return !row ? "" : row->flags & player_row_is_team ? row->player.appearance.team_name : row->player.appearance.player_name;
+}
+
 void refresh_player_list(dialog *owner, uint16_t item)
 {
+    const std::string listener = get_listener(owner);
     for (int32_t i = 0; const auto *row = list_control_get_record<player_list_row>(owner, item, i); ++i)
         if (!find_network_player(static_cast<int32_t>(row->id))) {
             player_list_remove_player(owner, item, row->id);
@@ -24,9 +38,11 @@ void refresh_player_list(dialog *owner, uint16_t item)
         else
             player_list_add_player(owner, item, player, id, 0, true);
     }
+    if (get_listener(owner).empty() && !listener.empty())
+        missing_listener = listener;
 }
 
-// To the selected player or team, else to everybody.
+// To the selected player or team, else to everybody. What was meant for one who is gone goes to nobody else.
 void send_chat_from_dialog(dialog *owner)
 {
     char text[maximum_edit_length];
@@ -34,6 +50,11 @@ void send_chat_from_dialog(dialog *owner)
     if (!text[0])
         return;
     const player_list_row *row = player_list_get_selected(owner, gathering_players_item);
+    if (const std::string missing = std::exchange(missing_listener, ""); !row && !missing.empty()) {
+        chat_add_line(owner, gathering_chat_item, chat_system_line, nullptr, nullptr,
+            fill_text(get_network_message(network_message_listener_is_gone), {missing}).c_str());
+        return;
+    }
     const chat_audience audience = !row ? chat_to_everyone : row->flags & player_row_is_team ? chat_to_team : chat_to_player;
     send_chat(audience, row ? static_cast<uint16_t>(row->id) : no_player_id, text);
     if (audience == chat_to_player && !player_list_test_click_flag(owner, gathering_players_item))
@@ -63,6 +84,7 @@ dialog *open_gathering_dialog(tag layout, bool is_before_game)
     set_dialog_cancel_item(owner, gathering_leave_item);
     set_dialog_item_key(owner, gathering_start_item, 'N', action_command_key);
     refresh_player_list(owner, gathering_players_item);
+    missing_listener.clear();
     update_send_button(owner);
     return owner;
 }

@@ -146,7 +146,10 @@ void handle_item(dialog *owner, uint16_t item)
         request_team_change(who.local_is_in_team() ? NONE : who.selected->identifier);
         list_control_deselect_all(owner, gathering_players_item);
         break;
-    case kick_item: kick_network_player(static_cast<uint16_t>(who.selected->identifier)); break;
+    case kick_item:
+        kick_network_player(static_cast<uint16_t>(who.selected->identifier));
+        list_control_deselect_all(owner, gathering_players_item); // he was not chosen as a listener
+        break;
     case admission_item: toggle_game_closed(); break;
     case release_item: remove_player_from_team(who.selected->identifier); break;
     case lock_item: toggle_team_lock(); break;

@@ -46,6 +46,7 @@ enum network_message : int16_t {
     network_message_no_address,
     network_message_next_game, // is being gathered
     network_message_campaign_won,
+    network_message_listener_is_gone, // who
 };
 
 // Good until the map ends; "" when there is no such text.

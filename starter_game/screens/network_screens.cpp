@@ -67,6 +67,7 @@ const text_list lists[] = {
             {network_message_no_address, "Type the address of the host first."},
             {network_message_next_game, "The host gathers the next game. New Game takes you there."},
             {network_message_campaign_won, "That was the last battle of the campaign."},
+            {network_message_listener_is_gone, "%s is gone. Your line was not sent. Send it again, and everybody reads it."},
         }},
     {"inns"_tag, "transport messages",
         {

@@ -126,6 +126,13 @@ TEST_F(gathering, a_line_is_heard_once_by_whom_it_is_for_and_by_its_speaker)
                 std::strchr(line.hearers, '0' + number) ? "P" + std::to_string(line.speaker) + ":hi;" : "")
                 << "line " << &line - lines << " at " << number;
     }
+
+    select(host(), 3);
+    ASSERT_TRUE(press(machines[3], leave_button));
+    type(host(), 9, "for you alone");
+    ASSERT_TRUE(press(host(), send_button));
+    EXPECT_TRUE(take_chat(host()).starts_with(":P3 is gone."));
+    EXPECT_EQ(take_chat(machines[1]), "");
 }
 
 TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
