@@ -110,12 +110,13 @@ bool set_monster_target(int16_t index, int16_t candidate_index, uint16_t priorit
     it.status_flags &= ~monster_could_not_attack;
     it.target = candidate_index;
     it.flags &= ~(monster_keeps_going | monster_target_is_close | monster_found_no_solution | monster_keeps_away |
-        monster_backs_away | monster_stands_ground | monster_special_ability_requested | monster_idles_after_attack |
-        monster_is_locked_on_target | monster_attacks_location);
+        monster_backs_away | monster_special_ability_requested | monster_idles_after_attack | monster_is_locked_on_target |
+        monster_attacks_location);
     it.flags |= monster_has_attack_order | monster_attacks_target | monster_plans_movement | monster_target_changed |
         (keeps_away ? monster_keeps_away : static_cast<monster_flags>(0));
     if (!was_engaged && priority & target_calls_for_help && !keeps_away)
         call_monsters_for_help(index, candidate_index);
+    it.flags &= ~monster_stands_ground; // which had told who hears the call
     return true;
 }
 
@@ -134,6 +135,9 @@ void call_monsters_for_help(int16_t index, int16_t enemy)
             const monster *friendly =
                 body.owner_kind == owner_monster && !(body.flags & object_is_hidden) ? monsters.get(body.owner) : nullptr;
             if (!friendly || friendly->team != it.team || body.owner == index)
+                continue;
+            // Who was told to stop joins no fight of others, but a squad that was answers together.
+            if (friendly->flags & monster_stands_ground && !(it.flags & monster_stands_ground))
                 continue;
             const int16_t kind = get_definition_of(*friendly)->monster_class;
             if (kind == definition.monster_class && kind != class_ambient_life)

@@ -75,17 +75,19 @@ TEST_F(answers, bowmen_go_where_they_can_shoot_whom_they_were_told_to)
     EXPECT_TRUE(hurts_enemy(900));
 }
 
-TEST_F(answers, a_squad_told_to_stop_begins_no_fight_but_stands_by_a_comrade)
+TEST_F(answers, who_was_told_to_stop_joins_only_comrades_who_were_too)
 {
     start_battle({{bowman, 0, 64, 64}, {bowman, 0, 64, 66}, {swordsman, 1, 71, 64, 32768}});
     get_monster_definition(monsters[0].definition)->warning_distance = 2560;
     set_vitality(0, 30000);
     set_vitality(2, 30000);
     monsters[2].status_flags |= monster_is_passive;
-    const int16_t squad[] = {0, 1};
-    issue_monster_order(issued_by_attack_ai, {0, order_stop}, 2, squad);
+    const int16_t squad[] = {1, 0};
+    issue_monster_order(issued_by_attack_ai, {0, order_stop}, 1, squad);
     run_to(game_data->game_time + 100);
+    EXPECT_EQ(get_target(monsters[0]), &monsters[2]);
     EXPECT_FALSE(get_target(monsters[1]));
+    issue_monster_order(issued_by_attack_ai, {0, order_stop}, 2, squad);
     set_monster_attack_target(2, 0, 0);
     run_to(game_data->game_time + 300);
     EXPECT_EQ(get_target(monsters[1]), &monsters[2]);
