@@ -1,2 +1,6 @@
-add_dependencies(${program} vask2 tesk game_data draw_letters)
+add_dependencies(${program} vask2 game_data draw_letters)
+if(VASK_TOOLS)
+  add_dependencies(${program} tesk)
+  target_compile_definitions(${program} PRIVATE VASK_TOOLS)
+endif()
 set_source_files_properties(programs/test_scripts.cpp PROPERTIES COMPILE_DEFINITIONS SOURCE_FOLDER="${CMAKE_SOURCE_DIR}")

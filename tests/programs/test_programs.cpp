@@ -90,6 +90,7 @@ TEST_F(programs, an_installed_game_keeps_to_its_own_folder)
     EXPECT_TRUE(wait_for_log("Running Software")) << get_log();
 }
 
+#ifdef VASK_TOOLS
 TEST_F(programs, the_editor_starts_and_keeps_the_game_from_its_folder)
 {
     put_content(folder.path + "/vask_log.txt", "Why a map doesn't start.");
@@ -100,3 +101,4 @@ TEST_F(programs, the_editor_starts_and_keeps_the_game_from_its_folder)
     EXPECT_EQ(get_content(folder.path + "/vask_log.txt"), "Why a map doesn't start.");
     EXPECT_TRUE(runs_on_for(1000)); // the splash has gone by then
 }
+#endif
