@@ -238,8 +238,7 @@ void list_checksums()
     if (game_data->game_time < next_tick)
         return;
     next_tick = game_data->game_time + 1;
-    for (const part_checksum &part : checksum_parts_of_world())
-        std::printf("%d %s %08X\n", game_data->game_time, part.name, part.checksum);
+    std::fputs(list_checksums_of_world().c_str(), stdout);
 }
 
 // Orders come in as those of other players do over a network. So they all stand in the recording, and

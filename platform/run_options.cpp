@@ -16,12 +16,6 @@ namespace {
 run_options current_options;
 std::string refusal; // of the last options
 
-bool is_switched_on(const char *setting)
-{
-    const std::string value = get_setting(setting);
-    return !value.empty() && value != "0";
-}
-
 // In the settings file no shell puts the home folder in.
 std::string read_folder_setting(const char *name)
 {
@@ -57,8 +51,8 @@ std::string find_game_folder()
 run_options read_run_options()
 {
     run_options options;
-    options.full_screen = is_switched_on("full_screen");
-    options.always_active = is_switched_on("always_active");
+    options.full_screen = setting_is_on("full_screen");
+    options.always_active = setting_is_on("always_active");
     options.game_folder = find_game_folder();
     options.disc_folder = read_folder_setting("disc_folder");
     return options;

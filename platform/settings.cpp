@@ -48,6 +48,12 @@ std::string get_setting(const char *name)
     return setting == settings.end() ? "" : setting->second;
 }
 
+bool setting_is_on(const char *name)
+{
+    const std::string value = get_setting(name);
+    return !value.empty() && value != "0";
+}
+
 bool set_setting(const char *name, const std::string &value)
 {
     if (value.find('\n') != std::string::npos)

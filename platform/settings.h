@@ -9,6 +9,7 @@
 namespace platform {
 
 std::string get_setting(const char *name);                    // "" when there is none
+bool setting_is_on(const char *name);                         // neither missing nor 0
 bool set_setting(const char *name, const std::string &value); // in the user's file; "" removes it
 
 } // namespace platform

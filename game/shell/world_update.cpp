@@ -16,6 +16,7 @@
 #include "screens/epilogue.h"
 #include "screens/post_game_report.h"
 #include "screens/story_phases.h"
+#include "shell/checksum_file.h"
 #include "shell/shell.h"
 #include "simulation/combat/damage.h"
 #include "simulation/combat/projectiles.h"
@@ -186,6 +187,7 @@ bool run_tick()
         game.sync_game_time = game.game_time;
         game.sync_random_seed = get_game_random_seed();
     }
+    write_checksums();
     execute_incoming_commands(game.game_time);
     if (next_tick_is_first)
         start_first_tick();

@@ -80,6 +80,26 @@ TEST_F(Game, EndsTheSameWithDrawingAndWithoutAtEverySpeed)
     }
 }
 
+TEST_F(Game, ListsTheStateOfItsWorldTickByTickOnDemand)
+{
+    setenv("VASK_CHECKSUMS", "1", 1);
+    for (int round = 0; round < 2; ++round) {
+        play();
+        set_catch_up_limit(1);
+        std::string states, listed;
+        while (game_data->game_time < 20) {
+            const int32_t time = game_data->game_time;
+            const std::string state = list_checksums_of_world();
+            run_passes(1);
+            states += game_data->game_time > time ? state : "";
+        }
+        ASSERT_TRUE(platform::read_whole_file("checksums.txt", listed));
+        EXPECT_EQ(listed, states);
+        leave();
+    }
+    unsetenv("VASK_CHECKSUMS");
+}
+
 TEST_F(Game, AMapThatCannotStartLeadsBackToTheMenuAndTheLogSaysWhyAndTheLastFilmStays)
 {
     constexpr struct {

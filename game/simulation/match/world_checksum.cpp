@@ -23,6 +23,7 @@
 #include "simulation/world/objects.h"
 #include "simulation/world/scenery.h"
 
+#include <cstdio>
 #include <cstring>
 #include <span>
 #include <vector>
@@ -80,12 +81,6 @@ template <class record> uint32_t add(uint32_t crc, std::span<const record> recor
     return calculate_buffer_crc(static_cast<uint32_t>(records.size_bytes()), crc, records.data());
 }
 
-uint32_t add_random_seed(uint32_t crc)
-{
-    const uint32_t seed = get_game_random_seed();
-    return add<uint32_t>(crc, {&seed, 1});
-}
-
 uint32_t add_match(uint32_t crc)
 {
     std::vector<int32_t> state = {game_data->phase, game_data->phase_countdown, game_data->winning_team};
@@ -118,10 +113,9 @@ uint32_t add_ground(uint32_t crc)
     return loaded_mesh.cells ? add<mesh_cell>(crc, {loaded_mesh.cells, cells}) : crc;
 }
 
-// visit(name, add) for each part of the world; add(crc) goes on from an earlier part's number.
+// visit(name, add) for each part of the world but the random seed; add(crc) goes on from an earlier part's number.
 template <class visitor> void visit_parts(visitor visit)
 {
-    visit("random seed", add_random_seed);
     visit("match", add_match);
     visit("statistics", add_statistics);
     for (const simulated_array &array : simulated_arrays)
@@ -134,16 +128,28 @@ template <class visitor> void visit_parts(visitor visit)
 
 uint32_t checksum_world()
 {
-    uint32_t crc = 0;
+    const uint32_t seed = get_game_random_seed();
+    uint32_t crc = add<uint32_t>(0, {&seed, 1});
     visit_parts([&](const char *, auto add) { crc = add(crc); });
     return crc;
 }
 
 std::vector<part_checksum> checksum_parts_of_world()
 {
-    std::vector<part_checksum> parts;
+    std::vector<part_checksum> parts = {{"random seed", get_game_random_seed()}};
     visit_parts([&](const char *name, auto add) { parts.push_back({name, add(0)}); });
     return parts;
+}
+
+std::string list_checksums_of_world()
+{
+    std::string list;
+    for (const part_checksum &part : checksum_parts_of_world()) {
+        char line[64];
+        std::snprintf(line, sizeof(line), "%d %s %08X\n", game_data->game_time, part.name, part.checksum);
+        list += line;
+    }
+    return list;
 }
 
 } // namespace vask

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 namespace vask {
@@ -14,6 +15,9 @@ struct part_checksum {
     const char *name;
     uint32_t checksum;
 };
-std::vector<part_checksum> checksum_parts_of_world();
+std::vector<part_checksum> checksum_parts_of_world(); // the random seed stands for itself, as in the log
+
+// A line for each part, as in "358 object 28C9708B", to be compared with another machine's.
+std::string list_checksums_of_world();
 
 } // namespace vask
