@@ -1,7 +1,7 @@
 #include "editor/dialog_items.h"
 
 #include "cseries/byte_swapping.h"
-#include "cseries/system_services.h"
+#include "cseries/errors.h"
 #include "editor/widgets.h"
 
 #include <QComboBox>
@@ -97,7 +97,7 @@ void Modify_Control(QWidget *dialog, int item, int16_t state, int16_t value)
     else if (state == control_highlighted && button)
         button->setDown(true);
     else if (state == control_highlighted)
-        debug_break("Highlighting %s isn't supported", combo ? "ComboBox's" : is_edit ? "Edit texts" : "static texts");
+        log_message(__FILE__, __LINE__, "item %d is no button, and can't be highlighted", item);
 
     if (value == -1)
         return;
@@ -106,7 +106,7 @@ void Modify_Control(QWidget *dialog, int item, int16_t state, int16_t value)
     else if (combo)
         combo->setCurrentIndex(value - 1);
     else
-        debug_break("Modify_Control cannot be used to change %s value...", is_edit ? "an edit boxes" : "a static");
+        log_message(__FILE__, __LINE__, "item %d is a text, and has no value", item);
 }
 
 void set_radio_group(QWidget *dialog, int first_item, int last_item, int selected_item)
@@ -181,7 +181,7 @@ std::string get_dialog_item_text(QWidget *dialog, int item)
     if (window_has_class(widget, "Edit") || window_has_class(widget, "Static"))
         return widget->property("text").toString().left(longest_item_text).toStdString();
     if (widget)
-        debug_break("get_dialog_item_text doesn't work with windows of class %s", widget->metaObject()->className());
+        log_message(__FILE__, __LINE__, "item %d is a %s, and has no text", item, widget->metaObject()->className());
     return {};
 }
 

@@ -6,11 +6,14 @@
 #include "platform/files.h"
 #include "platform/system.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <functional>
 #include <new>
+#include <span>
 #include <string>
 #include <utility>
 
@@ -50,6 +53,8 @@ struct {
     platform::file_handle log = platform::no_file;
     int64_t log_length;
     void *memory_reserve;
+    size_t lines_written_once[100]; // their hashes, since the last map
+    size_t count_written_once;
 } error_globals;
 
 bool is_fatal(error_kind kind)
@@ -70,6 +75,12 @@ std::string format_message(const char *format, va_list arguments)
     char message[1024]; // what is longer is cut
     std::vsnprintf(message, sizeof(message), format, arguments);
     return message;
+}
+
+std::string format_log_line(const char *source_file, int32_t line, const char *format, va_list arguments)
+{
+    const std::string text = format_message(format, arguments) + "\n";
+    return source_file ? get_module_name(source_file) + ", line #" + std::to_string(line) + ": " + text : text;
 }
 
 // Containers end here. What the report and the exit procedures need was set aside for them.
@@ -133,11 +144,25 @@ void log_message(const char *source_file, int32_t line, const char *format, ...)
         return;
     va_list arguments;
     va_start(arguments, format);
-    std::string text = format_message(format, arguments);
+    const std::string text = format_log_line(source_file, line, format, arguments);
     va_end(arguments);
-    if (source_file)
-        text = get_module_name(source_file) + ", line #" + std::to_string(line) + ": " + text;
-    write_log_line((text + "\n").c_str(), false);
+    write_log_line(text.c_str(), false);
+}
+
+void log_once(const char *source_file, int32_t line, const char *format, ...)
+{
+    const std::span written(error_globals.lines_written_once, error_globals.count_written_once);
+    if (written.size() == std::size(error_globals.lines_written_once))
+        return;
+    va_list arguments;
+    va_start(arguments, format);
+    const std::string text = format_log_line(source_file, line, format, arguments);
+    va_end(arguments);
+    const size_t hash = std::hash<std::string>{}(text);
+    if (std::ranges::find(written, hash) != written.end())
+        return;
+    error_globals.lines_written_once[error_globals.count_written_once++] = hash;
+    write_log_line(text.c_str(), false);
 }
 
 bool handle_error()
@@ -156,7 +181,12 @@ void clear_pending_error() { error_globals.pending = error_none; }
 
 error_kind get_pending_error() { return error_globals.pending; }
 
-void set_error_manager_map_loaded(bool is_loaded) { error_globals.is_map_loaded = is_loaded; }
+void set_error_manager_map_loaded(bool is_loaded)
+{
+    error_globals.is_map_loaded = is_loaded;
+    if (!is_loaded)
+        error_globals.count_written_once = 0;
+}
 
 void write_log_line(const char *text, bool with_time_stamp)
 {

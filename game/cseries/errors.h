@@ -46,6 +46,10 @@ bool report_error(error_kind kind, const char *source_file, int32_t line, const 
 // A line for the log alone.
 void log_message(const char *source_file, int32_t line, const char *format, ...) __attribute__((format(printf, 3, 4)));
 
+// The same for what a stranger's packets or a map's script may cause without end: a line is written once a map, and of
+// all such lines only the first hundred.
+void log_once(const char *source_file, int32_t line, const char *format, ...) __attribute__((format(printf, 3, 4)));
+
 // True when something was pending: the caller abandons what it was doing. Ends the program for a
 // fatal kind.
 bool handle_error();

@@ -1,6 +1,6 @@
 #include "cseries/exit_procedures.h"
 
-#include "cseries/system_services.h"
+#include "cseries/errors.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -44,7 +44,7 @@ void call_atexit_functions()
 void exit_program(int32_t exit_code)
 {
     if (is_exiting) {
-        debug_break("exit() is not reentrant-> an atexit function must have asserted.  Getting out.");
+        log_message(nullptr, 0, "the program failed while it was ending, and leaves the rest undone");
         std::fflush(nullptr);
         std::_Exit(get_process_status(exit_code));
     }

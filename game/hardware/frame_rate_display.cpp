@@ -1,5 +1,6 @@
 #include "hardware/frame_rate_display.h"
 
+#include "cseries/errors.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "images/fonts.h"
@@ -77,6 +78,8 @@ void toggle_frame_rate_display()
     frame_rate.is_shown = !frame_rate.is_shown;
     const std::string mode = platform::get_setting("wireframe_mode");
     frame_rate.wireframe_mode = static_cast<int16_t>(mode.empty() ? wireframe_nothing : std::atoi(mode.c_str()));
+    if (frame_rate.wireframe_mode < wireframe_everything || frame_rate.wireframe_mode > wireframe_nothing + 1)
+        log_message(nullptr, NONE, "the setting wireframe_mode goes from 0 to 5: %s means nothing", mode.c_str());
     restart_frame_rate_measurement();
 }
 

@@ -1,7 +1,6 @@
 #include "images/collections.h"
 
 #include "cseries/errors.h"
-#include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "definitions/definition_groups.h"
 #include "images/hardware_drawing.h"
@@ -120,8 +119,8 @@ void initialize_collection_sequences(int16_t index, loaded_collection &collectio
     for (collection_sequence &sequence : collection.sequences) {
         sequence_header &header = sequence.header;
         if (header.flags & sequence_is_mirrored && header.flags & sequence_has_no_rotation) {
-            debug_break("%s: sequence #%d had mirroring and no rotation flags set.", get_collection_name(index),
-                static_cast<int32_t>(&sequence - collection.sequences.data()));
+            log_once(nullptr, NONE, "the sequence '%s' of the collection '%s' is mirrored, and so can't be without rotation",
+                sequence.name, get_collection_name(index));
             header.flags &= ~uint32_t{sequence_has_no_rotation};
         }
 

@@ -3,7 +3,6 @@
 // Glyphs fill it in rows from the top left. When it is full it starts again there; the oldest glyphs
 // make room.
 
-#include "cseries/system_services.h"
 #include "images/fonts.h"
 
 #include <algorithm>
@@ -56,7 +55,6 @@ struct glyph_cache {
             row_height = 0;
         }
         if (y + height > cache_size) {
-            debug_break("#%d+#%d is off bottom", y, height);
             x = y = row_height = 0;
             drop_oldest_while([](int32_t top) { return top > 0; });
         }

@@ -1,5 +1,6 @@
 #include "metaserver/lobby_account.h"
 
+#include "cseries/errors.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "images/fonts.h"
@@ -166,7 +167,7 @@ login_challenge answer_login_challenge(const char *password, const login_challen
 {
     login_challenge answer{};
     if (type != plain_challenge && type != mixed_challenge) {
-        debug_break("Unknown authentication type: %d", type);
+        log_once(nullptr, NONE, "the lobby's server asks for the password in the unknown way %d", type);
         return answer;
     }
     if (type == mixed_challenge)

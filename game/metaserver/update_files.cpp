@@ -2,7 +2,6 @@
 
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
-#include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "definitions/progress_dialog.h"
 #include "metaserver/lobby_texts.h"
@@ -138,12 +137,12 @@ update_fault decompress_update_file(const std::string &name, int64_t &room)
 {
     open_file output;
     if (platform::create_new_file(name.c_str()) || !output.open(name, platform::write_access)) {
-        debug_break("%s:%d - could not open output file for compression", __FILE__, __LINE__);
+        log_message(nullptr, NONE, "the update's file '%s' can't be written", name.c_str());
         return update_fault::cannot_write;
     }
     const gzFile packed = gzopen(platform::get_system_path(update_download_file).c_str(), "rbe");
     if (!packed) {
-        debug_break("%s:%d - could not open written file for decompression", __FILE__, __LINE__);
+        log_message(nullptr, NONE, "the download of the update's file '%s' can't be read", name.c_str());
         return update_fault::is_damaged;
     }
     const update_fault fault = copy_stream(packed, output, room);

@@ -1,7 +1,7 @@
 #include "metaserver/update_packets.h"
 
 #include "cseries/byte_swapping.h"
-#include "cseries/system_services.h"
+#include "cseries/errors.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -99,7 +99,7 @@ packet_reading read_update_packet(network_queue &queue, update_packet &packet)
     const packet_layout *layout = find_layout(read_big_endian_16(&packet.kind));
     const uint16_t length = read_big_endian_16(&packet.length);
     if (length > sizeof(packet))
-        debug_break("received an unusually large packet");
+        log_once(nullptr, 0, "the update's server sent a packet of %d bytes: that is too long", length);
     if (length < (layout ? layout->size : header_size) || length > sizeof(packet))
         return packet_reading::broken;
     return dequeue_network_queue_data(queue, &packet, length) ? packet_reading::taken : packet_reading::incomplete;

@@ -1,6 +1,7 @@
 #include "multiplayer/gathering.h"
 
 #include "cseries/bit_vectors.h"
+#include "cseries/errors.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "metaserver/lobby_rooms.h"
@@ -530,7 +531,7 @@ void handle_chat_packet(const network_packet_header &header)
     const auto &packet = read_packet<chat_packet>(header);
     if (!is_gathering()) {
         if (get_network_state() != network_is_playing)
-            debug_break("Got a chat packet in an unacceptable state! %d", get_network_state());
+            log_once(nullptr, NONE, "a line of chat came too late to be shown");
         return;
     }
     if (packet.flags & packet_is_request && is_request_to_this_server(header))
@@ -548,7 +549,7 @@ void handle_configuration_packet(const network_packet_header &header)
 {
     const auto &packet = read_packet<configuration_packet>(header);
     if (!is_gathering()) {
-        debug_break("Got a configuration packet in state %d", get_network_state());
+        log_once(nullptr, NONE, "player %d's choice for the next battle came too late", header.sender);
     } else if (!(packet.flags & packet_is_request)) {
         if (comes_from_server(header) && (packet.item == remote_start_item || packet.item == remote_leave_item)) {
             gathering.pending_item = static_cast<remote_item>(packet.item);
@@ -618,10 +619,8 @@ void store_player_information(uint16_t id, const player_information &record)
     if (is_gathering()) {
         replace_network_player(id, record);
         gathering.news.players_have_changed = true;
-    } else if (get_network_state() == network_is_playing) {
-        debug_break("Got a player_information_packet in net_Game_in_progress..");
     } else {
-        debug_break("Got a player_information_packet in state %d..", get_network_state());
+        log_once(nullptr, NONE, "a change of player %d came too late", id);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
+#include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/system_services.h"
 #include "images/collections.h"
@@ -259,7 +260,7 @@ std::optional<std::string> accepted_page; // the last one
 void open_accepted_page()
 {
     if (!platform::open_web_address(accepted_page->c_str()))
-        debug_break("Err: %d on launch of %.200s!", NONE, accepted_page->c_str());
+        log_message(nullptr, NONE, "the web page '%.200s' can't be opened", accepted_page->c_str());
 }
 
 } // namespace

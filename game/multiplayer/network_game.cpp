@@ -1,6 +1,6 @@
 #include "multiplayer/network_game.h"
 
-#include "cseries/system_services.h"
+#include "cseries/errors.h"
 #include "cseries/text.h"
 #include "definitions/progress_dialog.h"
 #include "metaserver/lobby_account.h"
@@ -79,7 +79,7 @@ void handle_status_packet(const network_packet_header *status)
     } else if (status->type == status_disconnected) {
         handle_connection_lost();
     } else {
-        debug_break("Unknown (%d) networking library packet", status->type & ~library_packet_bit);
+        log_once(nullptr, NONE, "the network sent news of unknown kind %d", status->type & ~library_packet_bit);
     }
 }
 

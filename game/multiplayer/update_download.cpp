@@ -142,7 +142,7 @@ void receive_control_packets(download &it)
     uint32_t length = sizeof(piece);
     if (const int32_t error = ProtocolReceive(it.control, piece, length)) {
         if (error != protocol_no_data) {
-            debug_break("err = %d on receive control packet", error);
+            log_once(nullptr, NONE, "the connection to the update's server broke: error %d", error);
             fail(it, connection_is_lost);
         }
         return;
@@ -204,7 +204,7 @@ void receive_update_data(download &it)
         enqueue_circular_queue_data(*it.receive_queue, bytes, static_cast<int32_t>(length));
         it.last_news = machine_tick_count();
     } else if (error != protocol_no_data) {
-        debug_break("%s:%d - error occurred in receive: %d", __FILE__, __LINE__, error);
+        log_once(nullptr, NONE, "the connection that brings the update broke: error %d", error);
         fail(it, connection_is_lost);
     }
 }
@@ -242,7 +242,7 @@ void update_listener_event(protocol_endpoint listener, void *context, protocol_e
     if (!static_cast<download *>(context)->transfer.is_expected)
         ProtocolRejectConnection(listener);
     else if (ProtocolAcceptConnection(listener, update_data_event, context))
-        debug_break("error on accept connection");
+        log_once(nullptr, NONE, "the connection that brings the update could not be accepted");
 }
 
 bool open_update_listener(download &it)

@@ -1,5 +1,6 @@
 #include "networking/lock_step.h"
 
+#include "cseries/errors.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "networking/network_game_hooks.h"
@@ -194,9 +195,10 @@ void handle_server_command(const network_packet_header &packet)
     if (packet.type == packet_command)
         relay_command(read_packet<command_packet>(packet));
     else if (packet.type != packet_server_command)
-        debug_break("Got a packet of type %d?\n", packet.type);
+        log_once(nullptr, NONE, "player %d sent the host a packet of kind %d, which means nothing to it", packet.sender,
+            packet.type);
     else if (const uint16_t verb = read_packet<server_command_packet>(packet).verb; verb > stop_clock_verb)
-        debug_break("Got a server command packet w/verb %d?\n", verb);
+        log_once(nullptr, NONE, "player %d sent the host the unknown command %d", packet.sender, verb);
     else if (comes_from_server(packet))
         run_server_clock(verb == start_clock_verb);
 }

@@ -3,7 +3,6 @@
 
 #include "cseries/byte_swapping.h"
 #include "cseries/errors.h"
-#include "cseries/system_services.h"
 #include "input/application.h"
 #include "networking/service_game.h"
 #include "networking/transport/service_link.h"
@@ -50,9 +49,9 @@ void handle_game_options(const char *options)
 void handle_game_start(const char *command, const char *options, const char *player_name)
 {
     if (const int32_t error = std::strcmp(command, "create") == 0 ? platform::register_service_game(options) : 0)
-        debug_break("Error %d in tenArRegisterGame", error);
+        log_message(nullptr, NONE, "the online service doesn't take this game: error %d", error);
     if (const int32_t error = platform::register_service_player("name '" + platform::make_service_value(player_name) + "'"))
-        debug_break("Error %d in tenArRegisterPlayer", error);
+        log_message(nullptr, NONE, "the online service doesn't take this player: error %d", error);
     adapter.is_registered = true;
     handle_game_options(options);
 }
@@ -130,7 +129,7 @@ void send_ten_packets(network_transport &transport)
 void idle_ten_arena()
 {
     if (const int32_t error = platform::idle_service())
-        debug_break("tenArIdleArena returned error %d!", error);
+        log_once(nullptr, NONE, "the online service can't be reached: error %d", error);
 }
 
 void set_ten_accepting(bool is_accepting) { platform::admit_service_newcomers(is_accepting); }

@@ -3,7 +3,6 @@
 #include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/files.h"
-#include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
 #include "networking/game_packets.h"
@@ -116,10 +115,7 @@ void launch_ten_client()
     const int32_t error = platform::launch_service_client(get_ten_setup_path);
     if (error == platform::service_ok)
         exit_program(0);
-    if (error >= platform::service_has_no_client && error <= platform::last_service_launch_error)
-        debug_break("Got ten error code %d?", error);
-    else
-        debug_break("What is error code %d?", error);
+    log_message(nullptr, NONE, "the online service's program can't be started: error %d", error);
 }
 
 const char *get_ten_setup_path()

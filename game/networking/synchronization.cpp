@@ -1,5 +1,6 @@
 #include "networking/synchronization.h"
 
+#include "cseries/errors.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "definitions/progress_dialog.h"
@@ -163,7 +164,7 @@ bool synchronize_network_game_end()
     if (is_network_game_server())
         send_server_command(stop_clock_verb);
     if (!run_network_synchronization(network_message_ending)) {
-        debug_break("netunsync failed.  What's that mean?");
+        log_message(nullptr, NONE, "not all players came back from the battle");
         return false;
     }
     set_network_state(network_is_connected);

@@ -1,6 +1,5 @@
 #include "render/render_list_debug.h"
 
-#include "cseries/system_services.h"
 #include "images/drawing.h"
 #include "render/renderer.h"
 #include "simulation/world/mesh.h"
@@ -82,9 +81,7 @@ void draw_item(bitmap &destination, const render_item &item, int16_t mode)
         if (item.kind == model_triangle_item)
             draw_edges(destination, item);
         return;
-    case wireframe_nothing:
-    case wireframe_nothing + 1: return;
-    default: debug_break("What is wireframe_mode: %d", mode);
+    default: return;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "sound/sound_manager.h"
 
+#include "cseries/errors.h"
 #include "cseries/exit_procedures.h"
 #include "cseries/system_services.h"
 #include "cseries/text.h"
@@ -334,7 +335,7 @@ void adjust_sound_volume(int16_t mode)
         return;
     const bool is_known = mode >= 0 && mode < std::ssize(changes);
     if (!is_known)
-        debug_break("bad mode #%d to adjust_sound_volume()", mode);
+        log_message(__FILE__, __LINE__, "%d is no way to change the volume", mode);
     const int32_t volume = std::clamp(get_sound_volume() + (is_known ? changes[mode] : 0), 0, full_sound_volume);
     if (get_state_under_dialogs() == game_state_playing)
         show_volume(volume);

@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "tests/support/temporary_folder.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 using namespace vask;
@@ -30,6 +31,29 @@ TEST(errors, the_first_report_stays_pending_and_is_handled_once)
         "Error: Warning in mesh, line #12: 100% of 5%d\n"
         "Error: Warning in mesh, line #13: second\n"
         "only 1 Tür\n");
+}
+
+TEST(errors, what_a_stranger_causes_again_and_again_does_not_fill_the_log)
+{
+    temporary_folder folder;
+    ASSERT_TRUE(platform::set_game_folder(folder.path.c_str()));
+    initialize_error_manager("Test");
+    const auto count_new_lines = [](int32_t kinds) {
+        const auto count_lines = [] {
+            std::string log;
+            platform::read_whole_file("vask_log.txt", log);
+            return std::ranges::count(log, '\n');
+        };
+        const auto before = count_lines();
+        for (int32_t i = 0; i < 5000; ++i)
+            log_once(nullptr, 0, "a packet of kind %d", i % kinds);
+        return count_lines() - before;
+    };
+    EXPECT_EQ(count_new_lines(3), 3);
+    EXPECT_EQ(count_new_lines(5000), 97);
+    set_error_manager_map_loaded(false);
+    EXPECT_EQ(count_new_lines(3), 3) << "whoever mends his map sees whether it helped";
+    close_error_log();
 }
 
 TEST(errors, a_fatal_report_cleans_up_in_reverse_and_ends_the_program)

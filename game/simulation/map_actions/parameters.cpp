@@ -1,6 +1,6 @@
 #include "simulation/map_actions/parameters.h"
 
-#include "cseries/system_services.h"
+#include "cseries/errors.h"
 #include "simulation/map_actions/effort.h"
 #include "simulation/map_actions/map_actions.h"
 #include "simulation/map_actions/trace.h"
@@ -183,7 +183,8 @@ void follow_link(map_action_parameter_search &search, parameter_header &link)
             continue;
         if (search.count == std::ssize(search.entries)) {
             spend_script_effort(map_actions[linked].parameter_bytes); // for its name
-            debug_break("### couldn't search into %s", get_map_action_name(linked).c_str());
+            log_once(nullptr, NONE, "the map action '%.64s' is one of too many that are linked: its parameters aren't found",
+                get_map_action_name(linked).c_str());
             search.has_overflowed = true;
             return;
         }

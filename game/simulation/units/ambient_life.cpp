@@ -1,6 +1,6 @@
 #include "simulation/units/ambient_life.h"
 
-#include "cseries/system_services.h"
+#include "cseries/errors.h"
 #include "cseries/text.h"
 #include "simulation/map_actions/ambient_creatures.h"
 #include "simulation/map_actions/editing.h"
@@ -38,6 +38,12 @@ bool new_ambient_action(tag kind, int16_t monster)
     return true;
 }
 
+void log_idle_creature(int16_t monster, const char *what)
+{
+    log_once(nullptr, NONE, "some units of '%s' only stand about: the map has too many %s",
+        get_definition_tag_name(monster_definitions, monsters[monster].definition), what);
+}
+
 } // namespace
 
 void initialize_ambient_life() { pool.used = 0; }
@@ -48,7 +54,7 @@ void attach_ambient_life(int16_t monster, tag kind)
     if (new_ambient_action(kind, monster))
         allocate_ambient_state(kind, monster);
     else
-        debug_break("no map action is left for the ambient life of monster %d", monster);
+        log_idle_creature(monster, "map actions");
 }
 
 void allocate_ambient_state(tag kind, int16_t monster)
@@ -57,7 +63,7 @@ void allocate_ambient_state(tag kind, int16_t monster)
     int16_t &place = monsters[monster].ambient_state;
     place = NONE;
     if (size > pool_size - pool.used) {
-        debug_break("no room is left for the ambient life of monster %d", monster);
+        log_idle_creature(monster, "creatures with a life of their own");
     } else if (size) {
         place = pool.used;
         pool.used = static_cast<int16_t>(pool.used + size);
