@@ -20,7 +20,7 @@ namespace {
 
 constexpr uint16_t first_identifier = 1001;
 constexpr int32_t forest_reverb = 15;
-constexpr int16_t hard_level = 3, hardest_level = 4;
+constexpr int16_t hard_levels[] = {4, 3, 4, 2};                    // of the markers for them, in turn
 constexpr angle upright_facing = 16384, upright_elevation = 49152; // a building as it was drawn
 
 constexpr tag get_overview(tag landscape) { return change_last_letter(landscape, 'o'); }
@@ -124,7 +124,7 @@ uint16_t map_maker::add(
     const world_point2d point = at;
     int16_t minimum_difficulty = 0;
     if (options.is_for_hard_levels)
-        minimum_difficulty = markers_for_hard_levels++ % 2 ? hard_level : hardest_level;
+        minimum_difficulty = hard_levels[markers_for_hard_levels++ % std::size(hard_levels)];
     mesh.markers.push_back({.flags = options.flags,
         .type = type,
         .palette_index = find_palette_entry({.type = type,

@@ -43,7 +43,7 @@ constexpr vask::tag only_after = "prer"_tag, unless = "inhi"_tag, triggers_first
 
 struct marker_options {
     uint32_t flags = 0;
-    bool is_for_hard_levels = false; // every second such marker of a map is for the hardest only
+    bool is_for_hard_levels = false; // the harder the level, the more of such markers count
     uint16_t palette_flags = 0;
     uint32_t scoring_types = vask::map_scoring_types_mask;
 };
