@@ -31,7 +31,7 @@ enum move_result : uint32_t { // the other object's index is in the high 16 bits
     move_left_media = 0x200,
 };
 
-constexpr int32_t unit_spacing = 85; // that two units keep between them
+constexpr int32_t unit_spacing = 85;          // that two units keep between them
 constexpr int32_t ticks_until_new_plan = 450; // for who gets nowhere
 
 void move_monster(int16_t monster); // each tick of the moving, turning and holding actions
