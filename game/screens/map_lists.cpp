@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <ranges>
 
 namespace vask {
 
@@ -119,7 +118,8 @@ bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wan
         return is_listed;
     });
     shorten_unique_names(rows);
-    for (const map_list_row &row : rows | std::views::reverse)
+    std::ranges::reverse(rows); // the list puts each before its equals
+    for (const map_list_row &row : rows)
         list_control_add_record(owner, item, row, true);
 
     select_wanted_map(owner, item, wanted_map, wanted_plugins);

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ranges>
 #include <string>
 #include <unordered_map>
 
@@ -114,9 +113,10 @@ std::vector<entry_point_info> get_entry_point_list(const std::function<bool(cons
 {
     std::vector<const offered_map *> list = list_maps();
     std::ranges::stable_sort(list, {}, &offered_map::load_order);
+    std::ranges::reverse(list); // of equals the later one's tags are visible
     std::vector<entry_point_info> offered;
     taken_maps taken;
-    for (const offered_map *map : list | std::views::reverse) { // of equals the later one's tags are visible
+    for (const offered_map *map : list) {
         const entry_point_info info = describe(*map);
         if (taken.replace(*map) || (is_offered && !is_offered(info)))
             continue;
