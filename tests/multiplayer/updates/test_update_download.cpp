@@ -363,7 +363,7 @@ TEST_F(updates, a_plugin_with_which_the_game_could_not_start_is_taken_back)
     server.kind = 2;
     for (const auto &[group, subgroup] :
         {std::pair("inte"_tag, "stin"_tag), {"bina"_tag, "imm6"_tag}, {".256"_tag, "imm6"_tag}}) {
-        machine.ask([=] {
+        machine.ask([group = group, subgroup = subgroup] {
             tag_identifier made = create_local_tag_with_subgroup(group, subgroup, "bad", 1);
             tag_file_write(made, 0, 1, "");
         });
