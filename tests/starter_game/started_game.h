@@ -26,7 +26,7 @@ using namespace vask;
 
 // The epilogue doesn't return before its choice is made: its report control makes it for us.
 struct epilogue_player {
-    static inline uint16_t choice, default_item;
+    static inline uint16_t choice, default_item, cancel_item;
     static inline std::vector<uint16_t> offered;
 
     static int32_t look(const control_event &event)
@@ -39,6 +39,7 @@ struct epilogue_player {
             if (dialog_item_visible(shown, item))
                 offered.push_back(item);
         default_item = get_dialog_default_item(shown);
+        cancel_item = shown->cancel_item;
         open_dialogs.run->result = choice;
         return 0;
     }

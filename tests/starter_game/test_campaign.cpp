@@ -219,6 +219,7 @@ TEST_F(campaign, is_won_from_the_first_map_to_the_end_screen_by_the_same_men)
     };
 
     go_on();
+    EXPECT_EQ(epilogue_player::cancel_item, no_item) << "Escape would send the veterans home";
     ASSERT_EQ(get_game_setup()->map, "l2"_tag);
     EXPECT_TRUE(hero_serves());
     ASSERT_NO_FATAL_FAILURE(win_the_salt_road());
