@@ -93,6 +93,17 @@ struct network_battles : party_test {
         });
     }
 
+    void begin_without_the_third() // who doesn't answer the start
+    {
+        gather(3, make_endless);
+        for (game_machine &machine : machines)
+            machine.ask([] { commander::begin(100); });
+        ASSERT_TRUE(get_ready());
+        machines[2].stalls_until = UINT32_MAX;
+        ASSERT_TRUE(press(host(), start_button));
+        run_for(5000);
+    }
+
     void go_on_to_next_game(uint32_t limit)
     {
         for (game_machine &machine : machines)
@@ -555,13 +566,7 @@ TEST_F(network_battles, who_cannot_load_the_second_map_is_told_and_keeps_nobody_
 
 TEST_F(network_battles, the_waiting_dialog_names_who_is_late_goes_when_he_comes_and_can_be_cancelled)
 {
-    gather(3, make_endless);
-    for (game_machine &machine : machines)
-        machine.ask([] { commander::begin(100); });
-    ASSERT_TRUE(get_ready());
-    machines[2].stalls_until = UINT32_MAX;
-    ASSERT_TRUE(press(host(), start_button));
-    run_for(5000);
+    ASSERT_NO_FATAL_FAILURE(begin_without_the_third());
     EXPECT_NE(get_text(host(), 1).find("P2"), std::string::npos);
     ASSERT_TRUE(press(machines[1], 2) && wait_for(machines[1], elsewhere, 300));
 
@@ -572,13 +577,7 @@ TEST_F(network_battles, the_waiting_dialog_names_who_is_late_goes_when_he_comes_
 
 TEST_F(network_battles, the_host_begins_without_who_never_answers)
 {
-    gather(3, make_endless);
-    for (game_machine &machine : machines)
-        machine.ask([] { commander::begin(100); });
-    ASSERT_TRUE(get_ready());
-    machines[2].stalls_until = UINT32_MAX;
-    ASSERT_TRUE(press(host(), start_button));
-    run_for(5000);
+    ASSERT_NO_FATAL_FAILURE(begin_without_the_third());
     ASSERT_TRUE(press(host(), 2));
     expect_in_step({1}, 6000);
     EXPECT_EQ(host().ask([] { return players[2].team; }), NONE);
