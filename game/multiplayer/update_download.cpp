@@ -211,9 +211,7 @@ void receive_update_data(download &it)
 
 void take_data_connection(download &it, protocol_endpoint endpoint)
 {
-    platform::socket_address local, peer;
-    ProtocolGetEndpointAddresses(endpoint, local, peer);
-    if (peer.address != it.server_address) {
+    if (get_endpoint_addresses(endpoint).peer.address != it.server_address) {
         ProtocolCloseEndpoint(endpoint, false);
         return;
     }

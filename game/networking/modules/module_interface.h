@@ -29,7 +29,7 @@ struct network_module {
     int32_t (*accept_connection)(module_endpoint &listener, module_endpoint *&endpoint);
     int32_t (*reject_connection)(module_endpoint &listener);
     int32_t (*get_endpoint_open)(module_endpoint &endpoint);
-    int32_t (*set_endpoint_name)(module_endpoint &endpoint, const char *game_name);
+    int32_t (*set_advertised_name)(module_endpoint &listener, const char *game_name);
     int32_t (*set_endpoint_timeout)(module_endpoint &endpoint, uint32_t milliseconds);
 
     int32_t (*create_config)(const char *text, tag game_id, const char *game_name, module_config *&config);
@@ -60,10 +60,7 @@ struct network_module {
     void (*stop_advertising)();
     void (*start_advertising)();
 
-    int32_t (*get_endpoint_addresses)(
-        module_endpoint &endpoint, platform::socket_address &local, platform::socket_address &peer);
+    int32_t (*get_endpoint_addresses)(module_endpoint &endpoint, endpoint_addresses &addresses);
 };
-
-const network_module *ProtocolGetModuleFunctions(tag module_type); // null for an unknown type
 
 } // namespace vask

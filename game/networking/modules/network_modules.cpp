@@ -79,20 +79,17 @@ int32_t call_pass_through(const network_module &module, module_endpoint *endpoin
     return module.pass_through ? module.pass_through(endpoint, selector, value) : protocol_not_implemented;
 }
 
+const network_module *find_module(tag module_type) { return module_type == tcp_module_type ? &tcp_module : nullptr; }
+
 void call_module_of_type(tag module_type, auto network_module::*procedure)
 {
-    if (const network_module *const module = ProtocolGetModuleFunctions(module_type); module && module->*procedure)
+    if (const network_module *const module = find_module(module_type); module && module->*procedure)
         (module->*procedure)();
 }
 
 void register_tcp_module() { manager.registry.push_back({protocol_module_info_version, tcp_module_type, "TCP/IP (Internet)"}); }
 
 } // namespace
-
-const network_module *ProtocolGetModuleFunctions(tag module_type)
-{
-    return module_type == tcp_module_type ? &tcp_module : nullptr;
-}
 
 void report_endpoint_event(protocol_endpoint endpoint, protocol_event event, int32_t value)
 {
@@ -149,7 +146,7 @@ int32_t ProtocolCreateConfig(tag module_type, tag game_id, const char *game_name
     config = nullptr;
     if (std::ranges::count(manager.registry, module_type, &protocol_module_info::module_type) == 0)
         return protocol_no_such_module;
-    const network_module *const module = ProtocolGetModuleFunctions(module_type);
+    const network_module *const module = find_module(module_type);
     module_config *state;
     if (const int32_t error = module->create_config(text, game_id, game_name, state))
         return error;
@@ -276,17 +273,6 @@ bool ProtocolGetEndpointOpen(protocol_endpoint endpoint)
     return call_module(find_open_entry(endpoint), &network_module::get_endpoint_open) > 0;
 }
 
-int32_t ProtocolGetEndpointAddresses(
-    protocol_endpoint endpoint, platform::socket_address &local, platform::socket_address &peer)
-{
-    return call_module(find_open_entry(endpoint), &network_module::get_endpoint_addresses, local, peer);
-}
-
-int32_t ProtocolSetEndpointName(protocol_endpoint endpoint, const char *game_name)
-{
-    return call_module(find_open_entry(endpoint), &network_module::set_endpoint_name, game_name);
-}
-
 int32_t ProtocolSetEndpointTimeout(protocol_endpoint endpoint, uint32_t milliseconds)
 {
     return call_module(find_open_entry(endpoint), &network_module::set_endpoint_timeout, milliseconds);
@@ -304,6 +290,18 @@ int32_t ProtocolGetEndpointModuleInfo(protocol_endpoint endpoint, module_descrip
     if (!entry || !description)
         return protocol_invalid_argument;
     return entry->module->get_module_info ? entry->module->get_module_info(*description) : protocol_not_implemented;
+}
+
+endpoint_addresses get_endpoint_addresses(protocol_endpoint endpoint)
+{
+    endpoint_addresses addresses;
+    call_module(find_open_entry(endpoint), &network_module::get_endpoint_addresses, addresses);
+    return addresses;
+}
+
+void set_advertised_name(protocol_endpoint listener, const char *game_name)
+{
+    call_module(find_open_entry(listener), &network_module::set_advertised_name, game_name);
 }
 
 int32_t ProtocolSend(protocol_endpoint endpoint, const void *data, uint32_t length, uint32_t flags)

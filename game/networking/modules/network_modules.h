@@ -1,9 +1,13 @@
 // The network module manager: connections and the search for hosts, whatever protocol carries them.
 //
-// A config says where and how; endpoints are opened from it and don't need it afterwards. Events come from
-// the message pump, and event_closed from inside ProtocolCloseEndpoint. An event procedure may call anything
-// here. An endpoint's handle is never used again: one that has outlived its endpoint gives
-// protocol_invalid_argument.
+// Protocol in front of a name means "whatever the protocol": ProtocolOpenEndpoint opens an endpoint. What it does is found
+// in the module that knows the protocol, under an ordinary name: open_endpoint in module_interface.h, which is
+// tcp_open_endpoint for TCP/IP.
+//
+// A config says where and how; endpoints are opened from it and don't need it afterwards. Events come from the message
+// pump, but event_closed from inside ProtocolCloseEndpoint, and those of an accepted connection from inside
+// ProtocolAcceptConnection. An event procedure may call anything here. An endpoint's handle is never used again: one that
+// has outlived its endpoint gives protocol_invalid_argument.
 #pragma once
 
 #include "cseries/codes.h"
@@ -21,17 +25,14 @@ constexpr tag network_game_id = "vask"_tag;
 // Results are 0 or one of these; a failed receive may also give the system's own, positive number.
 enum protocol_error : int32_t {
     protocol_no_error = 0,
-    protocol_no_memory = 8,
     protocol_wrong_record_version = -1004,
     protocol_invalid_argument = -1005, // no config, or an endpoint that is closing or gone
     protocol_no_such_index = -1006,
     protocol_no_such_module = -1007,
     protocol_no_config = -1008,
     protocol_not_implemented = -1009,
-    protocol_no_endpoint_left = -1010,
 
     protocol_open_failed = -5000,
-    protocol_module_has_no_memory = -4999,
     protocol_connection_aborted = -4997,
     protocol_invalid_config = -4996,
     protocol_not_connected = -4994, // refused, unreachable or silent
@@ -150,17 +151,21 @@ int32_t ProtocolAcceptConnection(protocol_endpoint listener, protocol_event_proc
 int32_t ProtocolRejectConnection(protocol_endpoint listener);
 int32_t ProtocolIdleEndpoint(protocol_endpoint endpoint);
 bool ProtocolGetEndpointOpen(protocol_endpoint endpoint);
-int32_t ProtocolGetEndpointAddresses(
-    protocol_endpoint endpoint, platform::socket_address &local, platform::socket_address &peer);
-int32_t ProtocolSetEndpointName(protocol_endpoint endpoint, const char *game_name); // under which a listening one is found
 int32_t ProtocolSetEndpointTimeout(protocol_endpoint endpoint, uint32_t milliseconds);
 int32_t ProtocolEndpointPassThrough(protocol_endpoint endpoint, tag selector, uint32_t value);
 constexpr tag longest_silence_selector = "slnc"_tag; // the milliseconds after which a silent peer counts as lost
+constexpr tag debug_level_selector = "debg"_tag;     // taken by TCP/IP, which has none
 int32_t ProtocolGetEndpointModuleInfo(protocol_endpoint endpoint, module_description *description);
 
+struct endpoint_addresses {
+    platform::socket_address local, peer;
+};
+endpoint_addresses get_endpoint_addresses(protocol_endpoint endpoint);       // zero for one that is gone
+void set_advertised_name(protocol_endpoint listener, const char *game_name); // under which a search for hosts finds it
+
 enum protocol_send_flags : uint32_t {
-    send_everything = 0x1, // waits for room, as long as the endpoint's time-out
-    send_without_waiting = 0x2,
+    send_everything = 0x1,      // waits for room, as long as the endpoint's time-out
+    send_without_waiting = 0x2, // as TCP/IP does anyway
 };
 
 // The bytes taken, which may be fewer than given, or a negative error.

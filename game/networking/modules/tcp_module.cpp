@@ -33,7 +33,6 @@ struct tcp_endpoint : module_endpoint {
     socket_address peer;
     socket_handle datagrams, stream;
     uint32_t timeout = 5000;
-    uint32_t debug_level = 0;
 
     bool is_connecting = false;
     bool has_failed = false; // before it was open
@@ -215,7 +214,6 @@ int32_t tcp_accept_connection(module_endpoint &any_listener, module_endpoint *&a
 {
     const tcp_endpoint &listener = as_tcp(any_listener);
     std::unique_ptr<tcp_endpoint> endpoint = new_tcp_endpoint(listener.mode, listener.advertisement);
-    endpoint->debug_level = listener.debug_level;
     endpoint->stream = platform::accept_connection(listener.stream);
     endpoint->peer = platform::get_peer_address(endpoint->stream);
     if (!endpoint->stream || !open_datagrams_to_peer(*endpoint) || !start_stream(*endpoint)) {
@@ -310,9 +308,9 @@ int32_t tcp_get_module_info(module_description &description)
     return protocol_no_error;
 }
 
-int32_t tcp_set_endpoint_name(module_endpoint &endpoint, const char *game_name)
+int32_t tcp_set_advertised_name(module_endpoint &listener, const char *game_name)
 {
-    copy_text(as_tcp(endpoint).advertisement.game_name, game_name);
+    copy_text(as_tcp(listener).advertisement.game_name, game_name);
     return protocol_no_error;
 }
 
@@ -324,19 +322,16 @@ int32_t tcp_set_endpoint_timeout(module_endpoint &endpoint, uint32_t millisecond
 
 int32_t tcp_function_pass_through(module_endpoint *endpoint, tag selector, uint32_t value)
 {
-    if (!endpoint || (selector != "debg"_tag && selector != longest_silence_selector))
+    if (!endpoint || (selector != debug_level_selector && selector != longest_silence_selector))
         return protocol_unknown_selector;
     if (selector == longest_silence_selector)
         platform::limit_silence(as_tcp(*endpoint).stream, value);
-    else
-        as_tcp(*endpoint).debug_level = value;
     return protocol_no_error;
 }
 
-int32_t tcp_get_endpoint_addresses(module_endpoint &endpoint, socket_address &local, socket_address &peer)
+int32_t tcp_get_endpoint_addresses(module_endpoint &endpoint, endpoint_addresses &addresses)
 {
-    local = as_tcp(endpoint).advertisement.place;
-    peer = as_tcp(endpoint).peer;
+    addresses = {as_tcp(endpoint).advertisement.place, as_tcp(endpoint).peer};
     return protocol_no_error;
 }
 
@@ -394,7 +389,7 @@ const network_module tcp_module = {
     .accept_connection = tcp_accept_connection,
     .reject_connection = tcp_reject_connection,
     .get_endpoint_open = tcp_get_endpoint_open,
-    .set_endpoint_name = tcp_set_endpoint_name,
+    .set_advertised_name = tcp_set_advertised_name,
     .set_endpoint_timeout = tcp_set_endpoint_timeout,
     .create_config = tcp_create_config,
     .get_config_string_length = tcp_get_config_string_length,

@@ -195,10 +195,7 @@ bool get_transport_accepting(const network_transport &transport) { return transp
 
 uint16_t get_transport_listening_port(const network_transport &transport)
 {
-    platform::socket_address local, peer;
-    if (transport.server)
-        ProtocolGetEndpointAddresses(transport.server->listener, local, peer);
-    return local.port;
+    return transport.server ? get_endpoint_addresses(transport.server->listener).local.port : uint16_t{0};
 }
 
 protocol_config *new_host_config(tag module_type, const char *game_name, uint32_t address, uint16_t port)

@@ -266,7 +266,7 @@ void set_transport_game_password(network_transport &transport, const char *passw
 void set_transport_game_name(network_transport &transport, const char *name)
 {
     if (transport.server)
-        ProtocolSetEndpointName(transport.server->listener, name);
+        set_advertised_name(transport.server->listener, name);
 }
 
 void send_transport_player_data(network_transport &transport, uint16_t player_id, const void *data)

@@ -36,9 +36,7 @@ struct endpoints : testing::Test, test_star {
     {
         mode = listening_mode;
         ASSERT_EQ(ProtocolOpenEndpoint(make_config(mode, 0).get(), note_event, this, listener, false), 0);
-        platform::socket_address local, peer;
-        ProtocolGetEndpointAddresses(listener, local, peer);
-        port = local.port;
+        port = get_endpoint_addresses(listener).local.port;
     }
 
     int32_t connect(const std::string &address = "127.0.0.1")
@@ -81,10 +79,7 @@ TEST_F(endpoints, datagrams_go_both_ways_and_an_empty_one_blocks_nothing)
     EXPECT_EQ(events, "L1 L6 S5 S2 C2 ");
     EXPECT_EQ(received, "pingpong");
 
-    platform::socket_address local, peer, client_local;
-    ProtocolGetEndpointAddresses(client, client_local, peer);
-    ProtocolGetEndpointAddresses(accepted, local, peer);
-    EXPECT_EQ(peer, client_local);
+    EXPECT_EQ(get_endpoint_addresses(accepted).peer, get_endpoint_addresses(client).local);
 }
 
 TEST_F(endpoints, a_procedure_may_close_any_endpoint_at_any_event)
@@ -156,8 +151,8 @@ TEST_F(endpoints, questions_reach_the_module_only_through_what_is_open)
     EXPECT_EQ(ProtocolGetEndpointModuleInfo(listener, &whole), 0);
     EXPECT_EQ(whole.module_type, tcp_module_type);
     EXPECT_EQ(ProtocolGetEndpointModuleInfo(listener, &small), protocol_record_too_small);
-    EXPECT_EQ(ProtocolEndpointPassThrough(listener, "debg"_tag, 1), 0);
-    EXPECT_EQ(ProtocolConfigPassThrough(config.get(), "debg"_tag, 1), protocol_unknown_selector);
+    EXPECT_EQ(ProtocolEndpointPassThrough(listener, debug_level_selector, 1), 0);
+    EXPECT_EQ(ProtocolConfigPassThrough(config.get(), debug_level_selector, 1), protocol_unknown_selector);
     ProtocolConfigDialogSetup(nullptr, config.get());
     EXPECT_EQ(ProtocolConfigDialogItem(nullptr, 1, 0, config.get()) |
             ProtocolConfigDialogEvent(nullptr, nullptr, config.get()) | ProtocolConfigDialogSave(nullptr, 0, config.get()),
@@ -168,7 +163,7 @@ TEST_F(endpoints, questions_reach_the_module_only_through_what_is_open)
     ProtocolCloseEndpoint(listener, true);
     EXPECT_FALSE(ProtocolGetEndpointOpen(listener));
     EXPECT_EQ(ProtocolGetEndpointModuleInfo(listener, &whole), protocol_invalid_argument);
-    EXPECT_EQ(ProtocolEndpointPassThrough(listener, "debg"_tag, 1), protocol_invalid_argument);
+    EXPECT_EQ(ProtocolEndpointPassThrough(listener, debug_level_selector, 1), protocol_invalid_argument);
 }
 
 TEST(sockets, both_ends_of_a_stream_send_without_delay_and_bear_any_silence_unless_told)
