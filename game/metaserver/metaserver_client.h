@@ -1,4 +1,4 @@
-// The connection to the lobby's servers: first to the login server, then to one room at a time.
+// The connection to the lobby's servers, together the metaserver: first to the login server, then to one room at a time.
 //
 // What the servers send becomes events for one procedure, which is called from idle_metaserver only and may call
 // anything here. Challenges and keep-alives are answered without it. Without a connection, requests do nothing.

@@ -9,8 +9,8 @@
 
 namespace vask {
 
-int32_t game_list_handler(const control_event &event); // 'gaml'
-int32_t opak_list_handler(const control_event &event); // 'opak': repeats the search now and then
+int32_t game_list_handler(const control_event &event); // 'gaml': the room's
+int32_t opak_list_handler(const control_event &event); // 'opak': those found; repeats the search now and then
 
 void game_list_start_pings(); // until the 'gaml' is disposed
 void game_list_ping_reply(void *, uint32_t host_address, uint16_t sequence, uint32_t round_trip);

@@ -7,12 +7,12 @@ namespace vask {
 
 namespace {
 
-bool network_play_available(uint16_t &reason)
+bool network_play_available(uint16_t &protocol) // the one that is needed
 {
     char name[32];
     tag module;
-    get_default_protocol_index(reason);
-    return get_protocol_module_name(0, name, module);
+    get_default_protocol_index(protocol);
+    return get_protocol_module_name(static_cast<int16_t>(protocol), name, module);
 }
 
 } // namespace
@@ -22,10 +22,10 @@ const char *get_network_status_string(int16_t index) { return get_string_from_li
 
 bool get_network_status_text(std::string &text)
 {
-    uint16_t reason;
-    if (network_play_available(reason))
+    uint16_t protocol;
+    if (network_play_available(protocol))
         return true;
-    text = get_string_from_list(load_string_list("innu"_tag), reason);
+    text = get_string_from_list(load_string_list("innu"_tag), protocol);
     return false;
 }
 

@@ -1,4 +1,4 @@
-// What is special about a network game through the online service.
+// What is special about a network game through the online service, which names call "ten". It knows nothing of the lobby.
 //
 // The service has put the players together already. Nobody hosts: each machine makes up the same first
 // description, the players' records come from what the service knows of them, and the service is told the result.

@@ -1,4 +1,5 @@
-// What a transport of the kind transport_over_service needs in place of connections: service_adapter.cpp has it.
+// What a transport of the kind transport_over_service needs in place of connections: service_adapter.cpp has it. In names
+// that service is called "ten".
 //
 // There is no server part. Every machine is a client, and the service names the players.
 #pragma once
