@@ -32,7 +32,12 @@ uint32_t blend_with_tint(const rgb_color &color, const rgb_color &tint, int32_t 
     return blend(color.red, tint.red) << 16 | blend(color.green, tint.green) << 8 | blend(color.blue, tint.blue);
 }
 
-QWidget *CBitmapPreview::make_widget() { return widget = new_item<picture>(id); }
+QWidget *CBitmapPreview::make_widget()
+{
+    widget = new_item<picture>(id);
+    widget->setAccessibleName("Preview");
+    return widget;
+}
 
 void CBitmapPreview::SetImage(
     point2d size, std::span<const uint8_t> pixels, const color_table &colors, const rgb_color &tint, int16_t tint_amount)

@@ -149,7 +149,12 @@ struct CFontCharGrid::grid : QWidget {
     }
 };
 
-QWidget *CFontCharGrid::make_widget() { return widget = new_item<grid>(id, *this); }
+QWidget *CFontCharGrid::make_widget()
+{
+    widget = new_item<grid>(id, *this);
+    widget->setAccessibleName("Characters");
+    return widget;
+}
 
 void CFontCharGrid::SetFont(const font_definition &font, std::span<const font_character> characters)
 {

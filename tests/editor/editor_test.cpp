@@ -22,12 +22,22 @@ using namespace vask::editor;
 
 namespace {
 
-template <class widget> widget &get_item(QWidget *dialog, int item)
+QString get_own_text(const QWidget *widget)
 {
-    auto *found = qobject_cast<widget *>(find_dialog_item(dialog, item));
-    if (!found)
-        throw std::runtime_error("there is no such control: " + std::to_string(item));
-    return *found;
+    const bool is_group = widget->inherits("QGroupBox");
+    if (!is_group && !widget->inherits("QLabel") && !widget->inherits("QAbstractButton"))
+        return widget->accessibleName();
+    return widget->property(is_group ? "title" : "text").toString().remove('&');
+}
+
+template <class widget> widget &get_control(QWidget *dialog, const control_name &name)
+{
+    return *static_cast<widget *>(find_control(dialog, name, {widget::staticMetaObject.className()}));
+}
+
+QWidget *find_choice(QWidget *dialog, const control_name &name)
+{
+    return find_control(dialog, name, {"QComboBox", "QListWidget"});
 }
 
 void set_file_size_limit(rlim_t size)
@@ -72,49 +82,84 @@ void in_next_dialog(std::function<void(QWidget *dialog)> work)
     });
 }
 
-void click(QWidget *dialog, int item) { get_item<QAbstractButton>(dialog, item).click(); }
-
-void type_text(QWidget *dialog, int item, const std::string &text)
+QWidget *find_control(QWidget *dialog, const control_name &name, std::initializer_list<const char *> kinds)
 {
-    QLineEdit &edit = get_item<QLineEdit>(dialog, item);
+    if (name.number)
+        return find_dialog_item(dialog, name.number);
+    QList<QWidget *> rest = dialog->findChildren<QWidget *>(); // in the order in which they are read
+    rest.removeIf([=](const QWidget *it) { return it->window() != dialog->window(); });
+    const auto skip_to = [&](auto is_wanted) {
+        rest.erase(rest.begin(), std::ranges::find_if(rest, is_wanted));
+        if (rest.isEmpty())
+            throw std::runtime_error("there is no such control: " + name.text);
+    };
+    for (const QString &text : to_qt(name.text).split(" > ", Qt::SkipEmptyParts)) {
+        skip_to([&](const QWidget *it) { return get_own_text(it) == text; });
+        if (rest.front()->inherits("QLabel"))
+            rest.removeFirst();
+    }
+    skip_to(
+        [&](const QWidget *it) { return std::ranges::any_of(kinds, [=](const char *kind) { return it->inherits(kind); }); });
+    return rest.front();
+}
+
+void click(QWidget *dialog, const control_name &name) { get_control<QAbstractButton>(dialog, name).click(); }
+
+void type_text(QWidget *dialog, const control_name &name, const std::string &text)
+{
+    QLineEdit &edit = get_control<QLineEdit>(dialog, name);
     edit.selectAll();
     edit.insert(to_qt(text));
 }
 
-void choose(QWidget *dialog, int item, const std::string &entry)
+void choose(QWidget *dialog, const control_name &name, const std::string &entry)
 {
-    const std::vector<std::string> entries = get_entries(dialog, item);
+    const std::vector<std::string> entries = get_entries(dialog, name);
     const int index = static_cast<int>(std::ranges::find(entries, entry) - entries.begin());
     ASSERT_LT(index, std::ssize(entries)) << entry << " is not offered";
-    if (auto *list = qobject_cast<QListWidget *>(find_dialog_item(dialog, item)))
+    QWidget *choice = find_choice(dialog, name);
+    if (auto *list = qobject_cast<QListWidget *>(choice))
         list->setCurrentRow(index);
     else
-        get_item<QComboBox>(dialog, item).setCurrentIndex(index);
+        static_cast<QComboBox *>(choice)->setCurrentIndex(index);
 }
 
-void double_click_row(QWidget *dialog, int item, int row)
+void double_click_row(QWidget *dialog, const control_name &name, int row)
 {
-    QListWidget &list = get_item<QListWidget>(dialog, item);
+    QListWidget &list = get_control<QListWidget>(dialog, name);
     list.setCurrentRow(row);
     list.itemDoubleClicked(list.item(row));
 }
 
-void move_slider(QWidget *dialog, int item, int position) { get_item<QSlider>(dialog, item).setValue(position); }
-
-std::vector<std::string> get_entries(QWidget *dialog, int item)
+void move_slider(QWidget *dialog, const control_name &name, int position)
 {
-    const auto *list = qobject_cast<QListWidget *>(find_dialog_item(dialog, item));
-    const QAbstractItemModel *model = list ? list->model() : get_item<QComboBox>(dialog, item).model();
+    get_control<QSlider>(dialog, name).setValue(position);
+}
+
+bool is_enabled(QWidget *dialog, const control_name &name) { return find_control(dialog, name)->isEnabled(); }
+
+std::string get_text(QWidget *dialog, const control_name &name)
+{
+    return find_control(dialog, name, {"QLineEdit", "QLabel"})->property("text").toString().toStdString();
+}
+
+std::vector<std::string> get_entries(QWidget *dialog, const control_name &name)
+{
+    QWidget *choice = find_choice(dialog, name);
+    const auto *list = qobject_cast<QListWidget *>(choice);
+    const QAbstractItemModel *model = list ? list->model() : static_cast<QComboBox *>(choice)->model();
     std::vector<std::string> entries;
     for (int row = 0; row < model->rowCount(); ++row)
         entries.push_back(model->index(row, 0).data().toString().toStdString());
     return entries;
 }
 
-std::string get_choice(QWidget *dialog, int item)
+std::string get_choice(QWidget *dialog, const control_name &name)
 {
-    const int32_t index = get_control_value(dialog, item);
-    return index < 0 ? "" : get_entries(dialog, item)[index];
+    QWidget *choice = find_choice(dialog, name);
+    const auto *list = qobject_cast<QListWidget *>(choice);
+    const int row = list ? get_selected_row(list) : static_cast<QComboBox *>(choice)->currentIndex();
+    return row < 0 ? "" : get_entries(dialog, name)[row];
 }
 
 std::string get_title(QWidget *dialog) { return dialog->windowTitle().toStdString(); }

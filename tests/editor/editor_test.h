@@ -22,15 +22,28 @@ std::unique_ptr<vask::editor::CTagDialog> open_editor(vask::tag group, vask::tag
 // The next modal dialog is worked by this, and cancelled if that leaves it open. Call it before what opens it.
 void in_next_dialog(std::function<void(QWidget *dialog)> work);
 
-// As the user would.
-void click(QWidget *dialog, int item);
-void type_text(QWidget *dialog, int item, const std::string &text);
-void choose(QWidget *dialog, int item, const std::string &entry); // of a combo or a list
-void double_click_row(QWidget *dialog, int item, int row);
-void move_slider(QWidget *dialog, int item, int position);
+// A control is named as its user would: it is the first below a text. " > " leads from one text to the next below it:
+// "Collections > Pregame:". OK, Cancel and the controls of dialog_items.h may also be named by their number.
+struct control_name {
+    control_name(std::string its_text) : text(std::move(its_text)) {}
+    control_name(const char *its_text) : text(its_text) {}
+    control_name(int its_number) : number(its_number) {}
+    std::string text;
+    int number = 0;
+};
+QWidget *find_control(QWidget *dialog, const control_name &name, std::initializer_list<const char *> kinds = {"QWidget"});
 
-std::vector<std::string> get_entries(QWidget *dialog, int item); // of a combo or a list
-std::string get_choice(QWidget *dialog, int item);
+// As the user would.
+void click(QWidget *dialog, const control_name &name);
+void type_text(QWidget *dialog, const control_name &name, const std::string &text);
+void choose(QWidget *dialog, const control_name &name, const std::string &entry); // of a combo or a list
+void double_click_row(QWidget *dialog, const control_name &name, int row);
+void move_slider(QWidget *dialog, const control_name &name, int position);
+
+bool is_enabled(QWidget *dialog, const control_name &name);
+std::string get_text(QWidget *dialog, const control_name &name);                 // of an edit, or a label
+std::vector<std::string> get_entries(QWidget *dialog, const control_name &name); // of a combo or a list
+std::string get_choice(QWidget *dialog, const control_name &name);
 std::string get_title(QWidget *dialog);
 bool is_open(QWidget *dialog);
 

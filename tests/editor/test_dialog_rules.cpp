@@ -84,14 +84,14 @@ TEST_F(dialog_rules, a_monster_has_at_most_four_attacks)
     QWidget *window = open("mons"_tag, get_default("mons"_tag).replace(136, 2, 2, 0));
     for (const char *range : {"1", "2", "3", "4"}) {
         in_next_dialog([=](QWidget *attack) {
-            type_text(attack, 1102, range);
+            type_text(attack, "Maximum Range:", range);
             accept(attack);
         });
-        click(window, add_item);
+        click(window, "Add");
     }
-    EXPECT_FALSE(dialog_item_is_enabled(window, add_item));
-    choose(window, list_item, "Attack #2");
-    click(window, delete_item);
+    EXPECT_FALSE(is_enabled(window, "Add"));
+    static_cast<QListWidget *>(find_control(window, "Attacks", {"QListWidget"}))->setCurrentRow(1);
+    click(window, "Delete");
     EXPECT_EQ(save_and_read(136), 3);
     EXPECT_EQ(save_and_read(140 + 64 + 10), 3 * 512);
 }
@@ -101,7 +101,7 @@ TEST_F(dialog_rules, a_new_artifact_needs_only_its_collection)
     make_pictures("wood"_tag);
     tag_identifier pictures = find_tag(collection_group, "wood"_tag);
     set_tag_user_data(pictures, collection_holds_monsters);
-    choose(open("arti"_tag, get_default("arti"_tag)), 1039, "wood");
+    choose(open("arti"_tag, get_default("arti"_tag)), "Collection:", "wood");
     save();
     initialize_definitions();
     initialize_shapes();
@@ -119,39 +119,39 @@ TEST_F(dialog_rules, a_terrain_box_decides_only_its_own_row)
 {
     QWidget *window = open("mons"_tag, get_default("mons"_tag).replace(72, 4, {-1, -1, 5, 6}));
     in_next_dialog([](QWidget *terrain) {
-        EXPECT_FALSE(find_dialog_item(terrain, 1222)->isVisible());
-        click(terrain, 1323);
-        type_text(terrain, 1222, "9");
-        click(terrain, 1324);
-        type_text(terrain, 1224, "no number");
-        click(terrain, 1325);
+        EXPECT_FALSE(find_control(terrain, "Dwarf-Depth Media: > Cost:")->isVisible());
+        click(terrain, "Dwarf-Depth Media:");
+        type_text(terrain, "Dwarf-Depth Media: > Cost:", "9");
+        click(terrain, "Human-Depth Media:");
+        type_text(terrain, "Giant-Depth Media: > Cost:", "no number");
+        click(terrain, "Giant-Depth Media:");
         accept(terrain);
     });
-    click(window, 1077);
+    click(window, "Terrain Params...");
     EXPECT_EQ(save().substr(72, 4), (std::string{9, 0, -1, 6}));
 }
 
 TEST_F(dialog_rules, a_projectile_has_its_limits_only_while_they_are_ticked)
 {
     QWidget *window = open("proj"_tag, get_default("proj"_tag).replace(26, 2, {127, -1}).replace(80, 4, 4, 0));
-    EXPECT_EQ(get_entries(window, 1050), texts{"No Tag"});
-    EXPECT_EQ(get_dialog_item_text(window, 1177), "0");
-    EXPECT_FALSE(dialog_item_is_enabled(window, 1177) || dialog_item_is_enabled(window, 1190));
-    click(window, 1162);
-    click(window, 1168);
-    type_text(window, 1189, "2");
-    type_text(window, 1190, "3");
+    EXPECT_EQ(get_entries(window, "Contrail > Tag:"), texts{"No Tag"});
+    EXPECT_EQ(get_text(window, "Maximum Number:"), "0");
+    EXPECT_FALSE(find_control(window, "Maximum Number:", {"QLineEdit"})->isEnabled() || is_enabled(window, "Lifespan: > to"));
+    click(window, "Maximum Number:");
+    click(window, "Lifespan:");
+    type_text(window, "Lifespan:", "2");
+    type_text(window, "Lifespan: > to", "3");
     EXPECT_EQ(save_and_read(26), 0);
     EXPECT_EQ(save().substr(80, 4), (std::string{0, 60, 0, 31}));
-    click(window, 1168);
+    click(window, "Lifespan:");
     {
         const file_size_limit full_disk(100);
         EXPECT_FALSE(dialog->OnOK());
     }
-    click(window, 1168);
+    click(window, "Lifespan:");
     EXPECT_EQ(save().substr(80, 4), (std::string{0, 60, 0, 31})); // as the edits still show it
-    click(window, 1162);
-    click(window, 1168);
+    click(window, "Maximum Number:");
+    click(window, "Lifespan:");
     EXPECT_EQ(save_and_read(26), 32767);
     EXPECT_EQ(save().substr(80, 4), std::string(4, 0));
 }
@@ -159,20 +159,20 @@ TEST_F(dialog_rules, a_projectile_has_its_limits_only_while_they_are_ticked)
 TEST_F(dialog_rules, another_kind_of_physics_starts_empty)
 {
     const std::string linear = std::string(64, 1).replace(0, 2, 2, 0), unknown = std::string(linear).replace(0, 2, {0, 9});
-    EXPECT_FALSE(dialog_item_is_enabled(open("phys"_tag, unknown), 1182));
+    EXPECT_FALSE(is_enabled(open("phys"_tag, unknown), "Edit Physics Parameters..."));
     EXPECT_EQ(save(), unknown);
 
     QWidget *window = open("phys"_tag, linear);
-    choose(window, 1146, "Linear");
+    choose(window, "Type:", "Linear");
     QWheelEvent scrolling_past({}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-    QCoreApplication::sendEvent(find_dialog_item(window, 1146), &scrolling_past);
+    QCoreApplication::sendEvent(find_control(window, "Type:"), &scrolling_past);
     EXPECT_EQ(save(), linear);
-    choose(window, 1146, "Cylindrical");
+    choose(window, "Type:", "Cylindrical");
     in_next_dialog([](QWidget *parameters) {
-        type_text(parameters, 1190, "258");
+        type_text(parameters, "Angular Acceleration:", "258");
         accept(parameters);
     });
-    click(window, 1182);
+    click(window, "Edit Physics Parameters...");
     EXPECT_EQ(save(), std::string(64, 0).replace(0, 4, {0, 1, 1, 1}).replace(8, 2, {1, 2}));
 }
 
@@ -183,19 +183,19 @@ TEST_F(dialog_rules, a_unit_follows_its_monster_to_a_reference_that_fits)
     make_reference("grey"_tag, "fur "_tag);
     make_reference("blue"_tag, "fins"_tag);
     QWidget *window = open("unit"_tag, get_default("unit"_tag).replace(0, 8, "wolfgrey"));
-    EXPECT_EQ(get_entries(window, 1029), (texts{"No Tag", "grey"}));
-    choose(window, 1147, "fish");
-    EXPECT_EQ(get_entries(window, 1029), (texts{"No Tag", "blue"}));
+    EXPECT_EQ(get_entries(window, "Collection Reference:"), (texts{"No Tag", "grey"}));
+    choose(window, "Monster:", "fish");
+    EXPECT_EQ(get_entries(window, "Collection Reference:"), (texts{"No Tag", "blue"}));
     EXPECT_EQ(save().substr(0, 8), "fishblue");
-    choose(window, 1147, "No Tag");
-    EXPECT_FALSE(dialog_item_is_enabled(window, 1029));
+    choose(window, "Monster:", "No Tag");
+    EXPECT_FALSE(is_enabled(window, "Collection Reference:"));
     EXPECT_EQ(save().substr(0, 8), std::string(8, -1));
 
     window = open("unit"_tag, get_default("unit"_tag).replace(0, 8, "wolfgrey"));
     make_pictures("fins"_tag);
     set_user_data(collection_group, "fins"_tag, collection_holds_monsters);
     const auto wolf = open_editor("mons"_tag, "wolf"_tag);
-    choose(wolf->window, 1039, "fins");
+    choose(wolf->window, "Collection:", "fins");
     ASSERT_TRUE(wolf->OnOK());
     EXPECT_TRUE(messages.back().ends_with(":\ntest")) << messages.back();
     dialog = open_editor("unit"_tag, "test"_tag);
@@ -218,8 +218,8 @@ TEST_F(dialog_rules, a_monster_keeps_those_sequences_that_its_new_collection_has
     constexpr size_t sequences = 8, attack_sequence = 140 + 14;
     QWidget *window = open("mons"_tag,
         get_default("mons"_tag).replace(4, 4, "man1").replace(sequences, 4, {0, 1, 0, 2}).replace(attack_sequence, 2, {0, 0}));
-    choose(window, 1039, "No Tag");
-    choose(window, 1039, "boy1");
+    choose(window, "Collection:", "No Tag");
+    choose(window, "Collection:", "boy1");
     EXPECT_EQ(save().substr(sequences, 4), (std::string{0, 0, 0, 2}));
     EXPECT_EQ(save_and_read(attack_sequence), 2);
 }
@@ -236,8 +236,8 @@ TEST_F(dialog_rules, a_map_is_offered_the_collections_that_fit)
     mesh_file map;
     build_new_mesh(map, "test"_tag, no_tag, 2, 2);
     QWidget *window = open("mesh"_tag, to_text(encode_mesh(map)));
-    EXPECT_EQ(get_entries(window, 1207), (texts{"No Tag", "gnd4"}));
-    EXPECT_EQ(get_entries(window, 1016), (texts{"No Tag", "view"}));
+    EXPECT_EQ(get_entries(window, "Landscape:"), (texts{"No Tag", "gnd4"}));
+    EXPECT_EQ(get_entries(window, "Overhead Map:"), (texts{"No Tag", "view"}));
 }
 
 TEST_F(dialog_rules, scenery_loses_its_sequences_with_its_reference)
@@ -247,7 +247,7 @@ TEST_F(dialog_rules, scenery_loses_its_sequences_with_its_reference)
     make_reference("pine"_tag, "wood"_tag);
     QWidget *window = open("scen"_tag, get_default("scen"_tag).replace(4, 4, "oak ").replace(40, 14, 14, 1));
     EXPECT_EQ(save().substr(40, 14), std::string(14, 1));
-    choose(window, 1029, "pine");
+    choose(window, "Collection Reference:", "pine");
     EXPECT_EQ(save().substr(40, 14), std::string(12, -1) + "\1\1");
 }
 
@@ -256,7 +256,7 @@ TEST_F(dialog_rules, an_animation_gives_up_its_shadows_when_they_no_longer_match
     QWidget *window = open("anim"_tag, get_default("anim"_tag).replace(1018, 2, {0, 4}) + "dark");
     EXPECT_EQ(save_and_read(1018), 4);
     in_next_dialog(accept);
-    click(window, add_item);
+    click(window, "Add");
     EXPECT_EQ(save_and_read(1018), 0);
 }
 
@@ -264,14 +264,14 @@ TEST_F(dialog_rules, a_reference_shows_its_permutations_and_keeps_them_whole)
 {
     make_pictures("wood"_tag);
     QWidget *window = open("core"_tag, get_default("core"_tag).replace(4, 4, {0, 0, 1, 44}));
-    EXPECT_EQ(get_dialog_item_text(window, 1035), "None");
-    EXPECT_EQ(get_dialog_item_text(window, 1175), "100.0%");
+    EXPECT_EQ(get_text(window, "Bitmap:"), "None");
+    EXPECT_EQ(get_text(window, "Tint"), "100.0%");
     EXPECT_EQ(save_and_read(6), 300);
-    move_slider(window, 1032, 0);
-    choose(window, 1039, "wood"); // which gives it a first permutation
-    EXPECT_EQ(get_dialog_item_text(window, 1035), "1/1");
-    EXPECT_EQ(get_entries(window, 1037), texts{"cloak"});
-    const QImage preview = find_dialog_item(window, 1033)->grab().toImage();
+    move_slider(window, "Tint", 0);
+    choose(window, "Collection:", "wood"); // which gives it a first permutation
+    EXPECT_EQ(get_text(window, "Bitmap:"), "1/1");
+    EXPECT_EQ(get_entries(window, "Hue Changes:"), texts{"cloak"});
+    const QImage preview = find_control(window, "Preview")->grab().toImage();
     EXPECT_EQ(preview.pixel(preview.width() * 3 / 4, preview.height() / 2), qRgb(255, 0, 0));
     EXPECT_NE(preview.pixel(preview.width() / 4, preview.height() / 2), qRgb(255, 0, 0));
     EXPECT_EQ(save().substr(4, 12), (std::string{0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, color_leaves_hue_unchanged}));
@@ -279,8 +279,8 @@ TEST_F(dialog_rules, a_reference_shows_its_permutations_and_keeps_them_whole)
     std::string many = get_default("core"_tag).replace(0, 6, {'w', 'o', 'o', 'd', 0, 99});
     std::iota(&many[8], &many[328], char{0});
     window = open("core"_tag, many);
-    EXPECT_FALSE(dialog_item_is_enabled(window, add_item));
-    click(window, delete_item);
+    EXPECT_FALSE(is_enabled(window, "Add"));
+    click(window, "Delete");
     EXPECT_EQ(save_and_read(4), 4);
     EXPECT_EQ(save().substr(8, 256), many.substr(72, 256));
 }
@@ -290,22 +290,22 @@ TEST_F(dialog_rules, a_hue_is_changed_in_the_selected_permutation_and_seen_at_on
     make_pictures("wood"_tag);
     QWidget *window = open("core"_tag, get_default("core"_tag).replace(0, 8, {'w', 'o', 'o', 'd', 0, 0, 0, 0}));
     const auto get_shown_color = [&] {
-        const QImage preview = find_dialog_item(window, 1033)->grab().toImage();
+        const QImage preview = find_control(window, "Preview")->grab().toImage();
         return preview.pixelColor(preview.width() * 3 / 4, preview.height() / 2);
     };
-    click(window, add_item);
-    click(window, add_item);
+    click(window, "Add");
+    click(window, "Add");
     in_next_dialog([](QWidget *picker) {
         static_cast<QColorDialog *>(picker)->setCurrentColor(Qt::blue);
-        click(picker, 1156); // no longer unused
+        click(picker, "Is Unused"); // no longer unused
         accept(picker);
     });
-    double_click_row(window, 1037, 0);
+    double_click_row(window, "Hue Changes:", 0);
     EXPECT_GT(get_shown_color().blue(), get_shown_color().red());
-    choose(window, 1036, "Permutation #1");
+    choose(window, "Permutations:", "Permutation #1");
     EXPECT_EQ(get_shown_color(), Qt::red);
 
-    click(window, add_item); // a copy of the last, not of the selected one
+    click(window, "Add"); // a copy of the last, not of the selected one
     EXPECT_EQ(save().substr(8 + 2 * 64, 8), (std::string{0, 0, 0, 0, -1, 0, 0, 0}));
 }
 
@@ -313,10 +313,12 @@ TEST_F(dialog_rules, colour_buttons_change_their_own_bytes)
 {
     const struct {
         tag group;
-        int button;
+        const char *button;
         size_t offset;
-    } cases[] = {{"medi"_tag, 1243, 90}, {"core"_tag, 1031, 328}, {"mesh"_tag, 1230, 92}, {"mesh"_tag, 1231, 100},
-        {"mesh"_tag, 1236, 216}, {"mesh"_tag, 1241, 244}, {"mesh"_tag, 1242, 496}};
+    } cases[] = {{"medi"_tag, "Reflection Tint Color:", 90}, {"core"_tag, "Tint Color..", 328},
+        {"mesh"_tag, "Edit Dark Color...", 92}, {"mesh"_tag, "Edit Light Color...", 100},
+        {"mesh"_tag, "Edit Tint Color...", 216}, {"mesh"_tag, "Edit Blood Color...", 244},
+        {"mesh"_tag, "Edit Fog Color...", 496}};
     for (const auto &it : cases) {
         QWidget *window = open(it.group, std::string(1024, 0));
         std::string expected = save();
@@ -331,25 +333,25 @@ TEST_F(dialog_rules, a_press_that_slides_onto_another_row_selects_it)
     make_pictures("wood"_tag);
     QWidget *window = open("core"_tag, get_default("core"_tag).replace(0, 6, {'w', 'o', 'o', 'd', 0, 3}));
     window->show();
-    auto *list = qobject_cast<QListWidget *>(find_dialog_item(window, 1036));
+    auto *list = static_cast<QListWidget *>(find_control(window, "Permutations:"));
     const auto place = [&](int row) { return list->visualItemRect(list->item(row)).center(); };
     QTest::mousePress(list->viewport(), Qt::LeftButton, {}, place(0));
     QMouseEvent slide(QEvent::MouseMove, place(2), list->viewport()->mapToGlobal(place(2)), Qt::NoButton, Qt::LeftButton, {});
     QCoreApplication::sendEvent(list->viewport(), &slide);
     QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, place(2));
     EXPECT_TRUE(list->item(2)->isSelected());
-    EXPECT_EQ(get_control_value(window, 1036), 2);
-    EXPECT_TRUE(dialog_item_is_enabled(window, delete_item));
+    EXPECT_EQ(get_choice(window, "Permutations:"), "Permutation #3");
+    EXPECT_TRUE(is_enabled(window, "Delete"));
 }
 
 TEST_F(dialog_rules, a_refused_number_on_another_page_is_brought_into_view)
 {
     QWidget *window = open("form"_tag, get_default("form"_tag));
     window->show();
-    type_text(window, 1312, "wide");
-    EXPECT_FALSE(find_dialog_item(window, 1312)->isVisible());
+    type_text(window, "Circle Unit Separation:", "wide");
+    EXPECT_FALSE(find_control(window, "Circle Unit Separation:")->isVisible());
     EXPECT_FALSE(dialog->OnOK());
-    EXPECT_TRUE(find_dialog_item(window, 1312)->isVisible());
+    EXPECT_TRUE(find_control(window, "Circle Unit Separation:")->isVisible());
 }
 
 TEST_F(dialog_rules, a_font_changes_only_the_kerning_that_was_moved)
@@ -357,11 +359,11 @@ TEST_F(dialog_rules, a_font_changes_only_the_kerning_that_was_moved)
     std::string font = to_text(encode_font(
         {5, 1, 0, {no_tag, no_tag, no_tag, no_tag}, {{'@', 40, 3, 1, 0, 1, {0, 0, 0}}, {'A', 4, 3, 1, 0, 1, {0, 9, 0}}}}));
     QWidget *window = open("font"_tag, font);
-    QTest::keyClick(find_dialog_item(window, 1266), Qt::Key_Right);
-    EXPECT_EQ(get_dialog_item_text(window, 1268), "40");
-    QTest::keyClick(find_dialog_item(window, 1266), Qt::Key_Right);
-    EXPECT_EQ(get_dialog_item_text(window, 1035), "Char. 65 (0x41) 'A'");
-    move_slider(window, 1267, 99);
+    QTest::keyClick(find_control(window, "Characters"), Qt::Key_Right);
+    EXPECT_EQ(get_text(window, "Kerning:"), "40");
+    QTest::keyClick(find_control(window, "Characters"), Qt::Key_Right);
+    EXPECT_EQ(get_text(window, "Characters"), "Char. 65 (0x41) 'A'");
+    move_slider(window, "Kerning:", 99);
     EXPECT_EQ(save(), font.replace(64 + 20 + 3, 1, {6}));
 
     for (const size_t damaged : {15, 16, 22, 68}) { // count, offset, size, a width
@@ -376,7 +378,7 @@ TEST_F(dialog_rules, a_text_keeps_every_character_and_every_line)
     std::string all_codes(256, 0);
     std::iota(all_codes.begin(), all_codes.end(), char{0});
     all_codes += "\r\nend";
-    auto *edit = qobject_cast<QPlainTextEdit *>(find_dialog_item(open("stli"_tag, all_codes), 1206));
+    auto *edit = open("stli"_tag, all_codes)->findChild<QPlainTextEdit *>();
     EXPECT_EQ(save(), all_codes);
 
     edit->moveCursor(QTextCursor::End);
@@ -390,7 +392,7 @@ TEST_F(dialog_rules, a_text_keeps_every_character_and_every_line)
 TEST_F(dialog_rules, characters_that_the_game_lacks_are_replaced_only_with_consent)
 {
     const std::string question = "The game lacks these characters: € 😀\nDo you want to store \"?\" in their place?";
-    qobject_cast<QPlainTextEdit *>(find_dialog_item(open("text"_tag, "old"), 1206))->setPlainText("ß? €\n😀€");
+    open("text"_tag, "old")->findChild<QPlainTextEdit *>()->setPlainText("ß? €\n😀€");
     answer = false;
     EXPECT_FALSE(dialog->OnOK());
     answer = true;
@@ -399,7 +401,7 @@ TEST_F(dialog_rules, characters_that_the_game_lacks_are_replaced_only_with_conse
 
     make_tag(collection_group, "sand"_tag, "sand", "");
     make_tag("medi"_tag, "lake"_tag, "lake", "");
-    type_text(open("mesh"_tag, "sandlake" + std::string(1024, 0)), 1020, "€😀");
+    type_text(open("mesh"_tag, "sandlake" + std::string(1024, 0)), "Cutscene Movies > Pregame:", "€😀");
     answer = false;
     EXPECT_FALSE(dialog->OnOK());
     EXPECT_EQ(messages, texts{"Pregame:\n" + question});

@@ -1,7 +1,6 @@
 // What all dialogs have in common: each control has its bytes, and an OK without changes keeps them.
 
 #include "definitions/string_definitions.h"
-#include "editor/list_editors.h"
 #include "editor/tag_data.h"
 #include "editor/tag_group_editors.h"
 #include "images/collections.h"
@@ -26,8 +25,8 @@
 #include "tests/support/starter_data.h"
 
 #include <QComboBox>
+#include <QListWidget>
 #include <QPushButton>
-#include <set>
 
 using namespace vask;
 using namespace vask::editor;
@@ -51,16 +50,15 @@ const input from_none = {input::chosen, "", {0, 0}}, from_zero = {input::chosen,
 input bit(int32_t number) { return {input::clicked, "", {static_cast<char>(1 << number)}}; }
 
 struct control_case {
-    int id;
+    const char *name;
     int32_t offset;
     input given;
-    int end_id = 0; // of a range: both ends get the same text
-    int32_t delta_offset = 0;
+    int32_t delta_offset = 0; // of a range: both its ends get the same text
 };
 
 struct dialog_case {
     tag group;
-    std::vector<int> path; // the buttons that lead to it; negative: the first row of that list
+    std::vector<const char *> path; // the buttons that lead to it, and the lists whose first row does
     int32_t base;
     std::vector<control_case> controls;
     std::pair<size_t, std::string> preset = {};
@@ -70,98 +68,155 @@ const std::string one = {0, 1};
 
 // clang-format off
 const dialog_case dialog_cases[] = {
-    {"mons"_tag, {}, 0, {{1030, 132, reference}, {1031, 130, from_zero}, {1032, 496, from_none},
-        {1033, 438, from_zero}, {1034, 440, from_zero}, {1009, 520, reference}, {1036, 396, reference}, {1037, 138, from_none},
-        {1043, 404, reference}, {1044, 416, reference}, {1045, 420, reference}, {1046, 484, reference}, {1047, 488, reference},
-        {1048, 516, reference}, {1049, 424, reference}, {1050, 428, reference}, {1051, 432, reference}, {1052, 524, reference},
-        {1079, 110, units}, {1080, 112, units}, {1081, 120, units}, {1053, 492, reference}, {1082, 116, integer, 1083, 118},
-        {1084, 410, integer}, {1062, 128, fraction}, {1063, 124, rate}, {1064, 412, fraction}, {1065, 414, fraction},
-        {1066, 108, fraction}, {1067, 114, {input::typed, "0.2", {0, 51}}}, {1068, 498, integer}, {1069, 500, units},
-        {1070, 442, integer}, {1071, 502, integer}, {1072, 90, units}, {1073, 532, fixed8}, {1074, 534, fixed8},
-        {1086, 536, fraction}, {1087, 538, fraction}}},
-    {"mons"_tag, {1075}, 8, {{1117, 0, from_none}, {1125, 16, from_none}, {1134, 34, from_none}}, {4, "only"}},
-    {"mons"_tag, {1078}, 0, {{1118, 3, bit(0)}, {1138, 1, bit(4)}}},
-    {"mons"_tag, {1076}, 0, {{1119, 444, reference}, {1128, 480, reference}, {1026, 513, {input::chosen, "", {0}}}}},
-    {"mons"_tag, {1077}, 0, {{1120, 126, units}, {1136, 107, byte_fraction}, {1222, 72, {input::typed, "7", {7}}}}},
-    {"mons"_tag, {-list_item}, 140, {{1026, 4, reference}, {1101, 8, units}, {1102, 10, units}, {1103, 44, integer},
-        {1104, 2, fraction}, {1111, 46, units, 1105, 48}, {1106, 50, units}, {1107, 56, units}, {1108, 52, seconds},
-        {1109, 54, seconds}, {1110, 58, fixed8}, {1086, 1, bit(0)}, {1113, 0, bit(7)}}, {136, one}},
-    {"arti"_tag, {}, 0, {{1008, 4, reference}, {1009, 8, from_none}, {1010, 148, reference}, {1021, 20, from_none},
-        {1026, 28, reference}, {1284, 10, integer, 1285, 12}, {1287, 3, bit(1)}}, {16, "only"}},
-    {"arti"_tag, {1288}, 52, {{1054, 0, fixed8}, {1062, 16, fixed8}}},
-    {"arti"_tag, {1289, -1112}, 96, {{1021, 2, from_none}, {1116, 4, fraction}, {1115, 1, bit(2)}}, {16, "only"}},
-    {"proj"_tag, {}, 0, {{1030, 28, reference}, {1041, 52, reference}, {1042, 120, reference}, {1009, 136, reference},
-        {1044, 8, from_none}, {1045, 10, from_none}, {1046, 12, from_none}, {1047, 16, reference}, {1048, 124, reference},
-        {1049, 14, from_none}, {1173, 44, fraction}, {1174, 46, fraction}, {1141, 48, units}, {1157, 1, bit(1)},
-        {1050, 20, reference}, {1176, 24, integer}, {1177, 26, integer}, {1178, 84, fraction}, {1179, 86, fraction},
-        {1180, 88, fraction}, {1051, 38, from_none}, {1181, 32, fixed8, 1182, 34}, {1183, 36, units}, {1052, 92, reference},
-        {1053, 96, reference}, {1184, 42, fraction}, {1033, 50, from_none}, {1056, 60, reference}, {1055, 64, reference},
-        {1187, 76, fixed8, 1188, 78}, {1189, 80, seconds, 1190, 82}, {1191, 132, seconds, 1192, 134}, {1193, 140, integer},
-        {1194, 40, integer}, {1195, 90, rate}}, {4, "only"}},
-    {"proj"_tag, {1078}, 0, {{1154, 3, bit(0)}, {1176, 0, bit(7)}}},
-    {"proj"_tag, {1143}, 104, {{1146, 0, from_none}, {1144, 4, fixed8, 1145, 6}, {1009, 8, units, 1010, 10}}},
-    {"prgr"_tag, {}, 0, {{1020, 8, reference}, {1008, 12, reference}, {1009, 16, reference}}},
-    {"prgr"_tag, {-list_item}, 32, {{1026, 0, reference}, {1024, 8, integer, 1025, 10}, {1008, 12, fixed8, 1009, 14},
-        {1010, 20, fraction}, {1023, 7, bit(1)}}, {4, one}},
-    {"soun"_tag, {}, 0, {{1171, 4, from_zero}, {1161, 6, fraction}, {1162, 8, fixed8}, {1165, 10, fixed8, 1163, 12},
-        {1166, 14, fixed8, 1164, 16}, {1158, 3, bit(6)}}, {20, std::string(28, 0)}},
-    {"soli"_tag, {-list_item}, 16, {{1008, 0, reference}}, {0, one}},
-    {"amso"_tag, {}, 0, {{1007, 12, reference}, {1008, 16, reference}, {1009, 4, units}, {1010, 6, units},
-        {1012, 8, seconds, 1011, 10}, {1013, 36, units}}},
-    {"phys"_tag, {1182}, 4, {{1183, 4, fixed16}, {1185, 12, fixed16}, {1189, 16, fixed16, 1192, 28}, {1191, 24, fixed16, 1194, 36},
-        {1188, 48, fixed16}, {1196, 3, bit(1)}}, {0, {0, 0}}},
-    {"phys"_tag, {1182}, 4, {{1190, 4, integer}, {1196, 6, integer, 1197, 8}, {1191, 10, units}, {1193, 12, fixed16},
-        {1194, 16, fixed16}, {1195, 20, fixed16}}, {0, {0, 1}}},
-    {"phys"_tag, {1182}, 4, {{1196, 4, integer, 1197, 6}, {1193, 8, fixed16}, {1293, 3, bit(0)}}, {0, {0, 2}}},
-    {"phys"_tag, {1182}, 4, {{1198, 4, fixed16}, {1194, 8, fixed16}, {1193, 12, fixed16}, {1201, 16, units}}, {0, {0, 3}}},
-    {"phys"_tag, {1182}, 4, {{1196, 4, integer, 1197, 6}, {1203, 8, degrees}, {1204, 10, degrees}}, {0, {0, 4}}},
-    {"lpgr"_tag, {}, 0, {{1027, 8, reference}, {1044, 12, from_none}, {1029, 14, from_none}, {1055, 16, fixed8, 1056, 18},
-        {1177, 20, fixed8, 1178, 22}, {1057, 24, integer, 1058, 26}, {1009, 28, long_units, 1010, 32},
-        {1059, 36, long_seconds, 1061, 40}, {1040, 44, from_zero}, {1062, 46, units}, {1066, 48, seconds, 1067, 50},
-        {1072, 52, seconds, 1073, 54}, {1006, 56, long_seconds, 1007, 60}, {1060, 64, fixed8}, {1065, 70, fixed8},
-        {1069, 74, fixed8}, {1070, 76, fixed8}, {1163, 1, bit(4)}}, {4, "only"}},
-    {"part"_tag, {}, 0, {{1021, 20, from_none}, {1010, 84, reference}, {1009, 88, reference}, {1056, 8, long_units},
-        {1057, 12, long_units}, {1058, 16, long_units}, {1059, 22, integer}, {1060, 26, fixed8}, {1074, 28, fixed16, 1075, 40},
-        {1084, 36, fixed16, 1085, 48}, {1073, 52, fixed8}, {1072, 54, fixed8}, {1070, 56, fixed8}, {1071, 58, fixed8},
-        {1064, 60, seconds, 1065, 62}, {1066, 64, fraction, 1067, 66}, {1080, 80, seconds, 1081, 82}}, {4, "only"}},
-    {"meef"_tag, {}, 0, {{1148, 4, units}, {1150, 6, units}, {1151, 8, fixed8}, {1141, 10, units}, {1152, 12, units},
-        {1153, 14, from_none}, {1021, 20, from_none}, {1149, 22, integer}, {1142, 24, units}, {1062, 26, units}}, {16, "only"}},
-    {"wind"_tag, {}, 0, {{1006, 4, long_seconds, 1007, 8}, {1008, 12, fixed16}, {1011, 20, fixed16, 1012, 32}}},
-    {"mesh"_tag, {}, 0, {{1008, 4, reference}, {1009, 68, reference}, {1026, 72, reference},
-        {1234, 80, reference}, {1010, 124, reference}, {1012, 140, reference}, {1017, 144, reference}, {1015, 148, reference},
-        {1016, 152, reference}, {1018, 156, reference}, {1019, 160, reference}, {1023, 176, reference}, {1013, 228, reference},
-        {1024, 252, reference}, {1014, 256, reference}, {1027, 492, reference},
-        {1021, 364, {input::typed, "won", "won" + std::string(61, 0)}}, {1239, 84, {input::typed, "258", {0, 0, 1, 2}}},
-        {1232, 88, fixed8}, {1233, 90, fixed8}, {1235, 108, fixed16}, {1240, 112, units}, {1032, 224, fixed8},
-        {1025, 268, {input::chosen, "", {0, 0, 0, 0}}}, {1051, 272, real}, {1237, 276, real}, {1238, 280, real},
-        {1243, 504, real}, {1336, 78, bit(5)}, {1219, 76, bit(4)}}},
-    {"medi"_tag, {}, 0, {{1029, 4, reference}, {1030, 100, reference}, {1239, 88, fixed8}, {1251, 120, fraction},
-        {1240, 98, fraction}, {1241, 116, integer}, {1242, 118, seconds}, {1245, 104, units}, {1250, 114, units}}},
-    {"medi"_tag, {1076}, 24, {{1254, 0, reference}, {1260, 24, reference}}},
-    {"meli"_tag, {}, 0, {{1158, 8, fixed16}, {1159, 12, fixed16}, {1160, 16, fixed16}, {1161, 20, fixed16}, {1162, 24, fixed16},
-        {1163, 28, integer}, {1165, 30, integer}, {1164, 32, real}}},
-    {"obpc"_tag, {1239}, 96, {{1238, 0, fixed16}, {1240, 8, fixed16}, {1242, 16, fixed16}}},
-    {"obpc"_tag, {1240}, 48, {{1243, 20, fixed16}}},
-    {"obpc"_tag, {1241}, 120, {{1241, 12, fixed16}}},
-    {"scen"_tag, {}, 0, {{1030, 8, reference}, {1026, 12, reference}, {1040, 16, from_none}, {1257, 18, {input::typed, "12", {0, 8}}},
-        {1257, 18, {input::typed, "4", {0, 3}}}, {1255, 52, integer}, {1266, 2, bit(1)}}},
-    {"scen"_tag, {1075}, 40, {{1117, 0, from_none}, {1118, 2, from_none}}, {4, "only"}},
-    {"scen"_tag, {1076}, 24, {{1254, 0, reference}, {1255, 4, reference}}},
-    {"obje"_tag, {}, 0, {{1060, 2, units}, {1058, 4, fixed8}, {1059, 6, units}, {1053, 8, fixed8, 1054, 10},
-        {1055, 12, fixed8, 1056, 14}, {1057, 48, fixed8}, {1051, 1, bit(3)}}},
-    {"obje"_tag, {1052}, 16, {{1062, 16, fixed8}}},
-    {"conn"_tag, {}, 0, {{1292, 8, from_none}, {1293, 14, from_none}, {1028, 10, fixed8}, {1030, 12, units}}, {4, "only"}},
-    {"anim"_tag, {}, 0, {{1045, 6, integer}, {1046, 960, reference}, {1009, 964, reference}, {1043, 3, bit(3)}}, {4, one}},
-    {"anim"_tag, {-list_item}, 8, {{1047, 4, reference}, {1324, 10, integer}}, {4, one}},
-    {"form"_tag, {}, 0, {{1295, 0, integer}, {1298, 6, units}, {1299, 8, integer}, {1302, 14, units}, {1303, 16, units},
-        {1305, 20, fixed8}, {1307, 24, units}, {1309, 28, degrees}, {1311, 32, units}, {1314, 34, units}, {1312, 36, units}}},
-    {"core"_tag, {}, 0, {{1039, 0, reference}}, {4, one}},
-    {"inte"_tag, {}, 0, {{1039, 0, reference}, {1021, 4, reference}, {1026, 24, reference}}},
-    {"font"_tag, {}, 0, {{1290, 24, reference}, {1293, 36, reference}}, {12, std::string(12, 0)}},
+    {"mons"_tag, {}, 0, {{"Object Tag:", 132, reference}, {"Size:", 130, from_zero}, {"Visibility:", 496, from_none},
+        {"Class:", 438, from_zero}, {"Allegiance:", 440, from_zero}, {"Local Projectile Group:", 520, reference},
+        {"Map Action Tag:", 396, reference}, {"Desired Projectile Volume:", 138, from_none}, {"Exploding:", 404, reference},
+        {"Melee Impact:", 416, reference}, {"Dying:", 420, reference}, {"Blocked Impact:", 484, reference},
+        {"Absorbed Impact:", 488, reference}, {"Entrance:", 516, reference}, {"Spelling:", 424, reference},
+        {"Names:", 428, reference}, {"Flavor:", 432, reference}, {"Special Ability:", 524, reference}, {"Warning:", 110, units},
+        {"Critical:", 112, units}, {"Activation:", 120, units}, {"Ammo Tag:", 492, reference},
+        {"Initial Count:", 116, integer, 118}, {"Maximum Count:", 410, integer}, {"Left Handed Fraction:", 128, fraction},
+        {"Turning speed (°/sec):", 124, rate}, {"Hard Death System Shock:", 412, fraction},
+        {"Flinch System Shock:", 414, fraction}, {"Absorbed Fraction:", 108, fraction},
+        {"Healing Fraction:", 114, {input::typed, "0.2", {0, 51}}}, {"Combined Power:", 498, integer},
+        {"Longest Range:", 500, units}, {"Experience Point Value:", 442, integer}, {"Cost:", 502, integer},
+        {"Pathfinding Radius:", 90, units}, {"Maximum Mana:", 532, fixed8}, {"Mana Recharge Rate:", 534, fixed8},
+        {"Berserk System Shock:", 536, fraction}, {"Berserk Health Fraction:", 538, fraction}}},
+    {"mons"_tag, {"Sequences..."}, 8, {{"Primary:", 0, from_none}, {"Head Shots:", 16, from_none},
+        {"Gliding:", 34, from_none}}, {4, "only"}},
+    {"mons"_tag, {"Flags..."}, 0, {{"Translates Continuously", 3, bit(0)}, {"Is Skittish", 1, bit(4)}}},
+    {"mons"_tag, {"Sounds..."}, 0, {{"Slot 1:", 444, reference}, {"Slot 10:", 480, reference},
+        {"Slot 10: > Type:", 513, {input::chosen, "", {0}}}}},
+    {"mons"_tag, {"Terrain Params..."}, 0, {{"Base Movement Speed:", 126, units},
+        {"Flying Impassable: > Speed:", 107, byte_fraction}, {"Cost:", 72, {input::typed, "7", {7}}}}},
+    {"mons"_tag, {"Attacks"}, 140, {{"Projectile:", 4, reference}, {"Minimum Range:", 8, units},
+        {"Maximum Range:", 10, units}, {"Repetitions:", 44, integer}, {"Miss Fraction:", 2, fraction},
+        {"Initial Velocity:", 46, units, 48}, {"Initial Velocity Error:", 50, units}, {"Velocity Experience Delta:", 56, units},
+        {"Recovery Time:", 52, seconds}, {"Recovery Time Experience Delta:", 54, seconds}, {"Mana Cost:", 58, fixed8},
+        {"Is Indirect", 1, bit(0)}, {"Lob To Hit Lower Nearby Units", 0, bit(7)}}, {136, one}},
+    {"arti"_tag, {}, 0, {{"Monster Restriction Tag:", 4, reference}, {"Specialization Restriction:", 8, from_none},
+        {"Special Ability:", 148, reference}, {"Inventory Sequence:", 20, from_none}, {"Projectile:", 28, reference},
+        {"Initial Charges:", 10, integer, 12}, {"Vanishes After Last Charge", 3, bit(1)}}, {16, "only"}},
+    {"arti"_tag, {"Edit Bonus Effect Modifier..."}, 52, {{"Slashing Damage:", 0, fixed8}, {"Confusion:", 16, fixed8}}},
+    {"arti"_tag, {"Edit Override Attack", "Sequences:"}, 96, {{"Sequence:", 2, from_none}, {"Skip Fraction:", 4, fraction},
+        {"Elevated", 1, bit(2)}}, {16, "only"}},
+    {"proj"_tag, {}, 0, {{"Object Tag:", 28, reference}, {"Lightning Tag:", 52, reference}, {"Artifact Tag:", 120, reference},
+        {"Local Proj. Group:", 136, reference}, {"Flight:", 8, from_none}, {"Debris:", 10, from_none},
+        {"Bounce:", 12, from_none}, {"Detonation > Tag:", 16, reference}, {"Target:", 124, reference},
+        {"Splash/Rebound Type:", 14, from_none}, {"Normal Frequency:", 44, fraction}, {"Media Frequency:", 46, fraction},
+        {"Velocity:", 48, units}, {"Remains After Detonation", 1, bit(1)}, {"Contrail > Tag:", 20, reference},
+        {"Ticks Between Contrails:", 24, integer}, {"Maximum Number:", 26, integer}, {"Initial Frequency:", 84, fraction},
+        {"Final Frequency:", 86, fraction}, {"Frequency Change Per Tick:", 88, fraction}, {"Volume:", 38, from_none},
+        {"Inertia:", 32, fixed8, 34}, {"Random Initial Velocity:", 36, units}, {"Projectile Tag:", 92, reference},
+        {"Group Tag:", 96, reference}, {"Promotion on Detonation Fraction:", 42, fraction}, {"Class:", 50, from_none},
+        {"Flight Tag:", 60, reference}, {"Rebound Tag:", 64, reference}, {"Animation Rate:", 76, fixed8, 78},
+        {"Lifespan:", 80, seconds, 82}, {"Delay:", 132, seconds, 134}, {"Nearby Target Radius:", 140, integer},
+        {"Tracking Priority:", 40, integer}, {"Guided Turning Speed:", 90, rate}}, {4, "only"}},
+    {"proj"_tag, {"Edit Flags..."}, 0, {{"Uses Owner Color Table Index", 3, bit(0)}, {"Detonates Immediately", 0, bit(7)}}},
+    {"proj"_tag, {"Edit Damage..."}, 104, {{"Type:", 0, from_none}, {"Damage:", 4, fixed8, 6}, {"Radius:", 8, units, 10}}},
+    {"prgr"_tag, {}, 0, {{"Mesh Effect:", 8, reference}, {"Sound:", 12, reference},
+        {"Local Projectile Group:", 16, reference}}},
+    {"prgr"_tag, {"Parts"}, 32, {{"Projectile:", 0, reference}, {"Count:", 8, integer, 10}, {"Position:", 12, fixed8, 14},
+        {"Appearing Fraction:", 20, fraction}, {"Is On Ground", 7, bit(1)}}, {4, one}},
+    {"soun"_tag, {}, 0, {{"Loudness:", 4, from_zero}, {"Play Fraction:", 6, fraction},
+        {"External Frequency Modifier:", 8, fixed8}, {"Pitch:", 10, fixed8, 12}, {"Volume:", 14, fixed8, 16},
+        {"All permutations use the same subtitle", 3, bit(6)}}, {20, std::string(28, 0)}},
+    {"soli"_tag, {""}, 16, {{"Sound:", 0, reference}}, {0, one}},
+    {"amso"_tag, {}, 0, {{"Background Sound:", 12, reference}, {"Random Sound:", 16, reference}, {"Inner Radius:", 4, units},
+        {"Outer Radius:", 6, units}, {"Period (seconds):", 8, seconds, 10}, {"Random Sound Radius:", 36, units}}},
+    {"phys"_tag, {"Edit Physics Parameters..."}, 4, {{"I:", 4, fixed16}, {"K:", 12, fixed16},
+        {"Initial Linear Velocity > I:", 16, fixed16, 28}, {"Initial Linear Velocity > K:", 24, fixed16, 36},
+        {"Random Acceleration > K:", 48, fixed16}, {"Projectiles respect group yaw", 3, bit(1)}}, {0, {0, 0}}},
+    {"phys"_tag, {"Edit Physics Parameters..."}, 4, {{"Angular Acceleration:", 4, integer},
+        {"Initial Angular Velocity:", 6, integer, 8}, {"Initial Z Deviation:", 10, units},
+        {"Attraction Constant:", 12, fixed16}, {"Radial Velocity:", 16, fixed16},
+        {"Z Acceleration:", 20, fixed16}}, {0, {0, 1}}},
+    {"phys"_tag, {"Edit Physics Parameters..."}, 4, {{"Initial Angular Velocity:", 4, integer, 6},
+        {"Attraction Constant:", 8, fixed16}, {"Random Time Offsets", 3, bit(0)}}, {0, {0, 2}}},
+    {"phys"_tag, {"Edit Physics Parameters..."}, 4, {{"Maximum Velocity:", 4, fixed16}, {"Radial Velocity:", 8, fixed16},
+        {"Attraction Constant:", 12, fixed16}, {"Minimum Height Above Mesh:", 16, units}}, {0, {0, 3}}},
+    {"phys"_tag, {"Edit Physics Parameters..."}, 4, {{"Initial Angular Velocity:", 4, integer, 6}, {"Phi Min:", 8, degrees},
+        {"Phi Delta:", 10, degrees}}, {0, {0, 4}}},
+    {"lpgr"_tag, {}, 0, {{"Physics:", 8, reference}, {"Flight:", 12, from_none}, {"Stain:", 14, from_none},
+        {"Scale Fraction:", 16, fixed8, 18}, {"Animation Rate:", 20, fixed8, 22}, {"Target Number:", 24, integer, 26},
+        {"Radius:", 28, long_units, 32}, {"Proj. Expiration Time:", 36, long_seconds, 40}, {"Transfer Mode:", 44, from_zero},
+        {"Height Offset:", 46, units}, {"Startup Transition > Time:", 48, seconds, 50}, {"Ending Transition > Time:", 52, seconds, 54},
+        {"Duration > Time:", 56, long_seconds, 60}, {"Scale:", 64, fixed8}, {"Startup Transition > Affects Vertical Scale > to", 70, fixed8},
+        {"Ending Transition > Affects Horizontal Scale > to", 74, fixed8},
+        {"Ending Transition > Affects Vertical Scale", 76, fixed8},
+        {"Ending Transition > Affects Vertical Scale", 1, bit(4)}}, {4, "only"}},
+    {"part"_tag, {}, 0, {{"Sequence:", 20, from_none}, {"Ambient Sound:", 84, reference},
+        {"Splash Local Projectile Group:", 88, reference}, {"Minimum View Distance:", 8, long_units},
+        {"Transparency Rolloff Point:", 12, long_units}, {"Transparency Cutoff Point:", 16, long_units},
+        {"Maximum # of Particles:", 22, integer}, {"Scale:", 26, fixed8}, {"I:", 28, fixed16, 40}, {"K:", 36, fixed16, 48},
+        {"Right:", 52, fixed8}, {"Left:", 54, fixed8}, {"Top:", 56, fixed8}, {"Bottom:", 58, fixed8},
+        {"Duration:", 60, seconds, 62}, {"Intensity:", 64, fraction, 66},
+        {"Snowing State > Transition Duration:", 80, seconds, 82}}, {4, "only"}},
+    {"meef"_tag, {}, 0, {{"Amplitude:", 4, units}, {"Cutoff Radius:", 6, units}, {"Dissipation:", 8, fixed8},
+        {"Velocity:", 10, units}, {"Epicenter Offset:", 12, units}, {"Camera Shaking Type:", 14, from_none},
+        {"Sequence:", 20, from_none}, {"Number of Radial Points:", 22, integer}, {"Thickness:", 24, units},
+        {"Height Offset:", 26, units}}, {16, "only"}},
+    {"wind"_tag, {}, 0, {{"Time between adjustments:", 4, long_seconds, 8}, {"Maximum adjustment per tick:", 12, fixed16},
+        {"J:", 20, fixed16, 32}}},
+    {"mesh"_tag, {}, 0, {{"Media:", 4, reference}, {"Mesh Lighting:", 68, reference}, {"Connector:", 72, reference},
+        {"Particle System:", 80, reference}, {"Ambient Sound:", 124, reference}, {"Map Description:", 140, reference},
+        {"Postgame:", 144, reference}, {"Collections > Pregame:", 148, reference}, {"Overhead Map:", 152, reference},
+        {"Next Mesh > Success:", 156, reference}, {"Next Mesh > Failure:", 160, reference}, {"Storyline > Pregame:", 176, reference},
+        {"Wind:", 228, reference}, {"Picture Captions:", 252, reference}, {"Narration Sound:", 256, reference},
+        {"Hints List:", 492, reference}, {"Cutscene Movies > Success:", 364, {input::typed, "won", "won" + std::string(61, 0)}},
+        {"Team Count:", 84, {input::typed, "258", {0, 0, 1, 2}}}, {"Dark Color Fraction:", 88, fixed8},
+        {"Light Color Fraction:", 90, fixed8}, {"Transition Point:", 108, fixed16}, {"Ceiling Height:", 112, units},
+        {"Tint Fraction:", 224, fixed8}, {"Environment:", 268, {input::chosen, "", {0, 0, 0, 0}}}, {"Volume:", 272, real},
+        {"Decay Time:", 276, real}, {"Damping:", 280, real}, {"Density:", 504, real}, {"Custom", 78, bit(5)},
+        {"Models Don't Limit Rendering", 76, bit(4)}}},
+    {"medi"_tag, {}, 0, {{"Collection Reference:", 4, reference}, {"Surface Effect:", 100, reference},
+        {"Reflection Tint Fraction:", 88, fixed8}, {"Reflection Transparency:", 120, fraction},
+        {"Surface Effect Density:", 98, fraction}, {"Max. Effects Per Cell:", 116, integer},
+        {"Time Between Effects:", 118, seconds}, {"Wobble Magnitude > I component:", 104, units},
+        {"Wobble Phase Multiplier > K component:", 114, units}}},
+    {"medi"_tag, {"Edit Projectile Groups..."}, 24, {{"Small Splash:", 0, reference}, {"Disturbance:", 24, reference}}},
+    {"meli"_tag, {}, 0, {{"K:", 8, fixed16}, {"Ambient Light Intensity:", 12, fixed16},
+        {"Maximum Diffuse Light Intensity:", 16, fixed16}, {"Model Shading Diffuse Light Intensity:", 20, fixed16},
+        {"Maximum Total Light Intensity:", 24, fixed16}, {"Maximum Shadow Distance:", 28, integer},
+        {"Filter Width:", 30, integer}, {"Gaussian Width:", 32, real}}},
+    {"obpc"_tag, {"Vertical Velocity"}, 96, {{"Maximum Velocity:", 0, fixed16}, {"Deceleration:", 8, fixed16},
+        {"Positive > Acceleration:", 16, fixed16}}},
+    {"obpc"_tag, {"Yaw Velocity"}, 48, {{"Positive > Deceleration:", 20, fixed16}}},
+    {"obpc"_tag, {"Pitch Velocity"}, 120, {{"Positive > Maximum Velocity:", 12, fixed16}}},
+    {"scen"_tag, {}, 0, {{"Object Tag:", 8, reference}, {"Projectile:", 12, reference}, {"Scoring Type:", 16, from_none},
+        {"Flag Number:", 18, {input::typed, "12", {0, 8}}}, {"Flag Number:", 18, {input::typed, "4", {0, 3}}},
+        {"Model Permutation Delta:", 52, integer}, {"Destruction Starts Model Animation", 2, bit(1)}}},
+    {"scen"_tag, {"Edit Sequences..."}, 40, {{"Undamaged:", 0, from_none}, {"Ruined:", 2, from_none}}, {4, "only"}},
+    {"scen"_tag, {"Edit Projectile Groups..."}, 24, {{"Impact:", 0, reference}, {"Detonation:", 4, reference}}},
+    {"obje"_tag, {}, 0, {{"Gravity (WU/ticks^2):", 2, units}, {"Elastic Coefficient:", 4, fixed8},
+        {"Terminal Velocity:", 6, units}, {"Max. Vitality:", 8, fixed8, 10}, {"Scale Fraction:", 12, fixed8, 14},
+        {"Minimum Damage:", 48, fixed8}, {"Ignore Model and Object Collisions", 1, bit(3)}}},
+    {"obje"_tag, {"Edit Effect Modifiers..."}, 16, {{"Confusion:", 16, fixed8}}},
+    {"conn"_tag, {}, 0, {{"Normal:", 8, from_none}, {"Damaged:", 14, from_none}, {"Origin Object Height Fraction:", 10, fixed8},
+        {"Interpolant Distance:", 12, units}}, {4, "only"}},
+    {"anim"_tag, {}, 0, {{"Ticks per frame:", 6, integer}, {"Forward:", 960, reference}, {"Backward:", 964, reference},
+        {"Animation Initially Running", 3, bit(3)}}, {4, one}},
+    {"anim"_tag, {"Frames"}, 8, {{"Model:", 4, reference}, {"Permutation Index:", 10, integer}}, {4, one}},
+    {"form"_tag, {}, 0, {{"Max. Units Per Short Line Row:", 0, integer}, {"Long Line Unit Separation:", 6, units},
+        {"Max. Units Per Loose Line Row:", 8, integer}, {"Staggered Line Unit Separation:", 14, units},
+        {"Box Unit Separation:", 16, units}, {"Mob X Bias:", 20, fixed8}, {"Encirclement Unit Separation:", 24, units},
+        {"Deep Encirclement Arc Length:", 28, degrees}, {"Vanguard Unit Separation:", 32, units},
+        {"Vanguard Row Separation:", 34, units}, {"Circle Unit Separation:", 36, units}}},
+    {"core"_tag, {}, 0, {{"Collection:", 0, reference}}, {4, one}},
+    {"inte"_tag, {}, 0, {{"Collection:", 0, reference}, {"System:", 4, reference}, {"Narration Caption:", 24, reference}}},
+    {"font"_tag, {}, 0, {{"Italic:", 24, reference}, {"Underlined:", 36, reference}}, {12, std::string(12, 0)}},
 };
 // clang-format on
 
-void work_in(QWidget *dialog, std::span<const int> path, const std::function<void(QWidget *)> &work)
+void open(QWidget *dialog, const char *name)
+{
+    if (find_control(dialog, name, {"QPushButton", "QListWidget"})->inherits("QListWidget"))
+        double_click_row(dialog, name, 0);
+    else
+        click(dialog, name);
+}
+
+void work_in(QWidget *dialog, std::span<const char *const> path, const std::function<void(QWidget *)> &work)
 {
     if (path.empty())
         return work(dialog);
@@ -169,18 +224,18 @@ void work_in(QWidget *dialog, std::span<const int> path, const std::function<voi
         work_in(inner, path.subspan(1), work);
         click(inner, IDOK);
     });
-    path[0] < 0 ? double_click_row(dialog, -path[0], 0) : click(dialog, path[0]);
+    open(dialog, path[0]);
 }
 
 void give_input(QWidget *dialog, const control_case &it)
 {
     if (it.given.action == input::clicked)
-        return click(dialog, it.id);
+        return click(dialog, it.name);
     if (it.given.action == input::chosen)
-        return choose(dialog, it.id, get_entries(dialog, it.id).at(1));
-    type_text(dialog, it.id, it.given.text);
-    if (it.end_id)
-        type_text(dialog, it.end_id, it.given.text);
+        return choose(dialog, it.name, get_entries(dialog, it.name).at(1));
+    type_text(dialog, it.name, it.given.text);
+    if (it.delta_offset)
+        type_text(dialog, it.name + std::string(" > to"), it.given.text);
 }
 
 std::string get_expected(std::string data, int32_t base, const control_case &it)
@@ -190,27 +245,30 @@ std::string get_expected(std::string data, int32_t base, const control_case &it)
         data[base + it.offset] ^= it.given.bytes[0];
     else
         data.replace(base + it.offset, size, it.given.bytes);
-    return it.end_id ? data.replace(base + it.delta_offset, size, size, 0) : data;
+    return it.delta_offset ? data.replace(base + it.delta_offset, size, size, 0) : data;
 }
 
 // Opens what its buttons and lists open, and presses OK there.
 void accept_inner_dialogs(QWidget *dialog)
 {
-    std::set<QString> numbers;
-    for (QWidget *item : dialog->findChildren<QWidget *>())
-        EXPECT_TRUE(item->objectName().toInt() == 0 || numbers.insert(item->objectName()).second) << item->objectName().toInt();
-
-    std::vector<int> openers;
+    const auto accept_next = [] {
+        in_next_dialog([](QWidget *inner) {
+            accept_inner_dialogs(inner);
+            click(inner, IDOK);
+        });
+    };
     for (QPushButton *button : dialog->findChildren<QPushButton *>())
         if (button->isEnabled() && (button->text().endsWith("...") || button->text().endsWith("Velocity")) &&
-            button->icon().isNull())
-            openers.push_back(button->objectName().toInt());
-    for (const int list : {list_item, 1112})
-        if (const QWidget *item = find_dialog_item(dialog, list);
-            item && item->inherits("QListWidget") && !get_entries(dialog, list).empty())
-            openers.push_back(-list);
-    for (const int opener : openers)
-        work_in(dialog, {&opener, 1}, accept_inner_dialogs);
+            button->icon().isNull()) {
+            accept_next();
+            button->click();
+        }
+    for (QListWidget *list : dialog->findChildren<QListWidget *>())
+        if (list->toolTip() == "Double-click a row to edit it." && list->count() > 0) {
+            accept_next();
+            list->setCurrentRow(0);
+            list->itemDoubleClicked(list->item(0));
+        }
 }
 
 // The only change that OK may make: 0 and -2, which name no tag, become the code for none.
@@ -266,7 +324,7 @@ void fill_in_what_is_missing(QWidget *dialog)
         fill_in_what_is_missing(row);
         click(row, IDOK);
     });
-    click(dialog, add_item);
+    click(dialog, "Add");
 }
 
 } // namespace
@@ -298,7 +356,7 @@ TEST_F(group_dialogs, store_each_control_in_its_own_bytes)
             ASSERT_TRUE(dialog->OnOK());
             const std::string expected = get_expected(data, it.base, control);
             data = read_tag(find_tag(it.group, "test"_tag));
-            EXPECT_TRUE(data == expected) << tag_to_string(it.group) << " " << control.id << " differs at "
+            EXPECT_TRUE(data == expected) << tag_to_string(it.group) << " " << control.name << " differs at "
                                           << std::ranges::mismatch(data, expected).in1 - data.begin();
         }
     }

@@ -104,8 +104,8 @@ TEST_F(imports, the_frames_commands_import_their_kinds_and_dialogs_offer_them_at
 
     choose_file("b.bmp", make_bmp(4, 4));
     in_next_dialog([](QWidget *plugin) {
-        click(plugin, 1337);
-        EXPECT_EQ(get_dialog_item_text(plugin, 1336), "b.bmp");
+        click(plugin, "Change...");
+        EXPECT_EQ(get_text(plugin, "Icon:"), "b.bmp");
     });
     frame.get_command(build_plugin_command)->trigger();
     EXPECT_EQ(get_last_offered_width(), 415);
@@ -131,9 +131,9 @@ TEST_F(imports, other_files_are_refused_with_a_word)
 TEST_F(imports, a_font_has_every_character_under_its_game_code)
 {
     in_next_dialog([](QWidget *dialog) {
-        choose(dialog, 1266, "DejaVu Sans");
-        move_slider(dialog, 1274, 12);
-        for (const int item : {1276, 1281, 1282, IDOK})
+        choose(dialog, "Font:", "DejaVu Sans");
+        move_slider(dialog, "Size:", 12);
+        for (const char *item : {"Bold", "Antialiased", "All Caps", "OK"})
             click(dialog, item);
         in_next_dialog([](QWidget *naming) { click(naming, IDOK); });
     });

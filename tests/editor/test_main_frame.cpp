@@ -65,7 +65,7 @@ struct main_frame : editor_test {
     void run_and_name(frame_command command, const std::string &name, const std::string &title)
     {
         in_next_dialog([&](QWidget *dialog) {
-            type_text(dialog, 1015, name);
+            type_text(dialog, "Name:", name);
             click(dialog, IDOK);
             EXPECT_EQ(is_open(dialog), title.empty());
             if (!is_open(dialog))
@@ -109,7 +109,7 @@ TEST_F(main_frame, an_edited_installed_tag_comes_back_when_its_copy_is_deleted)
     select("Bolt");
     EXPECT_FALSE(is_enabled(delete_command));
     in_next_dialog([](QWidget *dialog) {
-        type_text(dialog, 1148, "7");
+        type_text(dialog, "Apparent # of Bolts:", "7");
         click(dialog, IDOK);
     });
     run(open_command);
@@ -125,8 +125,8 @@ TEST_F(main_frame, new_tags_hold_their_groups_default)
 {
     select("Zap");
     in_next_dialog([](QWidget *dialog) {
-        EXPECT_EQ(static_cast<QPushButton *>(find_dialog_item(dialog, IDOK))->text(), "Create lightning...");
-        choose(dialog, 1013, "wind");
+        EXPECT_EQ(static_cast<QPushButton *>(find_control(dialog, IDOK))->text(), "Create lightning...");
+        choose(dialog, "Kind of tag:", "wind");
         click(dialog, IDOK);
         in_next_dialog([](QWidget *naming) {
             click(naming, IDOK);
@@ -190,7 +190,7 @@ TEST_F(main_frame, the_name_of_an_installed_tag_stays_its_own_while_a_renamed_co
     const auto rename = [&](const char *name, const char *new_name) {
         select(name);
         in_next_dialog([=](QWidget *dialog) {
-            type_text(dialog, 1004, new_name);
+            type_text(dialog, "Name:", new_name);
             click(dialog, IDOK);
         });
         run(tag_info_command);
@@ -210,13 +210,13 @@ TEST_F(main_frame, names_lose_the_letters_that_the_game_lacks_only_with_consent)
     select("Zap");
     run_and_name(duplicate_command, "лук", "");
     in_next_dialog([&](QWidget *dialog) {
-        type_text(dialog, 1004, "лук");
+        type_text(dialog, "Name:", "лук");
         click(dialog, IDOK);
     });
     run(tag_info_command);
     in_next_dialog([&](QWidget *dialog) {
-        type_text(dialog, 1004, "лук");
-        click(dialog, 1340);
+        type_text(dialog, "Plugin name:", "лук");
+        click(dialog, "All");
         click(dialog, IDOK);
     });
     run(build_plugin_command);
@@ -232,13 +232,13 @@ TEST_F(main_frame, tag_info_renames_unless_the_name_is_taken)
     EXPECT_EQ(get_tag_file_type(find_tag_by_name(group, "Bolt")), install_file) << "a look changes nothing";
     select("Zap");
     in_next_dialog([](QWidget *dialog) {
-        EXPECT_EQ(get_dialog_item_text(dialog, 1000), "lightning (ligh)");
-        EXPECT_EQ(get_dialog_item_text(dialog, 1002), "75 bytes");
-        type_text(dialog, 1004, "ARC");
+        EXPECT_EQ(get_text(dialog, "Group:"), "lightning (ligh)");
+        EXPECT_EQ(get_text(dialog, "Size:"), "75 bytes");
+        type_text(dialog, "Name:", "ARC");
         click(dialog, IDOK);
         EXPECT_TRUE(is_open(dialog));
-        type_text(dialog, 1004, "Blitzstoß");
-        choose(dialog, 1005, "Large Install");
+        type_text(dialog, "Name:", "Blitzstoß");
+        choose(dialog, "Destination:", "Large Install");
         click(dialog, IDOK);
     });
     run(tag_info_command);
@@ -253,21 +253,21 @@ TEST_F(main_frame, a_plugin_holds_the_ticked_tags_and_the_icon)
     make_tag(collection_group, "##p#"_tag, "icon", "picture");
     make_tag("pref"_tag, "mine"_tag, "mine", "");
     in_next_dialog([&](QWidget *dialog) {
-        EXPECT_EQ(get_entries(dialog, 1339), (texts{"LIGH.Zap", "LIGH.arc", ".256.icon"}));
+        EXPECT_EQ(get_entries(dialog, "Tags to include:"), (texts{"LIGH.Zap", "LIGH.arc", ".256.icon"}));
         click(dialog, IDOK);
         EXPECT_EQ(messages.back(), "No tags selected for plugin!");
-        static_cast<QListWidget *>(find_dialog_item(dialog, 1339))->item(0)->setCheckState(Qt::Checked);
-        click(dialog, 1342);
+        static_cast<QListWidget *>(find_control(dialog, "Tags to include:"))->item(0)->setCheckState(Qt::Checked);
+        click(dialog, "Invert");
         click(dialog, IDOK);
     });
     run(build_plugin_command);
 
     answer = false;
     in_next_dialog([&](QWidget *dialog) {
-        click(dialog, 1340);
-        click(dialog, 1338);
-        EXPECT_EQ(get_dialog_item_text(dialog, 1336), "<none>");
-        type_text(dialog, 1004, "PLUGIN");
+        click(dialog, "All");
+        click(dialog, "Remove");
+        EXPECT_EQ(get_text(dialog, "Icon:"), "<none>");
+        type_text(dialog, "Plugin name:", "PLUGIN");
         click(dialog, IDOK);
         EXPECT_EQ(messages.back(), "A plugin named PLUGIN already exists. Do you want to overwrite it?");
     });
@@ -285,12 +285,12 @@ TEST_F(main_frame, a_failed_plugin_build_brings_the_choices_back)
 {
     const file_size_limit full_disk(100);
     in_next_dialog([&](QWidget *dialog) {
-        type_text(dialog, 1004, "Storm");
-        click(dialog, 1340);
+        type_text(dialog, "Plugin name:", "Storm");
+        click(dialog, "All");
         click(dialog, IDOK);
         in_next_dialog([&](QWidget *again) {
-            EXPECT_EQ(get_dialog_item_text(again, 1004), "Storm");
-            click(again, 1341);
+            EXPECT_EQ(get_text(again, "Plugin name:"), "Storm");
+            click(again, "None");
             click(again, IDOK);
         });
     });
@@ -392,7 +392,7 @@ TEST_F(main_frame, a_new_monster_of_the_right_name_opens_the_puzzle_and_stays_em
 {
     std::string title;
     in_next_dialog([&](QWidget *dialog) {
-        type_text(dialog, 1015, "ZoViVi");
+        type_text(dialog, "Name:", "ZoViVi");
         click(dialog, IDOK);
         in_next_dialog([&](QWidget *puzzle) { title = get_title(puzzle); });
     });

@@ -68,9 +68,9 @@ struct CSamplerDlg : CTagDialog {
 struct shared_controls : editor_test {
     CSamplerDlg dialog;
     shared_controls() { dialog.Create(); }
-    QWidget *get_sized(int item)
+    QWidget *get_sized(const char *name)
     {
-        QWidget *widget = find_dialog_item(dialog.window, item);
+        QWidget *widget = find_control(dialog.window, name);
         widget->setFixedSize(100, 100);
         return widget;
     }
@@ -82,7 +82,7 @@ TEST_F(shared_controls, the_preview_keeps_the_pictures_shape)
 {
     const uint8_t pixels[] = {1, 0};
     dialog.preview->SetImage({2, 1}, pixels, {.colors = {white_color, {0x1234, 0x5678, 0xFFFF, 0}}}, white_color, 0);
-    const QImage shown = get_sized(1033)->grab().toImage();
+    const QImage shown = get_sized("Preview")->grab().toImage();
     EXPECT_EQ(shown.pixel(10, 25), qRgb(0x12, 0x56, 0xFF));
     EXPECT_EQ(shown.pixel(10, 24), shown.pixel(90, 50));
     EXPECT_EQ(blend_with_tint(white_color, {0xFFFF, 0x4000, 0, 0}, 256), 0xFF4C00u);
@@ -94,10 +94,10 @@ TEST_F(shared_controls, a_picked_colour_is_stored_with_its_flags)
     dialog.colors->AddColor("coat", entry);
     in_next_dialog([](QWidget *picker) {
         static_cast<QColorDialog *>(picker)->setCurrentColor({255, 128, 0});
-        click(picker, 1154);
+        click(picker, "Is Reversed");
         click(picker, IDOK);
     });
-    double_click_row(dialog.window, 1037, 0);
+    double_click_row(dialog.window, "", 0);
     EXPECT_EQ(entry, (rgb_color{0xFF00, 0x80FF, 0, 5}));
     EXPECT_EQ(dialog.changes, 1);
 }
@@ -107,7 +107,7 @@ TEST_F(shared_controls, a_click_selects_the_character_under_it)
     const std::vector<uint8_t> ink(9 * 9);
     const std::vector<font_character> characters(3, {'a', 9, 9, 9, 0, 9, 0, ink.data()});
     dialog.grid->SetFont({.ascent = 9}, characters);
-    QWidget *grid = get_sized(1266);
+    QWidget *grid = get_sized("Characters");
     QTest::mouseClick(grid, Qt::LeftButton, {}, {70, 70});
     EXPECT_EQ(dialog.grid->GetSelection(), NONE);
     QTest::mousePress(grid, Qt::LeftButton, {}, {30, 70});

@@ -63,7 +63,7 @@ struct sound_dialog : editor_test {
     {
         chosen_file = folder.path + "/" + name;
         std::ofstream(chosen_file) << content;
-        click(dialog->window, add_item);
+        click(dialog->window, "Add");
     }
     std::vector<uint8_t> save()
     {
@@ -86,8 +86,8 @@ TEST_F(sound_dialog, imports_wave_files_as_packets)
 {
     import(make_wave(100, 1), "thunder.clap.wav");
     import(make_wave(65, 2, 16, 44100), "a name that is too long for its place.wav");
-    EXPECT_EQ(get_entries(dialog->window, 1036), (texts{"thunder", "a name that is too long f"}));
-    EXPECT_EQ(get_dialog_item_text(dialog->window, 1035) + get_dialog_item_text(dialog->window, 1318), "16-bit, 0.1Kstereo");
+    EXPECT_EQ(get_entries(dialog->window, "Permutations"), (texts{"thunder", "a name that is too long f"}));
+    EXPECT_EQ(get_text(dialog->window, "▶ Play") + get_text(dialog->window, "▶ Play > 16-bit, 0.1K"), "16-bit, 0.1Kstereo");
     const std::vector<uint8_t> data = save();
     ASSERT_EQ(data.size(), 192 + 68 + 136);
     const std::pair<size_t, uint32_t> words[] = {{20, 128}, {24, 64 + 68 + 136}, {36, 2}, {40, 64}, {44, 64}, {128, 1},
@@ -128,25 +128,25 @@ TEST_F(sound_dialog, keeps_up_to_five_permutations_in_their_order)
 {
     import(make_wave(64, 1));
     for (const char *name : {"b", "c", "d", "e"}) {
-        click(dialog->window, duplicate_item);
-        type_text(dialog->window, 1004, name);
+        click(dialog->window, "Duplicate");
+        type_text(dialog->window, "Name:", name);
     }
-    move_slider(dialog->window, 1116, 32768);
-    EXPECT_EQ(get_dialog_item_text(dialog->window, 1290), "50.0%");
-    EXPECT_FALSE(dialog_item_is_enabled(dialog->window, add_item) || dialog_item_is_enabled(dialog->window, duplicate_item));
+    move_slider(dialog->window, "Skip Fraction:", 32768);
+    EXPECT_EQ(get_text(dialog->window, "Skip Fraction:"), "50.0%");
+    EXPECT_FALSE(is_enabled(dialog->window, "Add") || is_enabled(dialog->window, "Duplicate"));
     open(to_text(save()));
-    click(dialog->window, delete_item);
-    EXPECT_EQ(get_entries(dialog->window, 1036), (texts{"b", "c", "d", "e"}));
+    click(dialog->window, "Delete");
+    EXPECT_EQ(get_entries(dialog->window, "Permutations"), (texts{"b", "c", "d", "e"}));
     EXPECT_EQ(save().size(), 64 + 4 * (64 + 34));
     EXPECT_EQ(save_permutations().back().permutation.skip_fraction, 32768);
-    choose(dialog->window, 1036, "e");
-    EXPECT_EQ(get_dialog_item_text(dialog->window, 1004) + get_dialog_item_text(dialog->window, 1290), "e50.0%");
+    choose(dialog->window, "Permutations", "e");
+    EXPECT_EQ(get_text(dialog->window, "Name:") + get_text(dialog->window, "Skip Fraction:"), "e50.0%");
     answer = false;
-    type_text(dialog->window, 1004, "é€");
-    EXPECT_EQ(get_dialog_item_text(dialog->window, 1004), "e");
+    type_text(dialog->window, "Name:", "é€");
+    EXPECT_EQ(get_text(dialog->window, "Name:"), "e");
     answer = true;
-    type_text(dialog->window, 1004, "é€");
-    EXPECT_EQ(get_entries(dialog->window, 1036).back() + get_dialog_item_text(dialog->window, 1004), "é?é?");
+    type_text(dialog->window, "Name:", "é€");
+    EXPECT_EQ(get_entries(dialog->window, "Permutations").back() + get_text(dialog->window, "Name:"), "é?é?");
 }
 
 TEST_F(sound_dialog, keeps_more_permutations_than_it_can_add_and_refuses_damaged_sounds)
@@ -154,7 +154,7 @@ TEST_F(sound_dialog, keeps_more_permutations_than_it_can_add_and_refuses_damaged
     const std::vector<uint8_t> seven =
         encode_sound(default_sound_definition, std::vector(7, compress_permutation("p", std::vector<int16_t>(64), 1)));
     open(to_text(seven));
-    type_text(dialog->window, 1004, "q");
+    type_text(dialog->window, "Name:", "q");
     EXPECT_EQ(save_permutations().size(), 7);
     for (const size_t offset : {20, 24, 36, 40, 44, 64 + 7 * 32 + 16}) {
         open(to_text(seven).replace(offset, 1, {8}));
@@ -167,9 +167,9 @@ TEST_F(sound_dialog, offers_the_ended_lines_of_its_string_list)
 {
     make_tag("stli"_tag, "talk"_tag, "talk", std::string("Hello\r\rWorld\0rest", 17));
     open(to_text(get_tag_group_default(group)));
-    choose(dialog->window, 1030, "talk");
-    EXPECT_EQ(get_entries(dialog->window, 1031), (texts{"NONE", "Hello", "World"}));
-    choose(dialog->window, 1031, "World");
+    choose(dialog->window, "Subtitle String List:", "talk");
+    EXPECT_EQ(get_entries(dialog->window, "Subtitle String:"), (texts{"NONE", "Hello", "World"}));
+    choose(dialog->window, "Subtitle String:", "World");
     EXPECT_EQ(read_big_endian_16(&save()[18]), 1);
     EXPECT_EQ(read_big_endian_32(&save()[32]), 0xFFFFFFFF);
 }
@@ -177,7 +177,7 @@ TEST_F(sound_dialog, offers_the_ended_lines_of_its_string_list)
 TEST_F(sound_dialog, plays_a_permutation_at_its_own_rate)
 {
     import(make_wave(44100, 2, 16, 44100));
-    click(dialog->window, 1172);
+    click(dialog->window, "▶ Play");
     platform::step_clock(900);
     EXPECT_EQ(platform::count_queued_blocks(0), 1);
     platform::step_clock(200);

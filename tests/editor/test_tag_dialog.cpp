@@ -95,21 +95,21 @@ TEST_F(lightning_dialog, changes_only_the_bytes_of_what_was_edited)
     const auto dialog = open_editor(group, code);
     EXPECT_EQ(get_title(dialog->window), "Bolt (bolt)");
     in_next_dialog([](QWidget *damage) { click(damage, IDOK); });
-    click(dialog->window, 1143);
+    click(dialog->window, "Edit Damage...");
     ASSERT_TRUE(dialog->OnOK());
     EXPECT_EQ(read(), original);
     EXPECT_EQ(get_tag_user_data(find_tag(group, code)), 0xFFFFFFFF);
 
-    type_text(dialog->window, 1141, "1.5");
-    type_text(dialog->window, 1144, "2");
-    click(dialog->window, 1157);
-    in_next_dialog([](QWidget *damage) { type_text(damage, 1148, "3"); });
-    click(dialog->window, 1143);
+    type_text(dialog->window, "Velocity:", "1.5");
+    type_text(dialog->window, "Fork Segments:", "2");
+    click(dialog->window, "Moves Objects");
+    in_next_dialog([](QWidget *damage) { type_text(damage, "Rate of Expansion:", "3"); });
+    click(dialog->window, "Edit Damage...");
     in_next_dialog([](QWidget *damage) {
-        type_text(damage, 1149, "2");
+        type_text(damage, "Damage to Velocity:", "2");
         click(damage, IDOK);
     });
-    click(dialog->window, 1143);
+    click(dialog->window, "Edit Damage...");
     ASSERT_TRUE(dialog->OnOK());
     original[3] ^= 4;
     EXPECT_EQ(read(), original.replace(26, 2, {3, 0}).replace(30, 4, {0, 2, 0, 4}).replace(54, 2, {2, 0}));
@@ -119,12 +119,12 @@ TEST_F(lightning_dialog, changes_only_the_bytes_of_what_was_edited)
 TEST_F(lightning_dialog, sequences_follow_the_reference)
 {
     const auto dialog = open_editor(group, code);
-    EXPECT_EQ(get_entries(dialog->window, 1029), (texts{"No Tag", "Red", "blue"}));
-    EXPECT_EQ(get_entries(dialog->window, 1031), (texts{"No Sequence", "spark", "glöw"}));
-    EXPECT_EQ(get_choice(dialog->window, 1031), "glöw");
+    EXPECT_EQ(get_entries(dialog->window, "Collection Reference:"), (texts{"No Tag", "Red", "blue"}));
+    EXPECT_EQ(get_entries(dialog->window, "Fork:"), (texts{"No Sequence", "spark", "glöw"}));
+    EXPECT_EQ(get_choice(dialog->window, "Fork:"), "glöw");
     EXPECT_EQ(read_core_sequence_names("Red "_tag), (texts{"spark", "glöw"}));
-    choose(dialog->window, 1029, "No Tag");
-    EXPECT_FALSE(dialog_item_is_enabled(dialog->window, 1031));
+    choose(dialog->window, "Collection Reference:", "No Tag");
+    EXPECT_FALSE(is_enabled(dialog->window, "Fork:"));
     ASSERT_TRUE(dialog->OnOK());
     EXPECT_EQ(read(), original.replace(4, 4, 4, -1).replace(20, 6, 6, -1));
 }
@@ -133,7 +133,7 @@ TEST_F(lightning_dialog, a_reference_to_a_missing_tag_is_cleared_only_with_conse
 {
     delete_local_tag(find_tag("core"_tag, "blue"_tag));
     const auto dialog = open_editor(group, code);
-    EXPECT_EQ(get_choice(dialog->window, 1029), "No Tag");
+    EXPECT_EQ(get_choice(dialog->window, "Collection Reference:"), "No Tag");
     answer = false;
     ASSERT_TRUE(dialog->OnOK());
     EXPECT_EQ(read(), original);
@@ -145,10 +145,10 @@ TEST_F(lightning_dialog, a_reference_to_a_missing_tag_is_cleared_only_with_conse
 TEST_F(lightning_dialog, a_refused_number_or_a_failed_write_loses_nothing)
 {
     const auto dialog = open_editor(group, code);
-    type_text(dialog->window, 1138, "2");
-    type_text(dialog->window, 1141, "64");
+    type_text(dialog->window, "Shock Duration:", "2");
+    type_text(dialog->window, "Velocity:", "64");
     EXPECT_FALSE(dialog->OnOK());
-    type_text(dialog->window, 1141, "1");
+    type_text(dialog->window, "Velocity:", "1");
     {
         const file_size_limit full_disk(100);
         EXPECT_FALSE(dialog->OnOK());
@@ -196,7 +196,7 @@ struct CQuiverDlg : CItemDlg<quiver> {
     form describe(quiver &it) override
     {
         return {DDX_ListEditor<CShotDlg>(1100, it.shots, it.count, &shot::projectile, "core"_tag, "Shot #", {no_tag, NONE, 9}),
-            sequence_list<CShotDlg>(1101, "", it.shots, &shot::sequence)};
+            sequence_list<CShotDlg>(1101, "Sequences:", it.shots, &shot::sequence)};
     }
 };
 
@@ -209,20 +209,20 @@ TEST_F(lightning_dialog, lists_add_duplicate_and_delete_within_their_capacity)
     CQuiverDlg dialog(*owner, "Quiver", edited);
     dialog.Create();
     QWidget *window = dialog.window;
-    EXPECT_EQ(get_entries(window, list_item), (texts{"blue", "<unknown>", "Shot #3"}));
-    EXPECT_EQ(get_entries(window, 1101), (texts{"spark", "#7", "Sequence #3"}));
-    EXPECT_FALSE(dialog_item_is_enabled(window, add_item) || dialog_item_is_enabled(window, delete_item));
+    EXPECT_EQ(get_entries(window, ""), (texts{"blue", "<unknown>", "Shot #3"}));
+    EXPECT_EQ(get_entries(window, "Sequences:"), (texts{"spark", "#7", "Sequence #3"}));
+    EXPECT_FALSE(is_enabled(window, "Add") || is_enabled(window, "Delete"));
 
-    choose(window, list_item, "blue");
-    click(window, delete_item);
-    in_next_dialog([](QWidget *added) { EXPECT_EQ(get_dialog_item_text(added, 1001), "9"); });
-    click(window, add_item);
-    EXPECT_EQ(get_entries(window, list_item), (texts{"<unknown>", "Shot #2"}));
+    choose(window, "", "blue");
+    click(window, "Delete");
+    in_next_dialog([](QWidget *added) { EXPECT_EQ(get_text(added, "Count:"), "9"); });
+    click(window, "Add");
+    EXPECT_EQ(get_entries(window, ""), (texts{"<unknown>", "Shot #2"}));
     in_next_dialog([](QWidget *copy) {
-        type_text(copy, 1001, "5");
+        type_text(copy, "Count:", "5");
         click(copy, IDOK);
     });
-    click(window, duplicate_item);
+    click(window, "Duplicate");
     ASSERT_TRUE(dialog.OnOK());
     EXPECT_EQ(edited.count, 3);
     EXPECT_EQ(edited.shots[1].count, 3);
