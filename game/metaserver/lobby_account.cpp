@@ -47,7 +47,8 @@ void validate_lobby_preferences(lobby_preferences &stored)
     std::end(stored.search_game_name)[-1] = std::end(stored.search_map_name)[-1] = 0;
 }
 
-constexpr size_t stored_query_words[] = {1, 2, 3, 5, 4, 6};
+constexpr game_search_word stored_query_words[] = {
+    game_type_word, unused_word, veterans_word, alliances_word, teams_word, enemies_on_map_word};
 
 void save_and_dispose_preferences()
 {

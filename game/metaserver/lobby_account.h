@@ -26,7 +26,7 @@ struct lobby_preferences { // stored
     uint16_t options;
     uint16_t room;
     uint32_t player_id;       // that the server gave last
-    uint16_t search_words[6]; // of the last game search: its words 1, 2, 3, 5, 4 and 6
+    uint16_t search_words[6]; // of the last game search: all but the first, with the teams behind the alliances
     char search_game_name[32];
     char search_map_name[64];
 };

@@ -25,7 +25,10 @@ enum lobby_text : int32_t {
     lobby_text_order,
     lobby_text_games,
     lobby_text_search_results,
-    lobby_text_first_wish = 27, // for each of four: either, without, with
+    lobby_text_alliances_wish = 27, // each of these four is three texts: either, without, with
+    lobby_text_veterans_wish = 30,
+    lobby_text_teams_wish = 33,
+    lobby_text_enemies_on_map_wish = 36,
     lobby_text_first_room = 39,
     lobby_text_games_played = 125, // how many
     lobby_text_legend,

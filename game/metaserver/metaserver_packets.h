@@ -140,14 +140,21 @@ struct update_offer {
 
 constexpr uint16_t any_game_type = 0xFFFF;
 enum search_wish : uint16_t { search_without, search_with, search_either };
+enum game_search_word : size_t { // behind the first, which is 0xFFFF. All but the type are of search_wish
+    game_type_word = 1,
+    unused_word,
+    veterans_word,
+    teams_word,
+    alliances_word,
+    enemies_on_map_word,
+};
 
 struct game_search_query {
-    uint16_t words[7]; // 0xFFFF, the game type, and five search_wish
+    uint16_t words[7]; // by game_search_word
     uint16_t unused;
     char game_name[32], map_name[64];
 };
 static_assert(sizeof(game_search_query) == 112);
-constexpr size_t game_type_word = 1;
 
 struct results_record { // of a player or an order, in one kind of game or in all
     int16_t games, wins;

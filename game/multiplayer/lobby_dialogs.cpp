@@ -74,6 +74,10 @@ enum player_info_item : uint16_t {
     shows_order_item = 14,
     game_types_item,
     rank_item,
+    points_item, // each of these four is followed by its gauge
+    wins_item = 19,
+    damage_done_item = 21,
+    damage_taken_item = 23,
     icon_item = 25,
     games_played_item = 27,
     legend_item,
@@ -84,7 +88,10 @@ constexpr int32_t full_gauge = 256;
 
 // A player's records, and his order's: one unused, all games, and then each kind.
 constexpr int32_t overall_record = 1, first_kind_record = 2, first_order_record = 18;
-constexpr int32_t listed_kinds[] = {1, 2, 4, 5, 0, 7, 8, 9, 10, 11, 12, 6, 3}; // in the list, behind "all"
+constexpr scoring_type listed_kinds[] = { // in the list, behind "all"
+    scoring_steal_the_bacon, scoring_last_man_on_the_hill, scoring_flag_rally, scoring_capture_the_flag, scoring_body_count,
+    scoring_territories, scoring_captures, scoring_king_of_the_hill, scoring_stampede, scoring_assassination, scoring_hunting,
+    scoring_balls_on_parade, scoring_scavenger_hunt};
 
 int16_t get_gauge_value(int64_t value, uint32_t best)
 {
@@ -99,15 +106,15 @@ void show_player_statistics(dialog *owner, const player_info_record &info, int32
     const results_record &results = info.results[number];
     const reference_record &all = info.references[number];
     const struct {
-        uint16_t item; // its gauge follows
+        uint16_t item;
         lobby_text text;
         int32_t value;
         reference_record::measure reference;
     } lines[] = {
-        {17, lobby_text_points, results.points, all.points},
-        {19, lobby_text_wins, results.wins, all.wins},
-        {21, lobby_text_damage_done, results.damage_done, all.damage_done},
-        {23, lobby_text_damage_taken, results.damage_taken, all.damage_taken},
+        {points_item, lobby_text_points, results.points, all.points},
+        {wins_item, lobby_text_wins, results.wins, all.wins},
+        {damage_done_item, lobby_text_damage_done, results.damage_done, all.damage_done},
+        {damage_taken_item, lobby_text_damage_taken, results.damage_taken, all.damage_taken},
     };
     for (const auto &[item, text, value, reference] : lines) {
         static_text_set_text(owner, item, get_lobby_text(text, {value}).c_str());
@@ -172,15 +179,25 @@ enum game_search_item : uint16_t {
     maps_item,
     by_type_item,
     types_item,
+    alliances_item, // each of these four is followed by its label
+    veterans_item = 9,
+    enemies_on_map_item = 11,
+    teams_item = 13,
     cancel_search_item = 15,
     accept_search_item,
 };
 constexpr int16_t wish_button_sequence = 19;
 
 constexpr struct {
-    uint16_t item; // its label follows
-    size_t word;
-} wish_buttons[] = {{7, 5}, {9, 3}, {13, 4}, {11, 6}};
+    uint16_t item;
+    game_search_word word;
+    lobby_text first_text;
+} wish_buttons[] = {
+    {alliances_item, alliances_word, lobby_text_alliances_wish},
+    {veterans_item, veterans_word, lobby_text_veterans_wish},
+    {teams_item, teams_word, lobby_text_teams_wish},
+    {enemies_on_map_item, enemies_on_map_word, lobby_text_enemies_on_map_wish},
+};
 constexpr search_wish wishes[] = {search_either, search_without, search_with}; // by the button's state
 
 size_t get_wish_state(dialog *owner, uint16_t item)
@@ -218,7 +235,7 @@ void show_game_search(dialog *owner, const game_search_query &query, tag map_to_
 
     checkbox_set_state(owner, by_type_item, query.words[game_type_word] != any_game_type);
     fill_game_types(owner, query.words[game_type_word]);
-    for (const auto &[item, word] : wish_buttons) {
+    for (const auto &[item, word, first_text] : wish_buttons) {
         button_set_shape(owner, item, load_dialog_collection(), wish_button_sequence);
         button_set_state(
             owner, item, static_cast<int32_t>((std::ranges::find(wishes, query.words[word]) - wishes) % std::ssize(wishes)));
@@ -233,18 +250,16 @@ void update_game_search(dialog *owner, uint16_t hit_item)
         fill_game_types(owner, string_list_get_selected_value(owner, types_item));
     set_dialog_item_enabled(owner, maps_item, checkbox_get_state(owner, by_map_item));
     set_dialog_item_enabled(owner, types_item, checkbox_get_state(owner, by_type_item));
-    for (size_t first_text = lobby_text_first_wish; const auto &button : wish_buttons) {
-        static_text_set_text(owner, button.item + 1,
-            get_lobby_text(static_cast<int32_t>(first_text + get_wish_state(owner, button.item))).c_str());
-        first_text += std::size(wishes);
-    }
+    for (const auto &[item, word, first_text] : wish_buttons)
+        static_text_set_text(
+            owner, item + 1, get_lobby_text(first_text + static_cast<int32_t>(get_wish_state(owner, item))).c_str());
 }
 
 game_search_query read_game_search(dialog *owner)
 {
     const int32_t type = checkbox_get_state(owner, by_type_item) ? string_list_get_selected_value(owner, types_item) : NONE;
     game_search_query query = {.words = {0xFFFF, static_cast<uint16_t>(type), search_either}};
-    for (const auto &[item, word] : wish_buttons)
+    for (const auto &[item, word, first_text] : wish_buttons)
         query.words[word] = wishes[get_wish_state(owner, item)];
     edit_control_get_text(owner, game_name_item, query.game_name, sizeof(query.game_name));
     if (const map_list_row *map = get_wanted_map(owner))

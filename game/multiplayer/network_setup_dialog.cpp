@@ -42,13 +42,21 @@ enum setup_item : uint16_t {
     modules_label,
     login_label,
     password_label,
+    primary_color_label,
+    secondary_color_label,
+    name_label = 23,
+    team_name_label,
+    icon_label,
 };
-constexpr uint16_t centered_labels[] = {20, 21}, right_aligned_labels[] = {login_label, password_label, 23, 24, 25};
+constexpr uint16_t centered_labels[] = {primary_color_label, secondary_color_label},
+                   right_aligned_labels[] = {login_label, password_label, name_label, team_name_label, icon_label};
 
 constexpr int16_t icon_sequence = 0, highlight_sequence = 3;
 constexpr uint16_t icon_columns = 9, icon_rows = 7;
 
 bool is_internet_module(tag module) { return module == "INET"_tag || module == "Inet"_tag || module == "inet"_tag; }
+
+// A modem or a cable joins two machines.
 int32_t get_module_max_players(tag module) { return module == "Modm"_tag || module == "Serl"_tag ? 2 : maximum_players; }
 
 bool field_is_empty(dialog *owner, uint16_t item)

@@ -48,18 +48,18 @@ constexpr numbered_text lobby_texts[] = {
     {lobby_text_order, "Order"},
     {lobby_text_games, "Games"},
     {lobby_text_search_results, "Found"},
-    {lobby_text_first_wish, "With or without alliances"},
-    {lobby_text_first_wish + 1, "Without alliances"},
-    {lobby_text_first_wish + 2, "With alliances"},
-    {lobby_text_first_wish + 3, "With or without veterans"},
-    {lobby_text_first_wish + 4, "Without veterans"},
-    {lobby_text_first_wish + 5, "With veterans"},
-    {lobby_text_first_wish + 6, "With or without teams"},
-    {lobby_text_first_wish + 7, "Without teams"},
-    {lobby_text_first_wish + 8, "With teams"},
-    {lobby_text_first_wish + 9, "Enemies on the map or not"},
-    {lobby_text_first_wish + 10, "Enemies not on the map"},
-    {lobby_text_first_wish + 11, "Enemies on the map"},
+    {lobby_text_alliances_wish, "With or without alliances"},
+    {lobby_text_alliances_wish + 1, "Without alliances"},
+    {lobby_text_alliances_wish + 2, "With alliances"},
+    {lobby_text_veterans_wish, "With or without veterans"},
+    {lobby_text_veterans_wish + 1, "Without veterans"},
+    {lobby_text_veterans_wish + 2, "With veterans"},
+    {lobby_text_teams_wish, "With or without teams"},
+    {lobby_text_teams_wish + 1, "Without teams"},
+    {lobby_text_teams_wish + 2, "With teams"},
+    {lobby_text_enemies_on_map_wish, "Enemies on the map or not"},
+    {lobby_text_enemies_on_map_wish + 1, "Enemies not on the map"},
+    {lobby_text_enemies_on_map_wish + 2, "Enemies on the map"},
     {lobby_text_games_played, "Games played: %d"},
     {lobby_text_legend, "A full bar is the best. The line marks the average."},
     {lobby_text_rank, "Rank %d of %d"},
@@ -174,13 +174,13 @@ const dialog dialogs[] = {
         label(27,    {202, 228, 170}),                    // games_played_item
         check(14,    {380, 208, 160}, "The Whole Order"), // shows_order_item
         label(28,    {202, 358, 346}),                    // legend_item
-        label(17,    {202, get_gauge(0).top - 1, 146}),   // lobby_text_points, then its gauge
+        label(17,    {202, get_gauge(0).top - 1, 146}),   // points_item, then its gauge
         {"sacc", 18, within(get_gauge(0))},
-        label(19,    {202, get_gauge(1).top - 1, 146}),   // lobby_text_wins, then its gauge
+        label(19,    {202, get_gauge(1).top - 1, 146}),   // wins_item, then its gauge
         {"sacc", 20, within(get_gauge(1))},
-        label(21,    {202, get_gauge(2).top - 1, 146}),   // lobby_text_damage_done, then its gauge
+        label(21,    {202, get_gauge(2).top - 1, 146}),   // damage_done_item, then its gauge
         {"sacc", 22, within(get_gauge(2))},
-        label(23,    {202, get_gauge(3).top - 1, 146}),   // lobby_text_damage_taken, then its gauge
+        label(23,    {202, get_gauge(3).top - 1, 146}),   // damage_taken_item, then its gauge
         {"sacc", 24, within(get_gauge(3))},
     }},
     {"gase"_tag, "game search", {70, 60, 500, 350}, {
@@ -194,13 +194,13 @@ const dialog dialogs[] = {
         check(5,               {254, 76},          "Of This Kind"), // by_type_item
         {"slst", 6,            {256, 98, 226, 140}},                // types_item
         label(first_label + 2, {18, 310, 280, 32}, "Give a name, a map or a kind. The games appear under Found."),
-        button(7,              {18, 250, 30, 20}),                  // wish_buttons: alliances
+        button(7,              {18, 250, 30, 20}),                  // alliances_item
         label(8,               {54, 252, 190}),
-        button(9,              {256, 250, 30, 20}),                 // wish_buttons: veterans
+        button(9,              {256, 250, 30, 20}),                 // veterans_item
         label(10,              {292, 252, 190}),
-        button(11,             {18, 276, 30, 20}),                  // wish_buttons: enemies on the map
+        button(11,             {18, 276, 30, 20}),                  // enemies_on_map_item
         label(12,              {54, 278, 190}),
-        button(13,             {256, 276, 30, 20}),                 // wish_buttons: teams
+        button(13,             {256, 276, 30, 20}),                 // teams_item
         label(14,              {292, 278, 190}),
     }},
     {"fipl"_tag, "player search", {130, 90, 380, 290}, {

@@ -165,16 +165,16 @@ const dialog dialogs[] = {
         button(1,              {496, bottom_row, wide}, "OK"),                    // accept_item
         button(2,              {406, bottom_row},       "Cancel"),                // cancel_item
         label(first_label,     {38, 76, 260},           "|bHow the Others See You"),
-        label(23,              {30, 106, 46},           "Name"),
+        label(23,              {30, 106, 46},           "Name"),                  // name_label
         {"edit", 3,            {80, 104, 218, 18}},                               // name_item
-        label(24,              {30, 134, 46},           "Team"),
+        label(24,              {30, 134, 46},           "Team"),                  // team_name_label
         {"edit", 4,            {80, 132, 218, 18}},                               // team_name_item
-        label(25,              {30, 166, 46},           "Arms"),
+        label(25,              {30, 166, 46},           "Arms"),                  // icon_label
         {"ipop", 5,            {80, 160, 44, 25}},                                // icon_item
         label(first_label + 1, {132, 166, 170},         "Hold the button to choose."),
-        label(20,              {40, 222, 119},          "First Color"),
+        label(20,              {40, 222, 119},          "First Color"),           // primary_color_label
         {"colr", 6,            {40, 244, 119, 119}},                              // primary_color_item
-        label(21,              {177, 222, 119},         "Second Color"),
+        label(21,              {177, 222, 119},         "Second Color"),          // secondary_color_label
         {"colr", 7,            {177, 244, 119, 119}},                             // secondary_color_item
         label(first_label + 2, {38, 378, 260, 32},      "Your army wears these colors."),
         label(first_label + 3, {342, 76, 260},          "|bWhere You Meet Them"),
