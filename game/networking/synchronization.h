@@ -2,7 +2,8 @@
 //
 // The server sends a start packet; each player answers with a block; when the server has all of them it sends
 // them to everyone. Each wait shows the progress dialog after a second, and gives up after three minutes, on
-// Cancel, or when the connection is lost. Nobody waits for a player who has left.
+// Cancel, or when the connection is lost. But when the host waits for answers, two minutes or his Cancel put out
+// those who gave none, and the others go on. Nobody waits for a player who has left.
 #pragma once
 
 #include "networking/game_packets.h"

@@ -124,7 +124,7 @@ struct config_disposer {
 };
 using owned_config = std::unique_ptr<protocol_config, config_disposer>;
 
-// Finding hosts. The procedure is called from the start and from the idle calls.
+// Finding hosts, which is called an enumeration. The procedure is called from the start and from the idle calls.
 int32_t ProtocolStartEnumeration(protocol_config *config, enumeration_procedure procedure, void *context);
 int32_t ProtocolIdleEnumeration(protocol_config *config);
 int32_t ProtocolBindEnumerationToConfig(protocol_config *config, uint32_t host_id); // the config now leads there
@@ -146,16 +146,18 @@ using waiting_procedure = std::function<bool()>;
 // event comes before the open has returned, and none at all when it or an accept fails.
 int32_t ProtocolOpenEndpoint(protocol_config *config, protocol_event_procedure procedure, void *context,
     protocol_endpoint &endpoint, bool is_active, const waiting_procedure &gives_up = nullptr);
-int32_t ProtocolCloseEndpoint(protocol_endpoint endpoint, bool orderly);
+int32_t ProtocolCloseEndpoint(protocol_endpoint endpoint, bool orderly); // orderly: what was sent still arrives
 int32_t ProtocolAcceptConnection(protocol_endpoint listener, protocol_event_procedure procedure, void *context);
 int32_t ProtocolRejectConnection(protocol_endpoint listener);
 int32_t ProtocolIdleEndpoint(protocol_endpoint endpoint);
 bool ProtocolGetEndpointOpen(protocol_endpoint endpoint);
-int32_t ProtocolSetEndpointTimeout(protocol_endpoint endpoint, uint32_t milliseconds);
+int32_t ProtocolSetEndpointTimeout(protocol_endpoint endpoint, uint32_t milliseconds); // see send_everything
+int32_t ProtocolGetEndpointModuleInfo(protocol_endpoint endpoint, module_description *description);
+
+// For what not every module has. The selector says what the value is.
 int32_t ProtocolEndpointPassThrough(protocol_endpoint endpoint, tag selector, uint32_t value);
 constexpr tag longest_silence_selector = "slnc"_tag; // the milliseconds after which a silent peer counts as lost
 constexpr tag debug_level_selector = "debg"_tag;     // taken by TCP/IP, which has none
-int32_t ProtocolGetEndpointModuleInfo(protocol_endpoint endpoint, module_description *description);
 
 struct endpoint_addresses {
     platform::socket_address local, peer;

@@ -1,4 +1,4 @@
-// The packets that transports send each other, and what either side does on getting one.
+// Library packets: those that the transports themselves send each other, and what either side does on getting one.
 //
 // Only the server takes the first three, and it forwards none; a client takes the others only from the server.
 #pragma once
