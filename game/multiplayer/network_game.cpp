@@ -85,7 +85,7 @@ void handle_status_packet(const network_packet_header *status)
 
 void handle_unused_packet(const network_packet_header &) {}
 
-constexpr void (*packet_handlers[number_of_game_packet_types])(const network_packet_header &packet) = {
+constexpr void (*packet_handlers[])(const network_packet_header &packet) = {
     handle_chat_packet,
     handle_command_packet,
     handle_configuration_packet,
@@ -95,6 +95,7 @@ constexpr void (*packet_handlers[number_of_game_packet_types])(const network_pac
     handle_game_description_packet,
     handle_player_information_packet,
 };
+static_assert(std::size(packet_handlers) == number_of_game_packet_types);
 
 void dispatch_network_packet(network_packet_header *packet)
 {
@@ -359,8 +360,6 @@ uint32_t get_lobby_game_id() { return lobby_game_id; }
 void idle_network_game()
 {
     keep_lobby_alive(); // also while the results of a lost game are read
-    if (!get_network_transport())
-        return;
     if (!network_transport_is_active(get_network_transport()))
         return;
     idle_lock_step();

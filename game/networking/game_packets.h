@@ -10,7 +10,7 @@
 
 namespace vask {
 
-enum game_packet_type : uint16_t {
+enum game_packet_type : uint16_t { // each has a row among the layouts, and one among the handlers in network_game.cpp
     packet_chat,
     packet_command,
     packet_configuration,
