@@ -354,7 +354,7 @@ void look_at_fight()
         int32_t count = monsters[index].action == action_attacking ? 5 : 0;
         for (int16_t other = 0; other < monsters.high_water_count; ++other)
             count += monsters.get(other) &&
-                distance2d(objects[monsters[index].object].location, objects[monsters[other].object].location) < 3 * world_one;
+                distance2d(get_body(monsters[index]).location, get_body(monsters[other]).location) < 3 * world_one;
         if (count > most) {
             most = count;
             centre = index;
@@ -364,7 +364,7 @@ void look_at_fight()
         return;
     constexpr int32_t zoom = maximum_observer_zoom / 2, distance = 6781; // in the middle of the view
     const angle facing = get_observer_location().facing;
-    world_point3d point = objects[monsters[centre].object].location;
+    world_point3d point = get_body(monsters[centre]).location;
     translate_point2d(point, -distance, facing);
     set_observer_location({point.x, point.y, facing}, zoom);
 }

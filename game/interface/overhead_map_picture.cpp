@@ -171,7 +171,7 @@ void show_ground()
 // Dots.
 
 struct unit_dot {
-    int16_t object;
+    int16_t unit;
     uint8_t color;
 };
 
@@ -182,7 +182,7 @@ bool cell_is_in_sight(const object &it)
         1;
 }
 
-uint8_t choose_dot_color(int16_t index, const monster &unit, const object &body, uint16_t colors)
+uint8_t choose_dot_color(int16_t index, const monster &unit, uint16_t colors)
 {
     const int16_t seeing_team = get_seeing_team_index();
     const auto team_symbol = static_cast<uint8_t>(unit.team == NONE ? symbol_neutral : first_team_symbol + unit.team);
@@ -196,6 +196,7 @@ uint8_t choose_dot_color(int16_t index, const monster &unit, const object &body,
 
     const uint16_t control = get_monster_control_flags(index);
     const bool is_enemy = !(control & monster_is_allied) && !teams_are_allied(seeing_team, unit.team);
+    const object &body = get_body(unit);
     if (is_enemy &&
         (!game_has_option(option_enemies_on_overhead_map) ||
             body.flags & (object_is_not_on_overhead_map | object_is_under_media) || body.action == object_action_holds))
@@ -222,16 +223,14 @@ void draw_units(uint16_t colors)
     int32_t count = 0;
     for (int16_t index = 0; index < monsters.high_water_count; ++index) {
         const monster *unit = monsters.get(index);
-        const object *body = unit && is_in_play(*unit) ? objects.get(unit->object) : nullptr;
-        const uint8_t color = body ? choose_dot_color(index, *unit, *body, colors) : uint8_t{no_symbol};
+        const uint8_t color = unit && is_in_play(*unit) ? choose_dot_color(index, *unit, colors) : uint8_t{no_symbol};
         if (color < number_of_symbol_colors)
-            dots[count++] = {unit->object, color};
+            dots[count++] = {index, color};
     }
     std::stable_sort(
         dots, dots + count, [](const unit_dot &a, const unit_dot &b) { return get_dot_rank(a.color) < get_dot_rank(b.color); });
     for (const unit_dot &dot : std::span(dots, static_cast<size_t>(count))) {
-        const world_point3d &location = objects.get(dot.object)->location;
-        const point2d corner = get_overhead_point({location.x, location.y});
+        const point2d corner = get_overhead_point(get_position(monsters[dot.unit]));
         if (get_composed_pixel(corner.x - 2, corner.y) && get_composed_pixel(corner.x - 1, corner.y + 1))
             for (int32_t y : {0, 1})
                 std::fill_n(get_composed_pixel(corner.x - 2, corner.y + y), 2, picture.reserved[dot.color]);

@@ -33,10 +33,10 @@ struct {
     uint16_t hovered_identifier;
 } selected;
 
-object *get_body(int16_t unit)
+object *find_body(int16_t unit) // null when the unit is gone
 {
-    const monster *it = monsters.get(unit);
-    return it ? objects.get(it->object) : nullptr;
+    monster *it = monsters.get(unit);
+    return it ? &get_body(*it) : nullptr;
 }
 
 bool unit_can_be_selected(int16_t unit)
@@ -133,7 +133,7 @@ void deselect_all()
     selected.is_foreign = false;
     selected.has_changed = true;
     for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
-        if (object *body = get_body(unit))
+        if (object *body = find_body(unit))
             body->flags &= ~(object_is_selected | object_is_targeted | object_is_under_cursor);
     selected.hovered_object = NONE;
     forget_waypoints();
@@ -145,7 +145,7 @@ void drop_unseen_foreign_unit()
     if (!selected.is_foreign || !selected.selection.count)
         return;
     const int16_t unit = selected.selection.units[0];
-    const object *body = get_body(unit);
+    const object *body = find_body(unit);
     const bool is_seen = body && !(body->flags & object_is_under_media) &&
         get_cell_visibility(
             static_cast<int16_t>(body->location.x >> world_one_bits), static_cast<int16_t>(body->location.y >> world_one_bits));
@@ -159,7 +159,7 @@ void gather_monsters_near(
     found.count = 1;
     found.units[0] = seed;
     for (int16_t i = 0; i < found.count; ++i) {
-        const object *body = get_body(found.units[i]);
+        const object *body = find_body(found.units[i]);
         if (!body)
             continue;
         const int32_t cell_x = body->location.x >> world_one_bits, cell_y = body->location.y >> world_one_bits;
@@ -214,7 +214,7 @@ void center_camera_on_selection()
 {
     int64_t x = 0, y = 0, count = 0;
     for (int16_t unit : selected.selection.get())
-        if (const object *body = get_body(unit)) {
+        if (const object *body = find_body(unit)) {
             x += body->location.x;
             y += body->location.y;
             ++count;
@@ -295,7 +295,7 @@ void set_selection_group(int16_t group, int16_t count, const uint16_t *identifie
 
 void set_unit_highlight(int16_t unit, uint32_t object_flag, bool is_on)
 {
-    if (object *body = get_body(unit))
+    if (object *body = find_body(unit))
         body->flags = is_on ? body->flags | object_flag : body->flags & ~object_flag;
 }
 
@@ -314,9 +314,8 @@ void highlight_local_player_monsters(bool is_on)
 
 void update_hovered_unit(int16_t unit)
 {
-    const monster *it = unit_can_be_selected(unit) && !selected.selection.contains(unit) ? monsters.get(unit) : nullptr;
-    const object *body = it ? objects.get(it->object) : nullptr;
-    const int16_t hovered = body ? it->object : NONE;
+    const object *body = unit_can_be_selected(unit) && !selected.selection.contains(unit) ? find_body(unit) : nullptr;
+    const int16_t hovered = body ? monsters[unit].object : NONE;
     if (object *last = objects.get(selected.hovered_object, selected.hovered_identifier);
         last && selected.hovered_object != hovered)
         last->flags &= ~object_is_under_cursor;

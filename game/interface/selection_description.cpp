@@ -51,11 +51,10 @@ unit_picture get_unit_picture(const monster &it, int16_t sequence)
     const monster_definition *definition = get_definition_of(it);
     const collection_reference_definition *reference =
         unit ? collection_reference_definitions.get(unit->collection_reference) : nullptr;
-    const object *body = objects.get(it.object);
-    if (!definition || !reference || !body)
+    if (!definition || !reference)
         return {};
     const int16_t permutation =
-        find_collection_reference_permutation(unit->collection_reference, get_object_shading_table(*body));
+        find_collection_reference_permutation(unit->collection_reference, get_object_shading_table(get_body(it)));
     return {reference->collection, definition->sequences[sequence], 0, reference->hue_values[permutation]};
 }
 

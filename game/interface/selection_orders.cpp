@@ -37,8 +37,6 @@ struct {
     world_point2d waypoints[maximum_waypoints];
 } orders;
 
-const object &get_body(int16_t unit) { return objects[monsters[unit].object]; }
-
 world_point2d get_position(int16_t unit) { return get_position(monsters[unit]); }
 
 const monster_definition &get_definition(int16_t unit) { return *get_definition_of(monsters[unit]); }
@@ -348,7 +346,7 @@ void move_selection_unformed(uint16_t options, angle facing)
 void draw_selection_order_markers(const view_data &view, angle facing)
 {
     for (int16_t unit : get_selection().get()) {
-        const world_point3d &location = get_body(unit).location;
+        const world_point3d &location = get_body(monsters[unit]).location;
         if (distance2d(location, view.camera) < marker_range)
             draw_facing_arrow(view, location, facing);
     }

@@ -323,7 +323,7 @@ TEST_F(selection, an_attack_finds_its_targets_around_the_one_clicked)
     const auto get_targets = [] {
         units lit;
         for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
-            if (objects[monsters[unit].object].flags & object_is_targeted)
+            if (get_body(monsters[unit]).flags & object_is_targeted)
                 lit.push_back(unit);
         return lit;
     };
@@ -484,7 +484,7 @@ TEST_F(selection, selecting_does_not_change_the_battle)
 
 TEST_F(selection, a_unit_that_is_not_solid_is_lit_and_boxed_and_needs_no_portrait)
 {
-    object &ghost = objects[monsters[0].object];
+    object &ghost = get_body(monsters[0]);
     game_data->speed_index = 0; // standing, he would be solid again
     ghost.flags &= ~object_is_solid;
     aim(body(0));

@@ -387,7 +387,7 @@ TEST_F(network_battles, a_series_of_flag_rallies_is_summed_up_alike_on_both_mach
                 !monsters.get(runner) || monsters[runner].player != get_local_player_index() || !is_in_play(monsters[runner]))
                 ++runner;
             const flag &nearest = *std::ranges::min_element(std::span(&flags[0], 4), {}, [=](const flag &each) {
-                return distance2d(objects[each.object].location, objects[monsters[runner].object].location);
+                return distance2d(objects[each.object].location, get_body(monsters[runner]).location);
             });
             const world_point2d goal = {objects[nearest.object].location.x, objects[nearest.object].location.y};
             issue_movement_command(issued_by_player, {}, 1, &runner, 1, &goal);
@@ -491,7 +491,7 @@ TEST_F(network_battles, a_cooperative_game_is_one_team_against_two_computer_side
         int16_t man = 0;
         while (!monsters.get(man) || monsters[man].team != 0 || !is_in_play(monsters[man]))
             ++man;
-        const world_point3d at = objects[monsters[man].object].location;
+        const world_point3d at = get_body(monsters[man]).location;
         return get_cell_visibility(
                    static_cast<int16_t>(at.x >> world_one_bits), static_cast<int16_t>(at.y >> world_one_bits)) != 0;
     })) << "he sees what they see";

@@ -38,7 +38,7 @@ struct observer : played_battle {
     }
     static void offer(int16_t unit, uint8_t interest)
     {
-        objects[monsters[unit].object].camera_interest = interest;
+        get_body(monsters[unit]).camera_interest = interest;
         auto_camera_consider_object(monsters[unit].object);
     }
     static void run(int32_t frames)
@@ -50,7 +50,7 @@ struct observer : played_battle {
     }
     static bool looks_at(int16_t unit)
     {
-        const object &it = objects[monsters[unit].object];
+        const object &it = get_body(monsters[unit]);
         const int32_t down = -get_last_view_pitch();
         world_point3d seen = camera().position;
         translate_point2d(seen, (seen.z - it.location.z - it.highest) * cosine_of(down) / sine_of(down), camera().facing);
@@ -263,12 +263,12 @@ TEST_F(observer, follows_the_most_interesting_unit_by_itself)
 {
     const auto distance_to = [](int16_t unit) {
         const observer_location location = get_observer_location();
-        const world_point3d &there = objects[monsters[unit].object].location;
+        const world_point3d &there = get_body(monsters[unit]).location;
         return distance2d({location.x, location.y}, world_point2d{there.x, there.y});
     };
     set_camera_mode(camera_is_automatic);
     for (int16_t unit : {0, 1}) {
-        objects[monsters[unit].object].camera_interest = static_cast<uint8_t>(3 + 2 * unit);
+        get_body(monsters[unit]).camera_interest = static_cast<uint8_t>(3 + 2 * unit);
         auto_camera_consider_object(monsters[unit].object);
     }
     wait(40);
@@ -307,10 +307,10 @@ TEST_F(observer, gives_the_dullest_of_five_places_to_something_better)
     for (const uint8_t interest : {5, 3, 5, 7, 9, 4, 4}) // the last is no better than the dullest
         offer(unit++, interest);
     for (const int16_t forgotten : {1, 6})
-        objects[monsters[forgotten].object].camera_interest = 200;
+        get_body(monsters[forgotten]).camera_interest = 200;
     run(1);
     EXPECT_TRUE(looks_at(4));
-    objects[monsters[5].object].camera_interest = 100;
+    get_body(monsters[5]).camera_interest = 100;
     run(31);
     EXPECT_TRUE(looks_at(5));
 }
@@ -334,7 +334,7 @@ TEST_F(observer, does_not_give_up_its_only_subject_for_idle_units)
     offer(0, 25);
     offer(1, 0);
     run(300);
-    objects[monsters[0].object].location.x += 100;
+    get_body(monsters[0]).location.x += 100;
     run(1);
     EXPECT_TRUE(looks_at(0));
 }

@@ -77,7 +77,7 @@ struct campaign : starter_game {
     {
         for (int16_t unit : victims) {
             damage_context context;
-            context.centre = objects[monsters[unit].object].location;
+            context.centre = get_body(monsters[unit]).location;
             kill_monster(unit, nullptr, context, death_quiet);
         }
     }
@@ -537,8 +537,8 @@ TEST_F(tutorial, is_played_through_with_mouse_and_keys)
         [&] {
             click_at(body(find_units(0, healer).front()));
             press_key(action_special_ability_mode);
-            click_at(body(std::ranges::min(
-                find_units(0, swordsman), {}, [](int16_t man) { return objects[monsters[man].object].vitality; })));
+            click_at(body(
+                std::ranges::min(find_units(0, swordsman), {}, [](int16_t man) { return get_body(monsters[man]).vitality; })));
         },
     };
     for (const auto &lesson : lessons) {

@@ -79,7 +79,7 @@ struct hands {
     }
     static vask::world_point3d body(int16_t unit)
     {
-        const vask::object &it = vask::objects[vask::monsters[unit].object];
+        const vask::object &it = vask::get_body(vask::monsters[unit]);
         return {it.location.x, it.location.y, it.location.z + it.highest / 2};
     }
 };

@@ -177,5 +177,5 @@ struct battlefield : running_game {
             count += vask::monsters.get(index) && vask::monsters[index].team == team;
         return count;
     }
-    static vask::world_point3d where_is(int16_t monster) { return vask::objects[vask::monsters[monster].object].location; }
+    static vask::world_point3d where_is(int16_t monster) { return vask::get_body(vask::monsters[monster]).location; }
 };

@@ -42,7 +42,7 @@ attack_range get_attack_range(const monster &it, const monster_attack &attack, c
     const projectile_definition *projectile = get_projectile_definition(attack.projectile);
     const object_definition *body = projectile ? object_definitions.get(projectile->object_definition) : nullptr;
     const int32_t speed = attack.initial_velocity + attack.initial_velocity_range;
-    const int32_t height = objects[it.object].location.z - aim.z;
+    const int32_t height = get_body(it).location.z - aim.z;
     if (!body || projectile->flags & (projectile_is_melee_attack | projectile_is_lightning) ||
         body->flags & object_keeps_height || !speed)
         return range;
@@ -123,7 +123,7 @@ int16_t choose_monster_attack(int16_t index, int16_t mode)
     int32_t distance = 0;
     if (needs_target) {
         get_monster_aim_point(index, &aim, aim_at_feet, 0);
-        distance = distance2d(objects[it.object].location, aim);
+        distance = distance2d(get_body(it).location, aim);
     }
 
     int16_t chosen = NONE;
@@ -159,10 +159,10 @@ void get_monster_aim_point(int16_t index, world_point3d *point, aim_height heigh
     if (it.flags & monster_attacks_location || !target) {
         *point = it.flags & monster_attacks_location
             ? world_point3d{it.attack_location.x, it.attack_location.y, it.attack_location_height}
-            : objects[it.object].location;
+            : get_body(it).location;
         return;
     }
-    const object &body = objects[target->object];
+    const object &body = get_body(*target);
     *point = body.location;
     if (height == aim_at_feet)
         point->z += body.lowest;
@@ -187,7 +187,7 @@ int32_t get_monster_attack_distance(int16_t index)
 {
     constexpr int32_t back_away = INT32_MIN, close_distance = 4 * world_one;
     monster &it = monsters[index];
-    const world_point3d &location = objects[it.object].location;
+    const world_point3d &location = get_body(it).location;
     world_point3d aim;
     get_monster_aim_point(index, &aim, aim_at_feet, it.action_timer);
     const int32_t distance = distance2d(location, aim);
@@ -247,7 +247,7 @@ bool try_monster_attack(int16_t index)
 int16_t get_monster_experience_level(int16_t index)
 {
     const monster &it = monsters[index];
-    const object &body = objects[it.object];
+    const object &body = get_body(it);
     const bool grows = get_definition_of(it)->flags & monster_experience_grows_with_damage;
     return static_cast<int16_t>(std::min(5, it.experience + (grows ? (body.maximum_vitality - body.vitality) / 256 : 0)));
 }

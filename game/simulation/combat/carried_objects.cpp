@@ -121,7 +121,7 @@ bool object_within_reach(int16_t index, int16_t object_index)
 {
     const object &found = objects[object_index];
     return !(found.flags & object_is_movable_flag) &&
-        distance2d(objects[monsters[index].object].location, found.location) <= arm_reach;
+        distance2d(get_body(monsters[index]).location, found.location) <= arm_reach;
 }
 
 } // namespace vask

@@ -99,7 +99,7 @@ bool enter_special_state(hit &it)
         set_monster_action(it.index, action_being_healed, 0);
         break;
     case damage_stoning:
-        if (!get_effect_modifiers(objects[victim.object])[stone_modifier])
+        if (!get_effect_modifiers(get_body(victim))[stone_modifier])
             return true;
         if (victim.action != action_stoned)
             set_monster_action(it.index, action_stoned, sub_action_turning_to_stone);
@@ -126,7 +126,7 @@ bool block_blow(hit &it)
 void adjust_for_stone_and_difficulty(hit &it)
 {
     monster &victim = monsters[it.index];
-    const object &body = objects[victim.object];
+    const object &body = get_body(victim);
     if (victim.status_flags & monster_is_invisible)
         set_monster_invisibility(it.index, false);
     if (victim.action == action_stoned) {
@@ -177,7 +177,7 @@ void confuse(hit &it)
     victim.flags |= monster_target_changed;
     delete_path(&victim.path);
 
-    const object &body = objects[victim.object];
+    const object &body = get_body(victim);
     new_local_projectile_group_request request;
     request.definition = load_optional_definition(local_projectile_group_definitions, "coef"_tag);
     if (request.definition == NONE)
@@ -228,7 +228,7 @@ void go_berserk(hit &it)
 {
     monster &victim = monsters[it.index];
     const monster_definition &definition = *get_definition_of(victim);
-    const object &body = objects[victim.object];
+    const object &body = get_body(victim);
     const bool is_shocked = definition.berserk_system_shock && it.shock > definition.berserk_system_shock;
     const bool is_weak = definition.berserk_health_fraction && body.maximum_vitality > 0 &&
         body.vitality * 65536 / body.maximum_vitality < definition.berserk_health_fraction;
@@ -292,8 +292,7 @@ void retaliate(const hit &it)
             victim.flags & monster_has_attack_order && victim.status_flags & monster_could_not_attack && !gets_on;
         priority |= target_prefers_facing | (is_held_up ? target_overrides_orders : 0);
     } else {
-        const int32_t distance =
-            distance2d(objects[victim.object].location, objects[monsters[it.context.owner].object].location);
+        const int32_t distance = distance2d(get_body(victim).location, get_body(monsters[it.context.owner]).location);
         if (definition.monster_class == class_melee && distance > definition.critical_distance)
             return;
         if (definition.monster_class == class_missile) {
@@ -385,7 +384,7 @@ damage_context &monster_hit_by_damage(const damage_definition &damage, damage_co
     if (damage.type == damage_slashing_metal || damage.type == damage_slashing_claws)
         it.set_impact(get_definition_of(victim)->melee_impact_group);
     it.amount = context.amount;
-    it.shock = get_shock(it.amount, objects[victim.object].maximum_vitality);
+    it.shock = get_shock(it.amount, get_body(victim).maximum_vitality);
     if (!block_blow(it)) {
         // Whoever is killed in the middle of an attack still looses it, anywhere.
         constexpr void (*reactions[])(hit & it) = {
@@ -413,7 +412,7 @@ void update_healed_monster(int16_t index)
 {
     constexpr int32_t healing_ticks = 75;
     monster &it = monsters[index];
-    object &body = objects[it.object];
+    object &body = get_body(it);
     const int32_t fraction = get_definition_of(it)->healing_fraction & 0xFF;
     bool is_done = true;
     if (!fraction) {
@@ -464,8 +463,8 @@ void update_paralysed_monster(int16_t index)
     switch (it.sub_action) {
     case sub_action_paralysis_begins:
         it.sub_action = sub_action_paralysis_lasts;
-        it.action_timer = static_cast<int16_t>(
-            (150 + game_random_below(210)) * get_effect_modifiers(objects[it.object])[paralysis_modifier] / 256);
+        it.action_timer =
+            static_cast<int16_t>((150 + game_random_below(210)) * get_effect_modifiers(get_body(it))[paralysis_modifier] / 256);
         break;
     case sub_action_paralysis_lasts:
         set_monster_tint(index, 0, 30);
@@ -484,7 +483,7 @@ void wander_confused_monster(int16_t index)
         forget_monster_target(it);
     const bool wants_to_strike = game_random() & 1;
     const angle direction = game_random();
-    world_point3d point = objects[it.object].location;
+    world_point3d point = get_body(it).location;
     translate_point2d(point, world_one, direction);
     if (!point_is_on_mesh(point.x, point.y))
         return;
@@ -540,7 +539,7 @@ void delete_tint_overlay(int16_t object_index)
 void set_monster_tint(int16_t index, int16_t tint, int16_t ticks)
 {
     monster &it = monsters[index];
-    object &body = objects[it.object];
+    object &body = get_body(it);
     delete_tint_overlay(it.object);
     // The old look fades out over the new one.
     const int16_t old_look = new_expiring_copy(it.object, object_fades, 0, ticks);
@@ -553,7 +552,7 @@ void set_monster_tint(int16_t index, int16_t tint, int16_t ticks)
 void set_monster_invisibility(int16_t index, bool is_invisible)
 {
     monster &it = monsters[index];
-    object &body = objects[it.object];
+    object &body = get_body(it);
     body.flags &= ~(object_is_carried | object_is_translucent | object_is_not_drawn);
     it.status_flags &= ~monster_invisibility;
     if (!is_invisible)

@@ -66,7 +66,7 @@ void drop_carried_object(monster &it, const projectile_group_request &request)
     const int16_t index = body->owner_kind == owner_resting_projectile ? drop_projectile(request, body->owner) : NONE;
     if (index == NONE) {
         remove_object_from_mesh(carried);
-        body->location = objects[it.object].location;
+        body->location = get_body(it).location;
         body->flags &= ~object_is_hidden;
         add_object_to_mesh(carried);
         return;
@@ -105,7 +105,7 @@ void kill_monster(int16_t index, const damage_definition *damage, damage_context
         }
     } else {
         if (it.action == action_paralysed)
-            objects[it.object].shading &= ~object_tint_mask;
+            get_body(it).shading &= ~object_tint_mask;
         projectile_group_request request = describe_death(it, damage, context);
         start_death_groups(index, kind, request);
         drop_ammunition(it, request);

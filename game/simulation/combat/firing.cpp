@@ -69,7 +69,7 @@ void shoot_straight(const monster &it, shot &result, int16_t sequence)
 
 bool aim_ballistic(monster &it, shot &result)
 {
-    const world_point3d &own = objects[it.object].location;
+    const world_point3d &own = get_body(it).location;
     const int32_t height = result.target.z - own.z, distance = distance2d(own, result.target);
     const projectile_definition &projectile = *get_projectile_definition(result.projectile);
     if (!(result.attack->flags & attack_is_fixed_pitch) || is_lob(*result.attack, height, distance))
@@ -90,7 +90,7 @@ bool aim_at_target(int16_t index, shot &result, int16_t sequence, int16_t mode)
     monster &it = monsters[index];
     const monster *target = get_target(it);
     const monster_attack &attack = *result.attack;
-    const object &body = objects[it.object];
+    const object &body = get_body(it);
     const int32_t lead =
         attack.flags & attack_leads_target && target && target->status_flags & monster_moved ? it.flight_time : 0;
     get_monster_aim_point(index, &result.target, attack.flags & attack_aims_at_feet ? aim_at_feet : aim_at_body, lead);
@@ -100,8 +100,7 @@ bool aim_at_target(int16_t index, shot &result, int16_t sequence, int16_t mode)
         result.direction = get_direction(result.origin, result.target);
 
     if (result.is_melee) {
-        const bool is_out_of_reach =
-            body.flags & object_is_under_media && target && objects[target->object].flags & object_floats;
+        const bool is_out_of_reach = body.flags & object_is_under_media && target && get_body(*target).flags & object_floats;
         return attack.flags & attack_is_reflexive ||
             (distance2d(body.location, result.target) <= attack.maximum_range && !is_out_of_reach);
     }
@@ -116,7 +115,7 @@ bool aim(int16_t index, shot &result, int16_t mode)
 {
     monster &it = monsters[index];
     const int16_t attack_sequence = choose_attack_sequence(*result.attack, 0);
-    int16_t sequence = objects[it.object].sequence;
+    int16_t sequence = get_body(it).sequence;
     if (mode == fire_prepare) {
         it.launch_speed =
             static_cast<int16_t>(result.attack->initial_velocity + game_random_below(result.attack->initial_velocity_range));
@@ -142,7 +141,7 @@ bool line_is_free(int16_t index, const shot &it)
 {
     monster &unit = monsters[index];
     world_point3d start = it.origin;
-    translate_point2d(start, -objects[unit.object].radius, it.direction);
+    translate_point2d(start, -get_body(unit).radius, it.direction);
     const int32_t distance = unit.flags & monster_attacks_location ? 768 : 2048;
     const int16_t found = find_line_obstruction(unit.object, start, it.target, distance, it.elevation, !it.keeps_height,
         it.attack->flags & attack_does_not_shoot_over_nearby_units, it.is_guided);
@@ -206,7 +205,7 @@ bool way_is_free(int16_t index, const shot &it)
 void turn_to_attack(int16_t index, int16_t attack, const shot &it)
 {
     monster &unit = monsters[index];
-    unit.facing_goal = it.is_self_targeted ? objects[unit.object].facing : it.direction;
+    unit.facing_goal = it.is_self_targeted ? get_body(unit).facing : it.direction;
     unit.aim_elevation = it.elevation;
     unit.flight_time = static_cast<uint16_t>(it.flight_time);
     unit.flags &= ~(monster_attack_has_fired | monster_target_changed);

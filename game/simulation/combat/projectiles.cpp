@@ -235,8 +235,8 @@ void inherit_from_others(projectile &it, const projectile_definition &definition
         if (request.target_monster == NONE)
             it.target_monster = parent->target_monster;
     }
-    if (const monster *target = monsters.get(it.target_monster); target && definition.flags & projectile_marks_target_as_chosen)
-        objects[target->object].flags |= object_was_chosen;
+    if (monster *target = monsters.get(it.target_monster); target && definition.flags & projectile_marks_target_as_chosen)
+        get_body(*target).flags |= object_was_chosen;
     if (it.flags & projectile_has_stone_look)
         body.shading = static_cast<uint8_t>((body.shading & ~object_tint_mask) | object_tint_stone);
     if (it.flags & projectile_has_electric_look)
@@ -900,7 +900,7 @@ void reveal_projectile_owner(int16_t index)
 {
     if (monster *owner = monsters.get(projectiles[index].owner)) {
         owner->flags &= ~monster_is_inactive;
-        objects[owner->object].flags &= ~object_is_hidden;
+        get_body(*owner).flags &= ~object_is_hidden;
     }
 }
 

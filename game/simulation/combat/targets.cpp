@@ -12,14 +12,11 @@ namespace vask {
 
 namespace {
 
-int32_t get_distance(const monster &a, const monster &b)
-{
-    return distance2d(objects[a.object].location, objects[b.object].location);
-}
+int32_t get_distance(const monster &a, const monster &b) { return distance2d(get_body(a).location, get_body(b).location); }
 
 int32_t get_turn_to(const monster &from, const monster &to)
 {
-    const object &body = objects[from.object], &other = objects[to.object];
+    const object &body = get_body(from), &other = get_body(to);
     return angle_difference(body.facing, get_direction(body.location, other.location));
 }
 
@@ -106,7 +103,7 @@ bool set_monster_target(int16_t index, int16_t candidate_index, uint16_t priorit
 
     const bool was_engaged = it.flags & monster_attacks_target && !(it.status_flags & monster_could_not_attack);
     const bool keeps_away = keeps_away_from(it, candidate);
-    objects[it.object].flags &= ~object_is_pausing;
+    get_body(it).flags &= ~object_is_pausing;
     it.status_flags &= ~monster_could_not_attack;
     it.target = candidate_index;
     it.flags &= ~(monster_keeps_going | monster_target_is_close | monster_found_no_solution | monster_keeps_away |
@@ -124,7 +121,7 @@ void call_monsters_for_help(int16_t index, int16_t enemy)
 {
     const monster &it = monsters[index];
     const monster_definition &definition = *get_definition_of(it);
-    const world_point3d &location = objects[it.object].location;
+    const world_point3d &location = get_body(it).location;
     const int32_t reach = std::max<int32_t>(definition.warning_distance, 0);
     const cell_square area = place_cell_square(location.x - reach, location.y - reach, reach / world_one * 2 + 1, 0, 0);
 
@@ -152,7 +149,7 @@ int16_t find_monster_target(int16_t index, int16_t mode)
     if (it.status_flags & monster_is_confused)
         return NONE;
     const monster_definition &definition = *get_definition_of(it);
-    const object &body = objects[it.object];
+    const object &body = get_body(it);
     const monster *target = get_target(it);
     const bool target_counts = target &&
         !(definition.monster_class == class_missile && !(it.flags & monster_attack_is_forced) &&
@@ -175,7 +172,7 @@ int16_t find_monster_target(int16_t index, int16_t mode)
     } else if (mode == search_around_target) {
         area = get_cell_square_around(search.point.x, search.point.y, side);
     } else {
-        const angle facing = target ? get_direction(body.location, objects[target->object].location) : body.facing;
+        const angle facing = target ? get_direction(body.location, get_body(*target).location) : body.facing;
         area = get_cell_square_ahead(search.point.x, search.point.y, std::max(side, 1), facing);
     }
 

@@ -88,7 +88,7 @@ world_point3d get_fire_center(int32_t x, int32_t y)
 
 bool fears_fire(const monster &it)
 {
-    return get_effect_modifiers(objects[it.object])[fire_modifier] > 0 && !(get_definition_of(it)->flags & monster_flies);
+    return get_effect_modifiers(get_body(it))[fire_modifier] > 0 && !(get_definition_of(it)->flags & monster_flies);
 }
 
 // Calls visit(index) for each unit within so many cells of the fire that it can hurt.
@@ -158,7 +158,7 @@ world_point2d find_refuge(const monster &it, int32_t room)
 void drive_away(int16_t index)
 {
     monster &it = monsters[index];
-    object &body = objects[it.object];
+    object &body = get_body(it);
     const bool is_fighting = it.flags & monster_has_attack_order;
     const bool is_on_its_way = it.path != NONE && !(body.flags & object_is_pausing) && !fire_bars_way(it) &&
         (it.action == action_moving || it.action == action_turning);

@@ -32,13 +32,13 @@ void initialize_walker(int16_t creature) { get_state<walker_state>(creature) = {
 
 void initialize_deer(int16_t creature)
 {
-    get_state<deer_state>(creature) = {false, NONE, get_unit_position(creature), get_body(creature).vitality};
+    get_state<deer_state>(creature) = {false, NONE, get_unit_position(creature), get_body(monsters[creature]).vitality};
 }
 
 void initialize_bird(int16_t creature)
 {
     get_state<bird_state>(creature) = {NONE, NONE};
-    world_point3d &location = get_body(creature).location;
+    world_point3d &location = get_body(monsters[creature]).location;
     location.z = get_mesh_height(location, surface_top) + (game_random() >> 7) + 1280;
 }
 
@@ -117,13 +117,13 @@ void lead_deer(int16_t deer, deer_state &state, const monster_list &herd)
         run_off(state);
         set_monster_idle(deer, sub_action_running);
     }
-    if (get_body(deer).vitality < state.last_vitality) {
+    if (get_body(monsters[deer]).vitality < state.last_vitality) {
         if (const int16_t hunter = monsters[deer].target; monsters.get(hunter)) {
             send_unit(issued_by_no_action, deer,
                 clamp_to_mesh(get_point_at(state.home, 7680, get_direction_away(deer, hunter))), {movement_runs});
             run_off(state);
         }
-        state.last_vitality = get_body(deer).vitality;
+        state.last_vitality = get_body(monsters[deer]).vitality;
     }
     if (!has_run_out(state.timer))
         return;
@@ -155,7 +155,7 @@ void lead_bird(int16_t bird, bird_state &state, const monster_list &)
         state.wing_timer = draw_scaled(30) + 90;
         set_monster_idle(bird, monsters[bird].sub_action == sub_action_gliding ? sub_action_walking : sub_action_gliding);
     }
-    const world_vector3d &velocity = get_body(bird).velocity;
+    const world_vector3d &velocity = get_body(monsters[bird]).velocity;
     if (monsters[bird].action != action_moving || !(velocity.i || velocity.j || velocity.k))
         state.flight_timer = 0;
     if (!has_run_out(state.flight_timer))

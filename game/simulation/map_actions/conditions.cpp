@@ -49,7 +49,7 @@ void keep_units_in_place(int16_t action, monster_list &units)
     if (const std::optional<world_point2d> centre = read_point(action, "radi"_tag)) {
         const world_distance radius = read_circle_radius(action, *centre);
         units.keep_if([&](int16_t unit) {
-            return is_seen(unit) && !(get_body(unit).flags & object_is_hidden) &&
+            return is_seen(unit) && !(get_body(monsters[unit]).flags & object_is_hidden) &&
                 is_within(get_unit_position(unit), *centre, radius) == wants_inside;
         });
     }
@@ -103,7 +103,7 @@ bool each_unit_passes(int16_t action, const monster_list &units)
         const int32_t capacity = get_definition_of(it)->maximum_mana;
         const bool is_supplied =
             ammunition ? it.ammunition > *ammunition : !mana || capacity <= 0 || it.mana * fixed_one / capacity > *mana;
-        return is_supplied && (!wants_selection || get_body(unit).flags & object_is_selected);
+        return is_supplied && (!wants_selection || get_body(monsters[unit]).flags & object_is_selected);
     };
     const auto taunts = [](int16_t unit) { return monsters[unit].action == action_taunting; };
     return std::ranges::all_of(units, passes) && (!has_flag(action, "taun"_tag) || std::ranges::any_of(units, taunts));
@@ -113,9 +113,11 @@ bool each_unit_passes(int16_t action, const monster_list &units)
 fixed get_average_vitality(const monster_list &units, int32_t count)
 {
     int64_t sum = 0;
-    for (int16_t unit : units)
-        if (const object_definition *kind = object_definitions.get(get_body(unit).definition))
-            sum += get_vitality_fraction(get_body(unit).vitality, kind->vitality + std::max<int32_t>(kind->vitality_range, 0));
+    for (int16_t unit : units) {
+        const object &body = get_body(monsters[unit]);
+        if (const object_definition *kind = object_definitions.get(body.definition))
+            sum += get_vitality_fraction(body.vitality, kind->vitality + std::max<int32_t>(kind->vitality_range, 0));
+    }
     return count ? static_cast<fixed>(sum / count) : 0;
 }
 
@@ -167,7 +169,7 @@ bool any_unit_is_close_to_enemy(int16_t action, const monster_list &units, world
         for (int16_t enemy : enemies) {
             if (!are_listed && monsters[enemy].team == monsters[unit].team)
                 continue;
-            const int32_t distance = distance2d(position, without_height(get_body(enemy).location));
+            const int32_t distance = distance2d(position, without_height(get_body(monsters[enemy]).location));
             if (distance < far && (distance <= near || draw_scaled(256) < (far - distance) * 256 / (far - near)))
                 return true;
         }

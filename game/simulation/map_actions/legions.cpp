@@ -136,7 +136,7 @@ void count_units(legion_state &state, muster &units)
     }
     int32_t vitality = 0;
     for (int16_t unit : units.all)
-        vitality += get_body(unit).vitality;
+        vitality += get_body(monsters[unit]).vitality;
     set_bits(state.flags, legion_is_hurt,
         state.flags & legion_has_started && int64_t{state.vitality} - vitality > state.hurting_loss >> 8);
     state.vitality = vitality;

@@ -144,7 +144,7 @@ void request_attack_in_area_of(int16_t action, monster_span units, const world_p
 void relocate_unit(int16_t unit, const world_point3d &location)
 {
     remove_object_from_mesh(monsters[unit].object);
-    get_body(unit).location = location;
+    get_body(monsters[unit]).location = location;
     add_object_to_mesh(monsters[unit].object);
     refresh_media_flags(monsters[unit].object);
     invalidate_monsters_near_cell(

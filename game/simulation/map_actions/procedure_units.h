@@ -46,7 +46,6 @@ template <class member, int16_t capacity> void drop_casualties(int16_t action, v
     });
 }
 
-inline object &get_body(int16_t unit) { return objects[monsters[unit].object]; }
 inline world_point2d get_unit_position(int16_t unit) { return get_position(monsters[unit]); }
 inline bool is_invisible(int16_t unit) { return monsters[unit].status_flags & monster_is_invisible; }
 world_point2d get_centre(monster_span units, int32_t *extent = nullptr);
@@ -55,7 +54,8 @@ fixed get_power_ratio(int32_t own, int32_t other); // the greatest against none
 fixed get_vitality_fraction(int32_t vitality, int32_t maximum);
 inline fixed get_health(int16_t unit)
 {
-    return get_vitality_fraction(get_body(unit).vitality, get_body(unit).maximum_vitality);
+    const object &body = get_body(monsters[unit]);
+    return get_vitality_fraction(body.vitality, body.maximum_vitality);
 }
 int16_t find_nearest_unit(monster_span units, const world_point2d &point); // the first of equals; NONE
 int32_t get_travel_ticks(int16_t unit, const world_point2d &destination);

@@ -141,13 +141,14 @@ struct search {
 void search::notice_movement() const
 {
     const bool stirs_media =
-        get_body(state.hunted).flags & (object_rests_on_media | object_is_in_media | object_is_under_media);
+        get_body(monsters[state.hunted]).flags & (object_rests_on_media | object_is_in_media | object_is_under_media);
     for (searcher &it : state.searchers) {
         const world_point2d position = get_unit_position(it.unit);
         if (it.conduct > searcher_investigates ||
             distance2d(position, state.last_seen) >= (stirs_media ? state.sight_in_media : state.sight))
             continue;
-        if (dot_product(get_unit_vector(get_body(it.unit).facing), state.last_seen - position) > 0 || roll() < it.alertness)
+        if (dot_product(get_unit_vector(get_body(monsters[it.unit]).facing), state.last_seen - position) > 0 ||
+            roll() < it.alertness)
             turn(it, stirs_media ? searcher_sees : searcher_listens);
     }
 }

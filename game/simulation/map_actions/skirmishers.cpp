@@ -208,7 +208,7 @@ bool is_time_to_detonate(
 
 bool is_too_deep_to_detonate(int16_t unit)
 {
-    const object &body = get_body(unit);
+    const object &body = get_body(monsters[unit]);
     world_point3d middle;
     get_object_point(object_point_middle, monsters[unit].object, &middle);
     return body.flags & object_is_under_media ||
@@ -342,7 +342,7 @@ struct encounter {
 harasser_conduct meet_enemy(const harass_state &state, const harasser &it, const encounter &meeting)
 {
     const bool is_in_sight = meeting.distance < state.radius;
-    const object &body = get_body(it.unit);
+    const object &body = get_body(monsters[it.unit]);
     switch (it.conduct) {
     case harasser_attacks:
         return monsters[it.unit].carried_object != NONE ? meeting.attack(harasser_attacks) : meeting.close_in();
@@ -486,7 +486,7 @@ uint32_t run_harassers(int16_t action)
         return result_deactivates;
     for (harasser &it : state.units) {
         it.conduct = lead_harasser(state, it);
-        it.last_vitality = get_body(it.unit).vitality;
+        it.last_vitality = get_body(monsters[it.unit]).vitality;
     }
     state.flags |= harassers_have_started;
     write_state(action, state);

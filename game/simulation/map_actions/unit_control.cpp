@@ -107,7 +107,7 @@ void start_fade(int16_t unit, int32_t is_on)
     constexpr int8_t fade_ticks = 30;
     const uint8_t wanted = is_on ? object_action_starts_to_shimmer : object_action_holds;
     const uint8_t opposite = is_on ? object_action_holds : object_action_starts_to_shimmer;
-    object &body = get_body(unit);
+    object &body = get_body(monsters[unit]);
     if (body.action == wanted)
         return;
     body.action_tick =
@@ -119,7 +119,7 @@ void start_fade(int16_t unit, int32_t is_on)
 void delete_as_killed(int16_t unit, int32_t)
 {
     const monster &it = monsters[unit];
-    record_damage_statistics(NONE, it.unit_definition, get_body(unit).vitality, true, false, false, it.player);
+    record_damage_statistics(NONE, it.unit_definition, get_body(it).vitality, true, false, false, it.player);
     delete_monster(unit, false);
 }
 
@@ -150,7 +150,8 @@ constexpr unit_setting settings_after_health[] = {
     {"expe"_tag, read_number, [](int16_t unit, int32_t value) { monsters[unit].experience = limit_count(value); }},
     {"lesu"_tag, read_number, [](int16_t unit, int32_t value) { monsters[unit].carried_byte = static_cast<uint8_t>(value); }},
     {"majk"_tag, read_switch, [](int16_t unit, int32_t on) { set_monster_invisibility(unit, on); }},
-    {"tran"_tag, read_switch, [](int16_t unit, int32_t on) { set_bits(get_body(unit).flags, object_is_translucent, on); }},
+    {"tran"_tag, read_switch,
+        [](int16_t unit, int32_t on) { set_bits(get_body(monsters[unit]).flags, object_is_translucent, on); }},
     {"onii"_tag, read_switch, start_fade},
     {"dele"_tag, read_presence, delete_as_killed},
 };
@@ -172,8 +173,8 @@ void set_health(int16_t action, const monster_list &units)
     const auto range = static_cast<int32_t>((int64_t{read_fixed(action, "hefr"_tag, 1).value_or(*lowest)} - *lowest) >> 8);
     for (int16_t unit : units) {
         const int64_t fraction = (*lowest >> 8) + (range > 0 ? draw_scaled(range) : 0);
-        get_body(unit).vitality =
-            static_cast<int16_t>(std::clamp<int64_t>(fraction * get_body(unit).maximum_vitality >> 8, 0, INT16_MAX));
+        object &body = get_body(monsters[unit]);
+        body.vitality = static_cast<int16_t>(std::clamp<int64_t>(fraction * body.maximum_vitality >> 8, 0, INT16_MAX));
     }
 }
 
@@ -208,8 +209,8 @@ void shift_units(const monster_list &units, const world_point2d &destination)
 void take_place_of(int16_t unit, int16_t other)
 {
     remove_monster_from_selection(unit);
-    object &body = get_body(unit);
-    const object model = get_body(other);
+    object &body = get_body(monsters[unit]);
+    const object model = get_body(monsters[other]);
     relocate_unit(unit, model.location);
     get_object_location(body) = get_object_location(model);
     body.vitality = model.vitality;

@@ -144,7 +144,7 @@ identifier_list find_units_in_gate(const gate_state &gate)
 {
     identifier_list found;
     for (int16_t index = 0; index < monsters.high_water_count && found.count < maximum_travellers; ++index)
-        if (const monster *it = monsters.get(index); it && !(get_body(index).flags & object_is_hidden))
+        if (const monster *it = monsters.get(index); it && !(get_body(monsters[index]).flags & object_is_hidden))
             if (is_within(get_position(*it), gate.centre, gate.radius))
                 found.add(it->identifier);
     return found;
@@ -202,7 +202,7 @@ bool bring_in_wave(const gate_state &gate, const identifier_list &units)
         if (marker->instance == NONE)
             marker->location = shift_over_ground(marker->location, shift);
         else
-            bring_to_gate(marker->instance, shift_over_ground(get_body(marker->instance).location, shift));
+            bring_to_gate(marker->instance, shift_over_ground(get_body(monsters[marker->instance]).location, shift));
         somebody_comes |= bring_in_monster(identifier, transition_with_light) != NONE;
     }
     return somebody_comes;

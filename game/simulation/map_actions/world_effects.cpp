@@ -119,7 +119,7 @@ int16_t find_unit_nearest_to_listener(monster_list units)
     });
     const sound_listener *listener = get_sound_listener_location();
     const auto get_distance = [&](int16_t unit) {
-        return listener ? distance3d(get_body(unit).location, listener->position) : 0;
+        return listener ? distance3d(get_body(monsters[unit]).location, listener->position) : 0;
     };
     return units.is_empty() ? int16_t{NONE} : *std::ranges::min_element(units, {}, get_distance);
 }

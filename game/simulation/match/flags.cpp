@@ -365,7 +365,7 @@ bool push_movable_flag(int16_t monster_index, int16_t object_index, int16_t push
     const int16_t index = objects[object_index].owner;
     if (const flag *it = flags.get(index); !it || !it->is_movable)
         return false;
-    const object &pusher = objects[monsters[monster_index].object];
+    const object &pusher = get_body(monsters[monster_index]);
     damage_context context{.centre = pusher.location, .velocity = pusher.velocity, .push = push};
     damage_movable_flag({.type = damage_kinetic}, context, index);
     return true;

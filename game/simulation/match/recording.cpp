@@ -457,7 +457,7 @@ uint32_t sum_up_outcome()
     uint32_t sum = 0;
     for (int16_t index = 0; index < monsters.high_water_count; ++index)
         if (const monster *it = monsters.get(index)) {
-            const world_point3d &place = objects[it->object].location;
+            const world_point3d &place = get_body(*it).location;
             sum = calculate_buffer_crc(sizeof(place), sum, &place);
         }
     const uint32_t seed = get_game_random_seed();

@@ -36,8 +36,8 @@ std::vector<uint16_t> outside_watchers; // the identifiers of the map's unit mar
 int16_t draw_idle_speed() { return static_cast<int16_t>(768 + (game_random() >> 9)); }
 int16_t draw_gesture_speed() { return static_cast<int16_t>(256 + (game_random() >> 8)); }
 
-bool has_advanced_frame(const monster &it) { return objects[it.object].flags & object_advanced_frame; }
-bool has_finished_sequence(const monster &it) { return objects[it.object].flags & object_finished_sequence; }
+bool has_advanced_frame(const monster &it) { return get_body(it).flags & object_advanced_frame; }
+bool has_finished_sequence(const monster &it) { return get_body(it).flags & object_finished_sequence; }
 
 void stop_movement(monster &it)
 {
@@ -72,7 +72,7 @@ action_entry enter_action(int16_t index, int16_t action, int16_t parameter)
     monster &it = monsters[index];
     const monster_definition &definition = *get_definition_of(it);
     const int16_t *sequences = definition.sequences;
-    const int16_t current = objects[it.object].sequence;
+    const int16_t current = get_body(it).sequence;
     switch (action) {
     case action_idle: return {sequences[sequence_primary_idle], draw_idle_speed(), random_start};
     case action_celebrating: it.flags |= monster_has_celebrated; return {sequences[sequence_celebration], draw_gesture_speed()};
@@ -124,7 +124,7 @@ void show_action(int16_t index, int16_t action, bool was_tinted)
     monster &it = monsters[index];
     switch (action) {
     case action_stoned:
-        objects[it.object].ticks_per_frame = 0;
+        get_body(it).ticks_per_frame = 0;
         set_monster_tint(index, object_tint_stone, stoning_ticks);
         break;
     case action_paralysed: set_monster_tint(index, object_tint_paralysed, paralysing_ticks); break;
@@ -153,7 +153,7 @@ void add_monster_visibility(int16_t index)
     const bool sees_for_local_team = is_in_play(it) && it.team == get_seeing_team_index();
     if (!sees_for_local_team && !std::ranges::binary_search(outside_watchers, it.identifier))
         return;
-    const object &body = objects[it.object];
+    const object &body = get_body(it);
     stamp_visibility(body.flags & object_is_under_media ? static_cast<int16_t>(visibility_submerged) : definition->visibility,
         static_cast<int16_t>(body.location.x >> world_one_bits), static_cast<int16_t>(body.location.y >> world_one_bits));
 }
@@ -172,7 +172,7 @@ void refresh_goal(int16_t index)
 void look_around(int16_t index)
 {
     monster &it = monsters[index];
-    objects[it.object].flags &= ~object_was_chosen;
+    get_body(it).flags &= ~object_was_chosen;
     if (team_has_won(it) && (it.action == action_idle || (it.action >= action_moving && it.action <= action_holding)))
         start_monster_celebration(index);
 
@@ -250,7 +250,7 @@ void update_idle_monster(int16_t index)
         const bool changes = game_random() < 16384;
         if (!changes || sequences[sequence_secondary_idle] == NONE)
             set_object_sequence(
-                it.object, objects[it.object].sequence, draw_idle_speed(), 0, 0, sequence_random_frame | sequence_restarts);
+                it.object, get_body(it).sequence, draw_idle_speed(), 0, 0, sequence_random_frame | sequence_restarts);
         else if (is_primary && sequences[sequence_transition_to_secondary] != NONE)
             play_idle(index, sequence_transition_to_secondary, sub_action_transition_to_secondary, 256);
         else if (!is_primary && sequences[sequence_transition_to_primary] != NONE)
@@ -283,7 +283,7 @@ void update_celebrating_monster(int16_t index)
     }
     --it.sub_action;
     set_object_sequence(
-        it.object, objects[it.object].sequence, draw_gesture_speed(), 0, 0, sequence_from_loop_frame | sequence_restarts);
+        it.object, get_body(it).sequence, draw_gesture_speed(), 0, 0, sequence_from_loop_frame | sequence_restarts);
 }
 
 void update_taunting_monster(int16_t index)
@@ -306,7 +306,7 @@ void update_blocking_monster(int16_t index)
 void update_attacking_monster(int16_t index)
 {
     const uint16_t identifier = monsters[index].identifier;
-    if (objects[monsters[index].object].flags & object_reached_key_frame)
+    if (get_body(monsters[index]).flags & object_reached_key_frame)
         fire_monster_attack(index, static_cast<int8_t>(monsters[index].sub_action), fire_launch);
 
     monster *it = monsters.get(index, identifier); // a suicide attack ends the unit too
@@ -323,7 +323,7 @@ void update_attacking_monster(int16_t index)
 void update_picking_up_monster(int16_t index)
 {
     const monster &it = monsters[index];
-    if (objects[it.object].flags & object_reached_key_frame && objects.get(it.fetch_object, it.fetch_object_identifier) &&
+    if (get_body(it).flags & object_reached_key_frame && objects.get(it.fetch_object, it.fetch_object_identifier) &&
         object_within_reach(index, it.fetch_object) && monster_pick_up_object(index, it.fetch_object) &&
         it.commanding_action != NONE)
         map_action_succeeded(find_map_action(it.commanding_action));
@@ -429,7 +429,7 @@ void update_all_monster_visibility()
 void set_monster_action(int16_t index, int16_t action, int16_t parameter)
 {
     monster &it = monsters[index];
-    object &body = objects[it.object];
+    object &body = get_body(it);
     const bool holds_its_place = it.flags & monster_never_moves && !(it.flags & monster_sidestep_is_new) &&
         get_definition_of(it)->monster_class != class_missile;
     if (holds_its_place && action == action_moving)

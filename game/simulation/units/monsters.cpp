@@ -378,7 +378,7 @@ int16_t new_monster(marker_data *marker)
         delete_datum(monsters, index);
         return NONE;
     }
-    object &body = objects[it.object];
+    object &body = get_body(it);
 
     it.definition = static_cast<int8_t>(unit.monster);
     it.unit_definition = unit_index;
@@ -463,7 +463,7 @@ void monster_removed_by_monsters(int16_t removed, bool is_death)
     }
 }
 
-world_point2d get_position(const monster &it) { return without_height(objects[it.object].location); }
+world_point2d get_position(const monster &it) { return without_height(get_body(it).location); }
 
 void forget_monster_target(monster &it)
 {
@@ -534,7 +534,7 @@ int32_t get_monsters_center(int16_t count, const int16_t *indices, world_point2d
     int64_t sum_x = 0, sum_y = 0;
     world_point2d lowest{INT32_MAX, INT32_MAX}, highest{INT32_MIN, INT32_MIN};
     for (int16_t i = 0; i < count; ++i) {
-        const world_point3d &location = objects[monsters[indices[i]].object].location;
+        const world_point3d &location = get_body(monsters[indices[i]]).location;
         sum_x += location.x;
         sum_y += location.y;
         lowest = {std::min(lowest.x, location.x), std::min(lowest.y, location.y)};
@@ -579,7 +579,7 @@ void change_monster_owner(int16_t index, int16_t player_index)
     if (variant == NONE || variant == it.unit_definition)
         return;
 
-    object &body = objects[it.object];
+    object &body = get_body(it);
     record_unit_statistics(it.unit_definition, -1, -body.vitality);
     record_unit_statistics(variant, 1, body.vitality);
 
@@ -619,7 +619,7 @@ int16_t bring_in_monster(uint16_t marker_identifier, int16_t transition)
         if (!it)
             return NONE;
         it->flags &= ~monster_is_inactive;
-        objects[it->object].flags &= ~object_is_hidden;
+        get_body(*it).flags &= ~object_is_hidden;
         index = marker->instance;
     }
     if (index == NONE || transition == NONE || marker->flags & unit_marker_is_taken_out ||
@@ -629,7 +629,7 @@ int16_t bring_in_monster(uint16_t marker_identifier, int16_t transition)
         return NONE;
 
     monster &it = monsters[index];
-    object &body = objects[it.object];
+    object &body = get_body(it);
     it.flags |= monster_is_inactive;
     body.flags |= object_is_hidden | object_is_at_rest;
     body.location.z = get_mesh_height(body.location, surface_ground);
@@ -654,7 +654,7 @@ void teleport_out_monster(uint16_t marker_identifier, int16_t transition)
     stop_local_projectile_group_around(it->object, it->effect_group);
     constexpr uint32_t orders = monster_has_attack_order | monster_attacks_target | monster_special_ability_requested;
     it->flags = (it->flags & ~orders) | monster_is_inactive | monster_stops; // or it would walk back when it returns
-    objects[it->object].flags |= object_is_hidden;
+    get_body(*it).flags |= object_is_hidden;
     notify_monster_removed(index, false);
 }
 
@@ -669,7 +669,7 @@ void kill_team_monsters(int16_t team_index)
         if (entry && entry->flags & unit_palette_is_neutral)
             continue;
         damage_context context;
-        context.centre = objects[it->object].location;
+        context.centre = get_body(*it).location;
         kill_monster(index, nullptr, context, death_quiet);
     }
 }

@@ -7,6 +7,7 @@
 #include "cseries/data_arrays.h"
 #include "cseries/world_math.h"
 #include "simulation/units/monster_definitions.h"
+#include "simulation/world/objects.h"
 
 #include <algorithm>
 
@@ -14,7 +15,6 @@ namespace vask {
 
 struct marker_data;
 struct marker_palette_entry;
-struct object;
 
 constexpr int16_t maximum_monsters = 400;
 constexpr int32_t maximum_waypoints = 4;
@@ -224,6 +224,8 @@ void prepare_unit_marker_palette_entry(marker_palette_entry *entry);
 void prepare_unit_marker_palette_entries(int16_t team); // for its new captain, whose men are still to come
 void forget_monster_target(monster &it);                // and the attack order with it
 inline const monster_definition *get_definition_of(const monster &it) { return get_monster_definition(it.definition); }
+inline object &get_body(monster &it) { return objects[it.object]; } // each has one for as long as it exists
+inline const object &get_body(const monster &it) { return objects[it.object]; }
 world_point2d get_position(const monster &it);
 inline const world_point2d &get_current_waypoint(const monster &it) // while it has some
 {

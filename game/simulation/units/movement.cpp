@@ -57,7 +57,7 @@ template <class visitor> void for_each_monster_around(int32_t cell_x, int32_t ce
 
 int32_t get_terrain_speed(const monster &it)
 {
-    return get_definition_of(it)->terrain_speeds[get_terrain_type(objects[it.object].location)];
+    return get_definition_of(it)->terrain_speeds[get_terrain_type(get_body(it).location)];
 }
 
 int32_t get_ground_speed(const monster &it) { return (get_terrain_speed(it) + 1) * it.base_speed / 256; } // a tick, walking
@@ -74,7 +74,7 @@ world_vector3d get_velocity_along(angle facing, int32_t speed)
 int32_t get_speed_off_closed_ground(const monster &it)
 {
     const uint8_t *speeds = get_definition_of(it)->terrain_speeds;
-    const world_point3d &location = objects[it.object].location;
+    const world_point3d &location = get_body(it).location;
     const int32_t type = get_terrain_type(location);
     if (!(it.impassable_mask >> type & 1))
         return speeds[type];
@@ -94,7 +94,7 @@ void play_sequence(const monster &it, monster_sequence sequence)
 void pause_for_obstacle(monster &it, int16_t ticks)
 {
     play_sequence(it, sequence_pausing);
-    objects[it.object].flags |= object_is_pausing;
+    get_body(it).flags |= object_is_pausing;
     it.action_timer = ticks;
 }
 
@@ -103,7 +103,7 @@ bool fight_obstacle(int16_t index, int16_t other_index, uint32_t result)
 {
     monster &it = monsters[index];
     const bool is_cornered =
-        result & move_hit_second_object && angle_difference(objects[it.object].facing, it.facing_goal) < quarter_circle / 2;
+        result & move_hit_second_object && angle_difference(get_body(it).facing, it.facing_goal) < quarter_circle / 2;
     if (!monsters_are_allied(it, monsters[other_index]))
         for (int16_t unit : {index, other_index})
             if (monsters[unit].status_flags & monster_is_invisible)
@@ -156,7 +156,7 @@ void update_obstruction(int16_t index, uint32_t result)
         it.counter = 0;
     }
 
-    object &body = objects[it.object];
+    object &body = get_body(it);
     const bool is_pausing = body.flags & object_is_pausing;
     if (is_blocked && !is_pausing) {
         pause_for_obstacle(it, ticks_behind_friend);
@@ -183,7 +183,7 @@ bool waits_in_queue(monster &it)
 // Whether it has got nowhere for long enough.
 bool gives_up_way(monster &it, int32_t ticks)
 {
-    const world_point2d position = without_height(objects[it.object].location);
+    const world_point2d position = without_height(get_body(it).location);
     if (distance2d(position, it.paces_round) > std::min(pacing_distance, pacing_steps * std::max(get_ground_speed(it), 1))) {
         it.pacing_ticks = 0;
         it.paces_round = position;
@@ -198,7 +198,7 @@ bool gives_up_way(monster &it, int32_t ticks)
 void leave_play(int16_t index)
 {
     monsters[index].flags |= monster_is_inactive;
-    objects[monsters[index].object].flags |= object_is_hidden;
+    get_body(monsters[index]).flags |= object_is_hidden;
     notify_monster_removed(index, false);
 }
 
@@ -206,7 +206,7 @@ void leave_play(int16_t index)
 bool turn_monster(int16_t index, int32_t turn, int32_t ticks)
 {
     monster &it = monsters[index];
-    object &body = objects[it.object];
+    object &body = get_body(it);
     if (turn || it.action != action_moving) {
         const monster_definition &definition = *get_definition_of(it);
         const int32_t rate = definition.turning_speed * ticks;
@@ -229,7 +229,7 @@ bool turn_monster(int16_t index, int32_t turn, int32_t ticks)
 uint32_t step_monster(int16_t index, int32_t ticks, bool is_continuous)
 {
     monster &it = monsters[index];
-    object &body = objects[it.object];
+    object &body = get_body(it);
     const bool runs = it.sub_action == sub_action_running && get_definition_of(it)->sequences[sequence_running] != NONE;
     const int32_t own_speed = it.base_speed * (runs ? 2 : 1);
     int32_t speed = (get_terrain_speed(it) + 1) * own_speed;
@@ -253,7 +253,7 @@ uint32_t step_monster(int16_t index, int32_t ticks, bool is_continuous)
 
 void leave_contrail(const monster &it)
 {
-    if (!(get_definition_of(it)->flags & monster_leaves_contrail) || !(objects[it.object].flags & object_advanced_frame))
+    if (!(get_definition_of(it)->flags & monster_leaves_contrail) || !(get_body(it).flags & object_advanced_frame))
         return;
     new_expiring_copy(it.object, object_fades, 0, contrail_ticks);
 }
@@ -492,7 +492,7 @@ void move_monster(int16_t index)
     if (gives_up_target(index))
         return;
     monster &it = monsters[index];
-    object &body = objects[it.object];
+    object &body = get_body(it);
     // While it pauses for an obstacle its timer tells for how long, and must run down.
     const bool is_ready = (it.action == action_moving || it.action == action_holding) && !(body.flags & object_is_pausing) &&
         it.action_timer <= 0;

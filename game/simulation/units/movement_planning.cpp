@@ -297,7 +297,7 @@ void advance_monster_waypoint(int16_t index)
 void sidestep_monster(int16_t index, int16_t blocking_object)
 {
     monster &it = monsters[index];
-    const object &body = objects[it.object], &blocker = objects[blocking_object];
+    const object &body = get_body(it), &blocker = objects[blocking_object];
     const angle direction = get_direction(body.location, blocker.location);
     const int32_t turn = signed_angle_difference(it.facing_goal, direction);
     angle facing = it.facing_goal; // past who stands beside it

@@ -156,7 +156,7 @@ bool is_blocked(uint16_t impassable_mask, int32_t terrain) { return impassable_m
 
 int32_t get_fire_modifier(int16_t monster)
 {
-    const object_definition *definition = object_definitions.get(objects[monsters[monster].object].definition);
+    const object_definition *definition = object_definitions.get(get_body(monsters[monster]).definition);
     return definition ? definition->effect_modifiers[fire_modifier] : 0;
 }
 
@@ -296,7 +296,7 @@ int32_t collect_corners(int32_t node, const path_request &request, world_point2d
 world_point2d stop_at_models(int16_t monster, const path_request &request)
 {
     obstacle_rectangle rectangles[4];
-    const int16_t radius = objects[monsters[monster].object].radius;
+    const int16_t radius = get_body(monsters[monster]).radius;
     const int16_t count = collect_model_obstacles(request.goal_cell_x, request.goal_cell_y, radius, rectangles);
     world_point2d goal = request.goal;
     for (int16_t i = 0; i < count; ++i) {
@@ -347,8 +347,8 @@ bool describe_monster_obstacle(const monster &self, const monster &other, path_o
     if ((get_definition_of(self)->size == monster_is_small) != (definition->size == monster_is_small))
         return false;
 
-    const object &own_object = objects[self.object];
-    const object &other_object = objects[other.object];
+    const object &own_object = get_body(self);
+    const object &other_object = get_body(other);
     const bool is_pausing = other_object.flags & object_is_pausing;
     const bool is_allied = monsters_are_allied(self, other);
     if (is_pausing || other.status_flags & monster_is_invisible)
@@ -377,7 +377,7 @@ bool describe_monster_obstacle(const monster &self, const monster &other, path_o
 
 void collect_path_obstacles(const monster &self)
 {
-    const object &own_object = objects[self.object];
+    const object &own_object = get_body(self);
     scratch.obstacle_count = 0;
     scratch.origin = without_height(own_object.location);
     scratch.object_radius = own_object.radius;

@@ -107,7 +107,7 @@ void log_monster_command(const command_header &command, const unit_list &units, 
     if (!command_log_is_on || !game_is_replay())
         return;
     const bool is_watched = std::any_of(units.values, units.values + units.count,
-        [](int16_t unit) { return objects[monsters[unit].object].flags & object_is_selected; });
+        [](int16_t unit) { return get_body(monsters[unit]).flags & object_is_selected; });
     if (is_watched)
         add_screen_message(false, "%04x #%d #%d #%02d %s", command.time, command.player, command.type, command.size, name);
 }
@@ -390,8 +390,7 @@ void execute_rotation_command(command_header &command, int16_t issuer)
             monster &it = monsters[unit];
             const bool is_on_its_way = it.waypoint_count > 0;
             const world_point2d reference = is_on_its_way ? get_current_waypoint(it) : get_position(it);
-            const angle facing =
-                static_cast<angle>((is_on_its_way ? it.final_facing : objects[it.object].facing) + payload.rotation);
+            const angle facing = static_cast<angle>((is_on_its_way ? it.final_facing : get_body(it).facing) + payload.rotation);
             it.formation_facing = facing;
             const int32_t distance = distance2d(payload.pivot, reference);
             const angle direction = static_cast<angle>(get_direction(payload.pivot, reference) + payload.rotation);

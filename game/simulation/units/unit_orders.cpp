@@ -30,7 +30,7 @@ constexpr int32_t scatter_distance = 4 * world_one, retreat_distance = 8 * world
 
 void start_afresh(monster &it)
 {
-    objects[it.object].flags &= ~object_is_pausing;
+    get_body(it).flags &= ~object_is_pausing;
     it.pacing_ticks = 0;
 }
 
@@ -256,7 +256,7 @@ void layout_movement_targets(const movement_payload &payload, int16_t sender, co
     }
     if (waypoint_count < 1) { // they only turn
         for (int16_t i = 0; i < count; ++i)
-            facings[i] = payload.options & movement_has_facing ? payload.facing : objects[monsters[units[i]].object].facing;
+            facings[i] = payload.options & movement_has_facing ? payload.facing : get_body(monsters[units[i]]).facing;
         return;
     }
 

@@ -111,7 +111,7 @@ void take_unit_from_map(marker_data &marker)
 {
     const monster *it = monsters.get(marker.instance, marker.instance_identifier);
     if (it) {
-        record_unit_statistics(it->unit_definition, -1, -objects[it->object].vitality);
+        record_unit_statistics(it->unit_definition, -1, -get_body(*it).vitality);
         release_monster_initializer(it->veteran);
         delete_monster(marker.instance, false);
     }

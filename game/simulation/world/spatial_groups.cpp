@@ -45,16 +45,11 @@ bool report_overflow(const char *message)
     return false;
 }
 
-const object *get_visible_object(const monster &unit)
-{
-    const object *body = objects.get(unit.object);
-    return body && !(body->flags & object_is_hidden) ? body : nullptr;
-}
-
 bool can_be_grouped(int16_t index)
 {
     const monster *unit = monsters.get(index);
-    if (!unit || armies.is_grouped[index] || unit->status_flags & monster_is_not_autotargeted || !get_visible_object(*unit))
+    if (!unit || armies.is_grouped[index] || unit->status_flags & monster_is_not_autotargeted ||
+        get_body(*unit).flags & object_is_hidden)
         return false;
     const monster_definition *definition = get_monster_definition(unit->definition);
     return definition && definition->monster_class != class_ambient_life;
@@ -68,7 +63,7 @@ void add_member(int16_t index)
 
 void add_neighbours(const monster &unit)
 {
-    const object &body = objects[unit.object];
+    const object &body = get_body(unit);
     const int32_t x0 = std::max(0, std::min((body.location.x >> world_one_bits) - 1, loaded_mesh.columns - 3));
     const int32_t y0 = std::max(0, std::min((body.location.y >> world_one_bits) - 1, loaded_mesh.rows - 3));
     for (int32_t y = y0; y < y0 + 3; ++y)
@@ -90,7 +85,7 @@ void summarize_group(spatial_group &group)
     const int32_t count = static_cast<int32_t>(group.members.size());
     int32_t x = 0, y = 0, velocity_x = 0, velocity_y = 0, facing_x = 0, facing_y = 0;
     for (const int16_t member : group.members) {
-        const object &body = objects[monsters[member].object];
+        const object &body = get_body(monsters[member]);
         x += body.location.x;
         y += body.location.y;
         velocity_x += body.velocity.i;
@@ -107,7 +102,7 @@ void summarize_group(spatial_group &group)
     group.reach = definition.longest_range;
     int32_t radius = 0;
     for (const int16_t member : group.members) {
-        const world_point3d &at = objects[monsters[member].object].location;
+        const world_point3d &at = get_body(monsters[member]).location;
         radius = std::max({radius, std::abs(at.x - group.centre.x), std::abs(at.y - group.centre.y)});
     }
     group.radius = static_cast<uint16_t>(radius);
@@ -149,7 +144,7 @@ bool groups_touch(const spatial_group &a, const spatial_group &b)
 {
     for (const int16_t one : a.members)
         for (const int16_t other : b.members) {
-            const world_point3d &p = objects[monsters[one].object].location, &q = objects[monsters[other].object].location;
+            const world_point3d &p = get_body(monsters[one]).location, &q = get_body(monsters[other]).location;
             const int32_t dx = std::abs(p.x - q.x), dy = std::abs(p.y - q.y);
             if (std::max(dx, dy) + std::min(dx, dy) / 2 < touching_distance)
                 return true;

@@ -22,8 +22,8 @@ struct unit_overlays : played_battle {
     static std::vector<item_rectangle> draw_overlays(int16_t unit)
     {
         for (const int16_t index : {0, 1})
-            objects[monsters[index].object].flags &= ~(object_is_selected | object_respects_visibility);
-        objects[monsters[unit].object].flags |= object_is_selected;
+            get_body(monsters[index]).flags &= ~(object_is_selected | object_respects_visibility);
+        get_body(monsters[unit]).flags |= object_is_selected;
         owned_bitmap frame = new_bitmap(320, 240, 0, pixel_format_565);
         view_data view;
         build_observer_view(view, 0);

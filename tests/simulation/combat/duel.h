@@ -19,7 +19,7 @@ struct duel : battlefield {
         start_battle(soldiers, 1, land);
     }
 
-    static vask::object &body_of(int16_t monster) { return vask::objects[vask::monsters[monster].object]; }
+    static vask::object &body_of(int16_t monster) { return vask::get_body(vask::monsters[monster]); }
 
     static void move_to(int16_t monster, int32_t x, int32_t y)
     {

@@ -169,7 +169,7 @@ TEST_F(battles, survive_broken_definitions)
         run_to(400);
         int32_t unhurt = 0;
         for (int16_t i = 0; i < 16; ++i)
-            unhurt += monsters.get(i) && objects[monsters[i].object].vitality == 512;
+            unhurt += monsters.get(i) && get_body(monsters[i]).vitality == 512;
         EXPECT_TRUE(floods || unhurt < 16);
     }
 }

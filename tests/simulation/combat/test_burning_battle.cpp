@@ -115,14 +115,14 @@ TEST_F(burning_battle, fire_hurts_who_stands_in_it_and_drives_back_who_stands_be
         1, let_it_burn);
     const world_point2d goal{59 * world_one, 40 * world_one};
     set_monster_movement(3, 1, &goal, 0, 0);
-    const int16_t vitality = objects[monsters[0].object].vitality;
+    const int16_t vitality = get_body(monsters[0]).vitality;
     try_ignite_cell(NONE, NONE, 0, 60, 60);
     while (game_data->game_time < 16)
         run_game_frame(1, false);
-    EXPECT_LT(objects[monsters[0].object].vitality, vitality);
+    EXPECT_LT(get_body(monsters[0]).vitality, vitality);
     EXPECT_GT(where_is(1).x, 61 * 512 + 256);
     EXPECT_EQ(where_is(2).y, 58 * 512 + 256);
-    EXPECT_EQ(objects[monsters[2].object].vitality, vitality);
+    EXPECT_EQ(get_body(monsters[2]).vitality, vitality);
     EXPECT_EQ(monsters[3].waypoints[0].y, goal.y) << "he was about to set out";
 }
 

@@ -239,7 +239,7 @@ TEST_F(shots, reach_no_farther_for_an_order_that_comes_meanwhile)
     make_definition_tag(lightning_definitions, "bolt"_tag, make_bolt());
     constexpr void (*orders[])() = {
         [] { set_monster_attack_target(0, 0, 2); },
-        [] { set_monster_attack_location(0, objects[monsters[2].object].location, 0); },
+        [] { set_monster_attack_location(0, get_body(monsters[2]).location, 0); },
     };
     for (const auto &order : orders) {
         start_duel({bowman, swordsman, swordsman});

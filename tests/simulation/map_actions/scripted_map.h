@@ -155,7 +155,7 @@ struct scripted_map : testing::Test {
         return index;
     }
     static monster &record(uint16_t identifier) { return monsters[unit(identifier)]; }
-    static object &body(uint16_t identifier) { return get_body(unit(identifier)); }
+    static object &body(uint16_t identifier) { return get_body(record(identifier)); }
     static bool is_there(uint16_t identifier) { return unit(identifier) != NONE && is_in_play(record(identifier)); }
     static bool is_hurt(uint16_t identifier)
     {

@@ -20,7 +20,7 @@ struct collisions : battlefield {
     // One step of the first unit.
     static uint32_t step(int16_t dx, int16_t dy)
     {
-        objects[monsters[0].object].velocity = {dx, dy, 0};
+        get_body(monsters[0]).velocity = {dx, dy, 0};
         return move_monster_object(monsters[0].object);
     }
 };
@@ -57,7 +57,7 @@ TEST_F(collisions, friends_at_rest_keep_their_wider_distance)
 {
     start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}});
     get_monster_definition(monsters[0].definition)->pathfinding_radius = 200;
-    ASSERT_LT(2 * objects[monsters[0].object].radius + unit_spacing, 399);
+    ASSERT_LT(2 * get_body(monsters[0]).radius + unit_spacing, 399);
     for (const int32_t distance : {399, 400}) {
         put(0, x, y);
         put(1, x + 25 + distance, y);
@@ -79,12 +79,12 @@ TEST_F(collisions, who_reaches_the_edge_of_the_map_leaves_play)
     swordsmen.terrain_speeds[terrain_walking_impassable] = 255;
     put(0, 1200, y);
     const world_point2d outside{600, y};
-    objects[monsters[0].object].facing = 2 * quarter_circle;
+    get_body(monsters[0]).facing = 2 * quarter_circle;
     set_monster_movement(0, 1, &outside, 0, 0);
     monsters[1].last_attacker = 0;
     run_to(game_data->game_time + 60);
     EXPECT_FALSE(is_in_play(monsters[0]));
-    EXPECT_TRUE(objects[monsters[0].object].flags & object_is_hidden);
+    EXPECT_TRUE(get_body(monsters[0]).flags & object_is_hidden);
     EXPECT_EQ(monsters[1].last_attacker, NONE) << "the others are told";
 }
 
@@ -100,7 +100,7 @@ TEST_F(collisions, a_friend_who_walks_ahead_is_waited_for)
     bool has_waited = false;
     for (int32_t time = 10; time < 400; ++time) {
         run_to(time);
-        has_waited |= (objects[monsters[0].object].flags & object_is_pausing) != 0;
+        has_waited |= (get_body(monsters[0]).flags & object_is_pausing) != 0;
     }
     EXPECT_TRUE(has_waited);
     run_to(2000);

@@ -35,7 +35,7 @@ struct movement : battlefield {
     {
         monster &it = monsters[unit];
         remove_object_from_mesh(it.object);
-        objects[it.object].location = {point.x, point.y, 0};
+        get_body(it).location = {point.x, point.y, 0};
         add_object_to_mesh(it.object);
         it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, point);
     }
@@ -58,7 +58,7 @@ TEST_F(movement, a_soldier_finds_the_gap_in_a_wall_takes_his_facing_and_rests)
     }
     EXPECT_LT(distance2d(where_is(0), {goal.x, goal.y, 0}), 128);
     EXPECT_EQ(monsters[0].action, action_idle);
-    EXPECT_LT(angle_difference(objects[monsters[0].object].facing, 40000), 1000);
+    EXPECT_LT(angle_difference(get_body(monsters[0]).facing, 40000), 1000);
 }
 
 TEST_F(movement, a_friend_before_a_corner_of_the_way_does_not_end_it)
@@ -165,7 +165,7 @@ TEST_F(movement, a_squad_locked_in_a_corner_gap_gets_out_of_it_and_can_be_called
     const std::vector<int16_t> all = {0, 1, 2, 3, 4, 5};
     for (int16_t unit : all) {
         place(unit, {corner.x + places[unit].x, corner.y + places[unit].y});
-        objects[monsters[unit].object].facing = quarter_circle / 2;
+        get_body(monsters[unit]).facing = quarter_circle / 2;
     }
     const auto count_in_corner = [&] {
         return std::ranges::count_if(

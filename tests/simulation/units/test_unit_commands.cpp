@@ -250,7 +250,7 @@ TEST_F(unit_commands, turn_a_unit_where_it_stands)
         set_monster_action(unit, during, 0);
         issue_movement_command(issued_by_player, {movement_has_facing, 0, quarter_circle, 0}, 1, &unit, 0, nullptr);
         run_to(game_data->game_time + 90);
-        EXPECT_EQ(objects[monsters[unit].object].facing, quarter_circle) << during;
+        EXPECT_EQ(get_body(monsters[unit]).facing, quarter_circle) << during;
         EXPECT_EQ(distance2d(where_is(unit), place), 0);
         EXPECT_EQ(monsters[unit].action, action_idle);
     }
@@ -397,7 +397,7 @@ TEST_F(unit_commands, of_selected_units_are_logged_in_a_film_when_asked_for)
     const auto last_message = [] { return std::string(get_message_history().back().text); };
     const auto stop = [](int16_t unit) { issue_monster_order(issued_by_attack_ai, {0, order_stop}, 1, &unit); };
     const auto type = std::exchange(game_data->type, game_type_replay);
-    objects[monsters[0].object].flags |= object_is_selected;
+    get_body(monsters[0]).flags |= object_is_selected;
     toggle_monster_command_debug();
     stop(1);
     EXPECT_EQ(last_message(), "monster command debug ON\r");

@@ -57,7 +57,7 @@ TEST_F(armies_on_a_map, gather_units_of_a_kind_and_groups_of_a_team)
         add_unit(0, 2, 10 + i, 12);
         add_unit(2, 1, 10 + i, 13); // animals
     }
-    objects[monsters[add_unit(0, 1, 11, 10)].object].flags |= object_is_hidden;
+    get_body(monsters[add_unit(0, 1, 11, 10)]).flags |= object_is_hidden;
     update_spatial_groups();
 
     const struct {
