@@ -5,12 +5,12 @@
 #include "bitmap_dialogs/string_lists.h"
 #include "definitions/string_definitions.h"
 #include "interface/command_line.h"
+#include "interface/game_type_texts.h"
 #include "interface/map_description.h"
 #include "interface/quit_dialog.h"
 #include "interface/status_bar.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
-#include "simulation/match/game_type_texts.h"
 #include "simulation/world/mesh_file.h"
 
 #include <algorithm>

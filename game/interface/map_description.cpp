@@ -1,8 +1,8 @@
 #include "interface/map_description.h"
 
 #include "definitions/string_definitions.h"
+#include "interface/game_type_texts.h"
 #include "simulation/match/game_data.h"
-#include "simulation/match/game_type_texts.h"
 #include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
 

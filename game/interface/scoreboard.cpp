@@ -5,10 +5,10 @@
 #include "definitions/string_definitions.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
+#include "interface/game_type_texts.h"
 #include "render/scene.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/game_data.h"
-#include "simulation/match/game_type_texts.h"
 #include "simulation/match/scoring.h"
 #include "simulation/world/mesh_file.h"
 

@@ -12,7 +12,6 @@
 #include "render/picking.h"
 #include "render/renderer.h"
 #include "simulation/combat/attacks.h"
-#include "simulation/combat/monster_sounds.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
 #include "simulation/presentation.h"

@@ -41,11 +41,6 @@ world_point2d get_position(int16_t unit) { return get_position(monsters[unit]); 
 
 const monster_definition &get_definition(int16_t unit) { return *get_definition_of(monsters[unit]); }
 
-void answer_order(const selection_list &units, monster_sound_kind sound)
-{
-    play_unit_response_sound(units.units, units.count, sound);
-}
-
 // Marks on the ground.
 
 void add_marker(const world_point2d &point, int16_t sequence)
@@ -154,6 +149,26 @@ void show_targets(bool is_on)
 
 } // namespace
 
+void play_unit_response_sound(const int16_t *units, int16_t count, int16_t sound_kind)
+{
+    constexpr int16_t smallest_chorus = 3;
+    int16_t counts[INT8_MAX + 1] = {}; // by definition
+    for (int16_t i = 0; i < count; ++i)
+        ++counts[monsters[units[i]].definition];
+    const int16_t *commonest = std::max_element(std::begin(counts), std::end(counts));
+    if (*commonest >= smallest_chorus) {
+        if (sound_kind == sound_attack_order)
+            sound_kind = sound_multiple_attack_order;
+        else if (sound_kind == sound_move_order)
+            sound_kind = sound_multiple_move_order;
+        else if (sound_kind == sound_selection)
+            sound_kind = sound_multiple_selection;
+    }
+    for (int16_t i = 0; i < count; ++i)
+        if (monsters[units[i]].definition == commonest - counts)
+            play_monster_sound(units[i], sound_kind);
+}
+
 void close_selection_order(bool deselects)
 {
     set_command_mode(no_command_mode);
@@ -211,7 +226,7 @@ void rotate_selection(angle rotation)
         add_marker(goal, is_impassable ? marker_impassable : marker_goal);
     }
     show_command_markers();
-    answer_order(units, sound_move_order);
+    play_unit_response_sound(units.units, units.count, sound_move_order);
     close_selection_order();
 }
 
@@ -329,7 +344,7 @@ void move_selection(uint16_t options, angle facing)
     drop_unstamped_command_markers();
     mark_path(units, payload, true);
     show_command_markers();
-    answer_order(units, sound_move_order);
+    play_unit_response_sound(units.units, units.count, sound_move_order);
     close_selection_order();
 }
 

@@ -23,6 +23,8 @@ void rotate_selection(angle rotation);
 bool selection_can_pick_up(int16_t object); // all of it
 void order_pick_up(int16_t object);
 
+void play_unit_response_sound(const int16_t *units, int16_t count, int16_t sound_kind); // the commonest kind answers
+
 // Formations.
 void set_selection_formation(int16_t type);
 int16_t get_current_formation(); // the one chosen last

@@ -8,6 +8,7 @@
 #include "images/fonts.h"
 #include "interface/command_line.h"
 #include "interface/command_modes.h"
+#include "interface/game_type_texts.h"
 #include "interface/information_dialog.h"
 #include "interface/map_description.h"
 #include "interface/overhead_map.h"
@@ -17,7 +18,6 @@
 #include "interface/unit_trading_dialog.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
-#include "simulation/match/game_type_texts.h"
 #include "simulation/presentation.h"
 #include "simulation/world/mesh_file.h"
 

@@ -1,4 +1,4 @@
-#include "simulation/match/game_type_texts.h"
+#include "interface/game_type_texts.h"
 
 #include "definitions/string_definitions.h"
 #include "simulation/match/game_data.h"
