@@ -7,6 +7,7 @@
 #include "render/effects/effect_rendering.h"
 #include "render/scene.h"
 #include "render/view.h"
+#include "render/visible_cells.h"
 #include "simulation/combat/damage.h"
 #include "simulation/effects/fire.h"
 #include "simulation/effects/local_projectile_definitions.h"
@@ -17,7 +18,6 @@
 #include "simulation/world/collection_references.h"
 #include "simulation/world/mesh_file.h"
 #include "simulation/world/objects.h"
-#include "simulation/world/visible_cells.h"
 #include "tests/support/tag_store.h"
 
 #include <benchmark/benchmark.h>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "render/view.h"
-#include "simulation/world/visible_cells.h"
+#include "render/visible_cells.h"
 
 namespace vask {
 

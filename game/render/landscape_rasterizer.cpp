@@ -5,6 +5,7 @@
 // then looked up in one long loop that has no end of a row to guess.
 
 #include "images/processor.h"
+#include "render/landscape_texels.h"
 #include "render/rasterizers.h"
 #include "render/triangle_rows.h"
 #include "render/volatile_maps.h"

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "render/view.h"
+#include "render/visible_cells.h"
 #include "simulation/world/geometry_definitions.h"
-#include "simulation/world/visible_cells.h"
 
 #include <cstdint>
 

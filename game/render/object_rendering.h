@@ -3,7 +3,7 @@
 #pragma once
 
 #include "render/view.h"
-#include "simulation/world/visible_cells.h"
+#include "render/visible_cells.h"
 
 #include <cstdint>
 

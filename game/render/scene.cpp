@@ -6,14 +6,13 @@
 #include "render/effects/particles.h"
 #include "render/frame_on_hardware.h"
 #include "render/landscape.h"
+#include "render/landscape_texels.h"
 #include "render/model_rendering.h"
 #include "render/object_rendering.h"
 #include "render/rasterizers.h"
 #include "render/renderer.h"
 #include "render/volatile_maps.h"
-#include "simulation/world/media.h"
 #include "simulation/world/mesh_file.h"
-#include "simulation/world/model_animations.h"
 
 #include <algorithm>
 #include <cstring>

@@ -3,7 +3,7 @@
 
 #include "render/render_list.h"
 #include "render/view.h"
-#include "simulation/world/visible_cells.h"
+#include "render/visible_cells.h"
 
 #include <cstdint>
 

@@ -2,8 +2,8 @@
 
 #include "images/collections.h"
 #include "render/landscape.h"
+#include "render/landscape_texels.h"
 #include "simulation/presentation.h"
-#include "simulation/world/media_coverage.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/mesh_file.h"
 
@@ -18,7 +18,6 @@ namespace vask {
 
 namespace {
 
-constexpr int32_t submesh_texels = submesh_cells * texels_per_cell;
 constexpr int32_t spare_texels = volatile_map_size + 8; // filters look at neighbours
 constexpr int32_t darkest_light = 64;
 constexpr int32_t maximum_splat_width = 32;
@@ -231,93 +230,6 @@ void fill_hardware_landscape_tile(uint16_t tile, uint16_t (&texels)[64 * 64])
         for (int32_t x = border; x < 64 - border; ++x)
             if (((left + x) | (top + y)) >= 0 && left + x < volatile_map_size && top + y < volatile_map_size)
                 texels[y * 64 + x] = maps.shading[get_volatile_texels()[(top + y) * volatile_map_size + left + x]];
-}
-
-// Stains.
-
-namespace {
-
-struct stain_images {
-    bitmap *color;
-    const bitmap *shadow;
-    const bitmap_instance *instance;
-};
-
-bool find_stain_images(const mesh_stain_request &request, stain_images &images)
-{
-    const collection_sequence *sequence = get_sequence_data(request.collection, request.sequence)
-        ? get_sequence_reference(request.collection, request.sequence)
-        : nullptr;
-    if (!sequence || sequence->header.view_count < 1 || sequence->header.frame_count < 1)
-        return false;
-    const int32_t frame = request.random % sequence->header.frame_count;
-    images.instance =
-        get_bitmap_instance(request.collection, sequence->get_instance(frame, request.random % sequence->header.view_count));
-    const shadow_map *shadow = get_shadow_map(request.collection, sequence->frames[static_cast<size_t>(frame)].shadow_map);
-    if (!images.instance || !shadow)
-        return false;
-    images.color = get_collection_bitmap(request.collection, images.instance->bitmap);
-    images.shadow = get_collection_bitmap(request.collection, shadow->bitmap);
-    auto is_plain = [](const bitmap *image) { return image && image->bits_per_pixel == 8 && !image->is_run_length(); };
-    if (!is_plain(images.color) || !is_plain(images.shadow))
-        return false;
-    if (images.color->width != images.shadow->width || images.color->height != images.shadow->height) {
-        add_screen_message(false, "### %s:%s color(#%dx#%d) != shadow(#%dx#%d)", get_collection_name(request.collection),
-            get_sequence_name(request.collection, request.sequence), images.color->width, images.color->height,
-            images.shadow->width, images.shadow->height);
-        return false;
-    }
-    return true;
-}
-
-void adapt_stain_colors(bitmap &image, int16_t collection)
-{
-    if (image.flags & bitmap_is_remapped_for_stains)
-        return;
-    const color_table *from = get_collection_color_table(collection);
-    const color_table *to = get_collection_color_table(get_mesh_header()->landscape_collection);
-    if (from && to)
-        remap_bitmap(image, *from, *to);
-    image.flags |= bitmap_is_remapped_for_stains;
-}
-
-} // namespace
-
-void draw_mesh_stain(const mesh_stain_request &request)
-{
-    stain_images images;
-    if (!loaded_mesh.cells || !find_stain_images(request, images))
-        return;
-    const bool is_mirrored = local_random() & 1;
-    const bool is_upside_down = local_random() & 1;
-    adapt_stain_colors(*images.color, request.collection);
-
-    const uint8_t *blend = get_landscape_blend_table();
-    const int32_t width = images.color->width, height = images.color->height;
-    const int32_t left = request.x - images.instance->origin_x, top = request.y - images.instance->origin_y;
-    for (int32_t y = 0; y < height; ++y) {
-        const int32_t map_y = top + y, source_y = is_upside_down ? height - 1 - y : y;
-        if (map_y < 0 || map_y >= loaded_mesh.rows * texels_per_cell)
-            continue;
-        const uint8_t *colors = get_bitmap_row(*images.color, source_y), *shadows = get_bitmap_row(*images.shadow, source_y);
-        const std::span<const int16_t> coverage = get_media_coverage_row(map_y);
-        for (int32_t x = 0; x < width; ++x) {
-            const int32_t map_x = left + x, source_x = is_mirrored ? width - 1 - x : x;
-            if (map_x < 0 || map_x >= loaded_mesh.columns * texels_per_cell)
-                continue;
-            const auto boundaries = std::upper_bound(coverage.begin(), coverage.end(), map_x) - coverage.begin();
-            if (boundaries & 1)
-                continue; // in the media
-            const int32_t submesh = (map_y / submesh_texels) * loaded_mesh.submesh_width + map_x / submesh_texels;
-            const int32_t texel = map_y % submesh_texels * submesh_texels + map_x % submesh_texels;
-            uint8_t &shadow = get_landscape_shadow_map(submesh)[texel];
-            shadow = static_cast<uint8_t>((255 - shadows[source_x]) * shadow >> 8);
-            uint8_t &color = get_landscape_texture(submesh)[texel];
-            if (colors[source_x] && blend)
-                color = blend[color << 8 | colors[source_x]];
-        }
-    }
-    invalidate_volatile_maps();
 }
 
 } // namespace vask

@@ -5,13 +5,13 @@
 #pragma once
 
 #include "render/view.h"
-#include "simulation/world/visible_cells.h"
+#include "render/visible_cells.h"
 
 #include <cstdint>
 
 namespace vask {
 
-constexpr int32_t volatile_map_size = 512, texels_per_cell = 8;
+constexpr int32_t volatile_map_size = 512;
 
 // A texel: 5 bits of light above the colour's index, which is also its place in the shading.
 const uint16_t *get_volatile_texels();        // texels up to 513 before and behind the map may be read
@@ -23,7 +23,8 @@ enum splat_mode { splats_darken, splats_lighten };
 void stamp_splats_into_shadow_map(const shadow_splats &splats, splat_mode mode);
 void pack_volatile_texels(const visible_cell_rows &rows); // last
 
-bool volatile_maps_rebuilt(); // its colours differ from the last frame's
+void invalidate_volatile_maps(); // the ground's colours have changed
+bool volatile_maps_rebuilt();    // they differ from the last frame's
 
 // For hardware: 6 x 6 cells and a border, as screen pixels.
 void fill_hardware_landscape_tile(uint16_t tile, uint16_t (&texels)[64 * 64]);

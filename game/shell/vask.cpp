@@ -36,6 +36,7 @@
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
 #include "render/camera_flights.h"
+#include "render/effects/effect_rendering.h"
 #include "render/effects/particles.h"
 #include "render/observer.h"
 #include "render/renderer.h"
@@ -311,6 +312,7 @@ constexpr map_start_step world_steps[] = {
     initialize_lightning_for_new_map,
     step_loading_progress,
     [](game_setup *setup) { return initialize_mesh_for_new_map(setup->map); },
+    [] { initialize_media_surface_effects(get_mesh_header()->media); },
     prepare_sound_driver_for_new_map,
     initialize_hardware_renderer_for_new_map,
     reset_map_markers,

@@ -76,8 +76,10 @@ struct mesh_stain_request { // a trace that stays
     int16_t x, y; // texels of the whole map
 };
 void draw_mesh_stain(const mesh_stain_request &request);
-void invalidate_volatile_maps();         // the ground has changed
-void initialize_particles_for_new_map(); // once there is weather
+void bloody_landscape_at_point(const world_point2d &point);
+void leave_footprint(const world_point2d &foot);
+void save_shadows_under_model_animation(int16_t animation); // before it casts its own
+void initialize_particles_for_new_map();                    // once there is weather
 void dispose_particles();
 
 // The tutorial stands apart: what this machine's player does steers its script, on a map that is never recorded.

@@ -1,5 +1,6 @@
 #include "tests/support/rendered_map.h"
 
+#include "render/landscape_texels.h"
 #include "render/picking.h"
 
 #include <cmath>

@@ -1,5 +1,6 @@
 #include "tests/support/rendered_map.h"
 
+#include "render/landscape_texels.h"
 #include "render/object_rendering.h"
 #include "render/render_list_debug.h"
 #include "render/sprites.h"

@@ -1,5 +1,6 @@
 #include "images/pixel_blending.h"
 #include "images/processor.h"
+#include "render/landscape_texels.h"
 #include "render/rasterizers.h"
 #include "render/triangle_rows.h"
 #include "render/volatile_maps.h"

@@ -3,11 +3,15 @@
 
 #include "cseries/world_math.h"
 #include "render/view.h"
-#include "simulation/world/visible_cells.h"
+#include "render/visible_cells.h"
 
 namespace vask {
 
 struct local_projectile_group;
+
+// What rises from the media: bubbles, steam.
+void initialize_media_surface_effects(int16_t media); // once the map is loaded
+void update_media_surface_effects(int16_t elapsed_ticks, const visible_cell_rows &rows);
 
 void render_lightning(const view_data &view, const visible_cell_rows &rows);
 void render_mesh_effects(const view_data &view, const visible_cell_rows &rows);

@@ -2,10 +2,10 @@
 #include "render/effects/effect_rendering.h"
 #include "render/effects/effect_sprites.h"
 #include "render/sprites.h"
+#include "render/visible_cells.h"
 #include "simulation/effects/lightning.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/world/mesh.h"
-#include "simulation/world/visible_cells.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,9 +1,9 @@
 #include "images/collections.h"
 #include "render/effects/effect_rendering.h"
 #include "render/sprites.h"
+#include "render/visible_cells.h"
 #include "simulation/effects/mesh_effects.h"
 #include "simulation/world/mesh.h"
-#include "simulation/world/visible_cells.h"
 
 #include <algorithm>
 #include <array>

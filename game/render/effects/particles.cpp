@@ -3,12 +3,12 @@
 #include "render/effects/effect_sprites.h"
 #include "render/observer.h"
 #include "render/scene.h"
+#include "render/visible_cells.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/particle_systems.h"
 #include "simulation/presentation.h"
 #include "simulation/world/mesh.h"
-#include "simulation/world/visible_cells.h"
 #include "simulation/world/wind.h"
 
 #include <algorithm>

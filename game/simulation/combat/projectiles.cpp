@@ -9,6 +9,7 @@
 #include "simulation/match/flags.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
+#include "simulation/presentation.h"
 #include "simulation/units/cell_squares.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/markers.h"

@@ -6,6 +6,7 @@
 #include "simulation/effects/fire.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/flags.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/media.h"
 #include "simulation/world/media_coverage.h"
@@ -305,13 +306,6 @@ bool objects_touch(const object &it, const world_point3d &point, const object &o
     const int32_t dx = point.x - other.location.x, dy = point.y - other.location.y, dz = other.location.z - point.z;
     return std::abs(dx) < radius && std::abs(dy) < radius && int64_t{dx} * dx + int64_t{dy} * dy < int64_t{radius} * radius &&
         dz > it.lowest - other.highest && dz < it.highest - other.lowest;
-}
-
-void leave_footprint(const world_point2d &foot)
-{
-    uint8_t *texel = find_landscape_shadow_texel(foot.x >> 6, foot.y >> 6);
-    if (texel && *texel > 80)
-        *texel = static_cast<uint8_t>(*texel - 6 - (local_random() & 3));
 }
 
 bool keeps_height(const object &it)

@@ -1,13 +1,10 @@
 #include "simulation/world/media.h"
 
-#include "cseries/world_math.h"
 #include "images/collections.h"
 #include "simulation/combat/projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/world/collection_references.h"
-#include "simulation/world/mesh.h"
 #include "simulation/world/mesh_file.h"
-#include "simulation/world/visible_cells.h"
 
 #include <algorithm>
 
@@ -21,12 +18,8 @@ constexpr int16_t media_definition_codes[] = {_begin_bs_array, 1, _4byte, _4byte
 
 constexpr int16_t media_tint_entry = 3;
 
-int32_t ticks_to_next_effects;
-uint16_t effect_group_identifier; // the group may end, and another take its place
-
 bool postprocess_media_definition(int16_t, media_definition &definition)
 {
-    definition.effect_group = NONE;
     definition.effect_definition = NONE;
     std::ranges::fill(definition.splash_groups, NONE);
 
@@ -45,21 +38,6 @@ bool postprocess_media_definition(int16_t, media_definition &definition)
     succeeded &=
         resolve_late_reference(definition.effect_tag, load_local_projectile_group_definition, definition.effect_definition);
     return succeeded;
-}
-
-void add_surface_effects(const media_definition &media, int32_t x, int32_t y)
-{
-    const mesh_cell &cell = *get_mesh_cell(x, y);
-    if ((cell.flags & cell_has_media_mask) != cell_has_media_mask)
-        return;
-    for (int16_t n = 0; n < media.effects_per_cell; ++n) {
-        if (local_random() >= media.effect_density)
-            continue;
-        int32_t offset_x = local_random() >> 7;
-        int32_t offset_y = local_random() >> 7;
-        add_local_projectile_to_group(
-            media.effect_group, {x * world_one + offset_x, y * world_one + offset_y, cell.media_height});
-    }
 }
 
 } // namespace
@@ -101,40 +79,6 @@ int16_t get_media_projectile_group(int16_t splash)
 {
     const media_definition *media = get_map_media();
     return media && splash >= 0 && splash < maximum_media_splashes ? media->splash_groups[splash] : NONE;
-}
-
-void initialize_media_surface_effects(int16_t index)
-{
-    media_definition *media = media_definitions.get_for_change(index);
-    if (!media || media->effect_definition == NONE)
-        return;
-    media->effect_group = new_local_projectile_group({
-        .definition = media->effect_definition,
-        .center = {loaded_mesh.width() / 2, loaded_mesh.height() / 2, 0},
-        .central_object = NONE,
-        .target_object = NONE,
-        .opacity = 65535,
-        .owner_color_table = NONE,
-    });
-    if (media->effect_group != NONE) {
-        effect_group_identifier = local_projectile_groups[media->effect_group].identifier;
-        set_local_projectile_group_target_number(media->effect_group, NONE); // it holds only what is added below
-    }
-    ticks_to_next_effects = -1;
-}
-
-void update_media_surface_effects(int16_t elapsed_ticks, const visible_cell_rows &rows)
-{
-    const media_definition *media = get_map_media();
-    if (!media || !local_projectile_groups.get(media->effect_group, effect_group_identifier))
-        return;
-    ticks_to_next_effects -= elapsed_ticks;
-    if (ticks_to_next_effects >= 0)
-        return;
-    for (int32_t y = rows.first_row; y < rows.end_row; ++y)
-        for (int32_t x = rows.spans[y - rows.first_row].first; x < rows.spans[y - rows.first_row].end; ++x)
-            add_surface_effects(*media, x, y);
-    ticks_to_next_effects = media->ticks_between_effects;
 }
 
 } // namespace vask

@@ -11,8 +11,6 @@
 
 namespace vask {
 
-struct visible_cell_rows;
-
 enum media_flags : uint32_t {
     media_does_not_reflect = 0x1,
 };
@@ -43,13 +41,13 @@ struct media_definition {
     int16_t ticks_between_effects;
     uint16_t reflection_transparency;
     uint8_t unused_122[96];
-    int16_t effect_group;                          // run time: the map's local projectile group
+    int16_t unused_218;
     int16_t effect_definition;                     // run time
     int16_t collection_reference;                  // run time
     int16_t splash_groups[maximum_media_splashes]; // run time
 };
 static_assert(sizeof(media_definition) == 256 && offsetof(media_definition, effect_tag) == 100 &&
-    offsetof(media_definition, effect_group) == 218);
+    offsetof(media_definition, effect_definition) == 220);
 
 extern definition_group_of<media_definition> media_definitions;
 const media_definition &get_default_media_definition();
@@ -59,7 +57,5 @@ void initialize_media_for_new_map();
 void dispose_media();
 const media_definition *get_map_media();            // of the running map; null: none
 int16_t get_media_projectile_group(int16_t splash); // of the running map; NONE
-void initialize_media_surface_effects(int16_t media);
-void update_media_surface_effects(int16_t elapsed_ticks, const visible_cell_rows &rows); // once a frame
 
 } // namespace vask

@@ -1,8 +1,6 @@
 #include "simulation/world/mesh.h"
 
-#include "images/collections.h"
 #include "simulation/presentation.h"
-#include "simulation/world/media_coverage.h"
 #include "simulation/world/mesh_file.h"
 
 #include <algorithm>
@@ -301,46 +299,7 @@ void mark_mesh_lod_full_detail(int32_t x0, int32_t y0, int32_t x1, int32_t y1)
     match_neighbouring_edges(get_block_range(x0, y0, x1, y1, 1));
 }
 
-// The landscape's pictures.
-
-namespace {
-
-int32_t get_landscape_collection()
-{
-    const mesh_header *header = get_mesh_header();
-    return header ? header->landscape_collection : NONE;
-}
-
-struct landscape_texels {
-    uint8_t *color, *shadow;
-};
-
-landscape_texels find_landscape_texels(int32_t x, int32_t y)
-{
-    const int32_t submesh = (y >> 8) * loaded_mesh.submesh_width + (x >> 8);
-    const int32_t texel = (y & 255) * 256 + (x & 255);
-    return {get_landscape_texture(submesh) + texel, get_landscape_shadow_map(submesh) + texel};
-}
-
-} // namespace
-
-uint8_t *get_landscape_texture(int32_t submesh) { return get_submesh_texture(get_landscape_collection(), 2 * submesh); }
-
-uint8_t *get_landscape_shadow_map(int32_t submesh) { return get_submesh_texture(get_landscape_collection(), 2 * submesh + 1); }
-
-const void *get_landscape_shading_table() { return get_collection_shading_table(get_landscape_collection(), 0, -1); }
-
-const uint8_t *get_landscape_blend_table() { return get_collection_blend_table(get_landscape_collection()); }
-
-uint8_t get_landscape_texel(int32_t x, int32_t y) { return *find_landscape_texels(x, y).color; }
-
-uint8_t get_landscape_shadow_texel(int32_t x, int32_t y) { return *find_landscape_texels(x, y).shadow; }
-
-uint8_t *find_landscape_shadow_texel(int32_t x, int32_t y)
-{
-    return point_is_on_mesh(x * 64, y * 64) && get_landscape_collection() != NONE ? find_landscape_texels(x, y).shadow
-                                                                                  : nullptr;
-}
+// Stains.
 
 void new_mesh_stain(int16_t collection, int16_t sequence, const world_point2d &point)
 {
@@ -352,21 +311,6 @@ void new_local_mesh_stain(int16_t collection, int16_t sequence, const world_poin
 {
     draw_mesh_stain(
         {collection, sequence, local_random(), static_cast<int16_t>(point.x >> 6), static_cast<int16_t>(point.y >> 6)});
-}
-
-void bloody_landscape_at_point(const world_point2d &point)
-{
-    const int32_t x = point.x >> 6, y = point.y >> 6;
-    const int32_t collection = get_landscape_collection();
-    const uint8_t *blood = collection == NONE ? nullptr : get_collection_blood_table(collection);
-    if (blood && point_is_on_mesh(point.x, point.y) && !point_in_media_coverage(x, y)) {
-        const landscape_texels texels = find_landscape_texels(x, y);
-        const uint8_t bloody = blood[*texels.color];
-        if (bloody != *texels.color && *texels.shadow > 40)
-            *texels.shadow = static_cast<uint8_t>(*texels.shadow - 6 - (local_random() & 7));
-        *texels.color = bloody;
-    }
-    invalidate_volatile_maps();
 }
 
 } // namespace vask

@@ -254,17 +254,9 @@ void rebuild_mesh_lod_data(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
 void refresh_mesh_lod_open_cells(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
 void mark_mesh_lod_full_detail(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
 
-// The landscape's pictures: 256 x 256 texels a submesh, 8 a cell, 64 world units each.
-uint8_t *get_landscape_texture(int32_t submesh);
-uint8_t *get_landscape_shadow_map(int32_t submesh);
-const void *get_landscape_shading_table();
-const uint8_t *get_landscape_blend_table();        // null: none
-uint8_t get_landscape_texel(int32_t x, int32_t y); // in texels
-uint8_t get_landscape_shadow_texel(int32_t x, int32_t y);
-uint8_t *find_landscape_shadow_texel(int32_t x, int32_t y);                                  // null beside the map
+// Traces that stay on the ground.
 void new_mesh_stain(int16_t collection, int16_t sequence, const world_point2d &point);       // draws game_random
 void new_local_mesh_stain(int16_t collection, int16_t sequence, const world_point2d &point); // only for the eye
-void bloody_landscape_at_point(const world_point2d &point);
 
 template <class visitor> bool walk_cells_along_line(const world_point2d &from, const world_point2d &to, visitor &&visit)
 {

@@ -503,7 +503,6 @@ bool initialize_mesh_for_new_map(tag mesh_subgroup)
 
     load_map_actions(loaded.file.header.map_action_count, loaded.file.map_actions);
     postprocess_map_action_parameters();
-    initialize_media_surface_effects(loaded.file.header.media);
     return true;
 }
 

@@ -7,14 +7,12 @@
 #include "simulation/world/mesh.h"
 #include "simulation/world/model_definitions.h"
 #include "simulation/world/models.h"
-#include "simulation/world/visible_cells.h"
 #include "tag_files/tag_files.h"
 
 #include <algorithm>
 
 namespace vask {
 
-constexpr int16_t maximum_model_animations = 32;
 data_array_of<model_animation> model_animations{"model animation", maximum_model_animations};
 
 namespace {
@@ -26,9 +24,6 @@ const int16_t model_animation_codes[] = {
     444, _2byte, _2byte, _2byte, 2, _2byte, _2byte, _4byte, _4byte, 4, 40, _4byte, _4byte, _4byte, _end_bs_array,
 };
 // clang-format on
-
-// What the landscape's shadows were under each animation.
-std::vector<uint8_t> original_shadows[maximum_model_animations];
 
 void list_model_animation_dependencies(const model_animation_definition &definition, dependency_report report)
 {
@@ -100,8 +95,6 @@ void initialize_model_animations_for_new_map()
 // The models and the mesh may be gone by now.
 void dispose_model_animations()
 {
-    for (std::vector<uint8_t> &shadows : original_shadows)
-        shadows = {};
     dispose_data_array(model_animations);
     dispose_definition_group(model_animation_definitions);
 }
@@ -113,32 +106,6 @@ namespace {
 const model_animation_definition &get_definition_of(const model_animation &it)
 {
     return *model_animation_definitions.get(it.definition);
-}
-
-struct texel_position {
-    int32_t x, y;
-};
-
-texel_position get_shadow_origin(const model_animation &it)
-{
-    const model_animation_definition &definition = get_definition_of(it);
-    return {(it.location.x + definition.shadow_offset_x) >> 6, (it.location.y + definition.shadow_offset_y) >> 6};
-}
-
-void save_original_shadows(int16_t index)
-{
-    const model_animation &it = model_animations[index];
-    const model_animation_definition &definition = get_definition_of(it);
-    std::vector<uint8_t> &saved = original_shadows[index];
-    saved.clear();
-    if (definition.shadows_size == 0)
-        return;
-    saved.resize(static_cast<size_t>(definition.shadow_height * definition.shadow_row_length));
-    const texel_position origin = get_shadow_origin(it);
-    for (int32_t row = 0; row < definition.shadow_height; ++row)
-        for (int32_t column = 0; column < definition.shadow_width; ++column)
-            if (const uint8_t *texel = find_landscape_shadow_texel(origin.x + column, origin.y + row))
-                saved[static_cast<size_t>(row * definition.shadow_row_length + column)] = *texel;
 }
 
 } // namespace
@@ -162,7 +129,7 @@ int16_t new_model_animation(const model_animation_placement &placement)
     it.location = placement.location;
     it.elevation = placement.elevation;
     it.frame = it.model = NONE;
-    save_original_shadows(index);
+    save_shadows_under_model_animation(index);
 
     if (definition.flags & model_animation_starts_at_random_frame) {
         set_model_animation_frame(index, static_cast<int16_t>(game_random_below(definition.frame_count - 1)));
@@ -187,7 +154,6 @@ model *get_standing_model(int16_t index)
 
 void delete_model_animation(int16_t index)
 {
-    original_shadows[index] = {};
     if (get_standing_model(index))
         delete_model(model_animations[index].model);
     delete_datum(model_animations, index);
@@ -308,46 +274,6 @@ int16_t new_model_animation_from_marker(marker_data *marker)
         return NONE;
     const int16_t index = new_model_animation({entry->definition, marker->location, marker->elevation});
     return bind_marker_instance(model_animations, index, *marker, *entry);
-}
-
-namespace {
-
-// An area counts as seen when one of its sides is.
-bool shadows_are_visible(
-    const visible_cell_rows &rows, int32_t first_column, int32_t last_column, int32_t first_row, int32_t last_row)
-{
-    auto is_visible_row = [&](int32_t row) { return row >= rows.first_row && row < rows.end_row; };
-    if (!is_visible_row(first_row) && !is_visible_row(last_row))
-        return false;
-    for (int32_t row = first_row; row <= last_row; ++row)
-        if (cell_in_visible_region(first_column, row, rows) || cell_in_visible_region(last_column, row, rows))
-            return true;
-    return false;
-}
-
-} // namespace
-
-void render_model_animation_shadows(const visible_cell_rows &rows)
-{
-    for (int16_t index = 0; index < model_animations.high_water_count; ++index) {
-        const model_animation *it = model_animations.get(index);
-        const std::vector<uint8_t> &saved = original_shadows[index];
-        if (!it || saved.empty() || it->frame == NONE)
-            continue;
-        const model_animation_definition &definition = get_definition_of(*it);
-        const texel_position origin = get_shadow_origin(*it);
-        if (!shadows_are_visible(rows, origin.x >> 3, (origin.x + definition.shadow_width) >> 3, origin.y >> 3,
-                (origin.y + definition.shadow_height) >> 3))
-            continue;
-        const uint8_t *shadows = model_animation_definitions.get_run_time(it->definition)->texels.data() +
-            static_cast<size_t>(it->frame) * saved.size();
-        for (int32_t row = 0; row < definition.shadow_height; ++row)
-            for (int32_t column = 0; column < definition.shadow_width; ++column)
-                if (uint8_t *texel = find_landscape_shadow_texel(origin.x + column, origin.y + row)) {
-                    const size_t at = static_cast<size_t>(row * definition.shadow_row_length + column);
-                    *texel = std::min(saved[at], shadows[at]);
-                }
-    }
 }
 
 const model_animation_frame &get_default_model_animation_frame()

@@ -12,7 +12,6 @@ namespace vask {
 
 struct marker_data;
 struct marker_palette_entry;
-struct visible_cell_rows;
 
 enum model_animation_definition_flags : uint32_t {
     model_animation_starts_at_random_frame = 0x1,
@@ -77,6 +76,7 @@ struct model_animation {
     int16_t model; // NONE: it found no place
 };
 
+constexpr int16_t maximum_model_animations = 32;
 extern data_array_of<model_animation> model_animations;
 
 struct model_animation_placement {
@@ -104,8 +104,5 @@ int16_t find_model_animation_by_model(int16_t model);
 
 void prepare_model_animation_palette_entry(marker_palette_entry *entry);
 int16_t new_model_animation_from_marker(marker_data *marker);
-
-// Stamps the shadows of the animations in sight into the landscape.
-void render_model_animation_shadows(const visible_cell_rows &rows);
 
 } // namespace vask

@@ -1,7 +1,7 @@
 #include "tests/simulation/effects/effect_map.h"
 
+#include "render/effects/effect_rendering.h"
 #include "simulation/combat/projectiles.h"
-#include "simulation/world/visible_cells.h"
 
 using namespace vask;
 
@@ -213,6 +213,7 @@ TEST_F(effects, bubbles_rise_from_the_water_in_sight_in_rounds)
     make_definition_tag(media_definitions, "swmp"_tag, swamp);
     mesh.header.media_tag = "swmp"_tag;
     ASSERT_TRUE(start_map());
+    initialize_media_surface_effects(get_mesh_header()->media);
     get_mesh_cell(10, 10)->flags |= cell_has_media_mask;
     get_mesh_cell(11, 10)->flags |= cell_first_triangle_has_media;
     get_mesh_cell(12, 10)->flags |= cell_has_media_mask;

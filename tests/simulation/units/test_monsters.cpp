@@ -1,5 +1,6 @@
 #include "tests/simulation/combat/duel.h"
 
+#include "render/landscape_texels.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/markers.h"

@@ -1,3 +1,5 @@
+#include "render/landscape_texels.h"
+#include "simulation/presentation.h"
 #include "simulation/world/media_coverage.h"
 #include "tests/support/small_map.h"
 

@@ -1,5 +1,5 @@
+#include "render/landscape_texels.h"
 #include "simulation/combat/damage.h"
-#include "simulation/world/visible_cells.h"
 #include "tests/support/small_map.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,8 @@
 // What the builders write is held against the engine itself, and against the bytes that it doesn't look at.
 
 #include "interface/overhead_map_picture.h"
+#include "render/landscape_texels.h"
+#include "simulation/presentation.h"
 #include "tag_files/tag_groups.h"
 #include "tests/support/small_map.h"
 #include "tests/tools/data_tools/painted.h"
