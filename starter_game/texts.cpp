@@ -4,6 +4,7 @@
 #include "images/fonts.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
+#include "input/key_sets.h"
 #include "screens/post_game_graph.h"
 #include "simulation/presentation.h"
 #include "simulation/units/formations.h"
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <string>
 
 namespace starter_game {
@@ -19,6 +21,31 @@ namespace starter_game {
 using namespace vask;
 
 namespace {
+
+// By action flag. Only those with a key are ever shown.
+std::vector<numbered_text> get_action_names()
+{
+    std::map<int32_t, const char *> names = {
+        {26, ""},
+        {27, ""},
+        {28, ""},
+        {29, ""},
+        {action_left_button_pressed, "Left Press"},
+        {action_left_double_click, "Left Double Click"},
+        {action_right_button_pressed, "Right Press"},
+        {action_right_double_click, "Right Double Click"},
+        {action_number_key_pressed, "Number Press"},
+        {action_group_mode_pressed, "Group Press"},
+        {action_attack_mode_pressed, "Attack Press"},
+        {action_first_sample_of_pass, "First Sample"},
+    };
+    for (const player_action &action : get_player_actions())
+        names[action.binding.action] = action.name;
+    std::vector<numbered_text> texts;
+    for (const auto &[flag, name] : names)
+        texts.push_back({flag, name});
+    return texts;
+}
 
 const text_list lists[] = {
     {"in#1"_tag, "language",
@@ -341,62 +368,7 @@ const text_list lists[] = {
             {keypad_enter, "Keypad Enter"},
             {keypad_period, "Keypad ."},
         }},
-    {"inan"_tag, "action names",
-        {
-            {action_orbit_left, "Orbit Left"},
-            {action_orbit_right, "Orbit Right"},
-            {action_move_forward, "Move Forward"},
-            {action_move_backward, "Move Backward"},
-            {action_turn_left, "Turn Left"},
-            {action_turn_right, "Turn Right"},
-            {action_slide_left, "Slide Left"},
-            {action_slide_right, "Slide Right"},
-            {action_zoom_in, "Zoom In"},
-            {action_zoom_out, "Zoom Out"},
-            {action_deselect_all, "Deselect All"},
-            {action_next_group, "Next Group"},
-            {action_order_stop, "Stop"},
-            {action_select_all_visible, "Select All Visible"},
-            {action_clear_group, "Clear Group"},
-            {action_group_mode, "Group"},
-            {action_center_on_selection, "Show Selection"},
-            {action_order_scatter, "Scatter"},
-            {action_order_retreat, "Retreat"},
-            {action_attack_mode, "Attack Ground"},
-            {action_special_ability_mode, "Special Ability"},
-            {action_rename_mode, "Rename Unit"},
-            {action_chat, "Chat"},
-            {action_give_units_mode, "Give Units"},
-            {action_order_stand_ground, "Stand Ground"},
-            {action_number_key, "Number"},
-            {26, ""},
-            {27, ""},
-            {28, ""},
-            {29, ""},
-            {action_overhead_map_key, "Overhead Map"},
-            {action_cancel_key, "Quit"},
-            {action_alliance_mode, "Alliance"},
-            {action_minus_key, "Minus"},
-            {action_left_button, "Left Button"},
-            {action_left_button_pressed, "Left Press"},
-            {action_left_double_click, "Left Double Click"},
-            {action_right_button, "Right Button"},
-            {action_right_button_pressed, "Right Press"},
-            {action_right_double_click, "Right Double Click"},
-            {action_command_key, "Alt"},
-            {action_option_key, "Option"},
-            {action_control_key, "Control"},
-            {action_shift_key, "Shift"},
-            {action_number_key_pressed, "Number Press"},
-            {action_group_mode_pressed, "Group Press"},
-            {action_attack_mode_pressed, "Attack Press"},
-            {action_first_sample_of_pass, "First Sample"},
-            {action_camera_alternate, "Other Camera"},
-            {action_middle_button, "Middle Button"},
-            {action_order_taunt, "Taunt"},
-            {action_rotate_selection_right, "Turn Selection Right"},
-            {action_rotate_selection_left, "Turn Selection Left"},
-        }},
+    {"inan"_tag, "action names", get_action_names()},
     {"inps"_tag, "key conflicts",
         {
             {0, "%s is used for both %s and %s."},

@@ -25,7 +25,7 @@ constexpr int16_t maximum_pending_samples = 30;
 constexpr int16_t samples_before_repeat = 10;
 constexpr int16_t samples_between_repeats = 3;
 
-// A counter stands at its top while its source is held and falls after the release.
+// A flag's counter stands at its top while the flag is set and falls after the release.
 constexpr int16_t held = 15;
 constexpr int16_t latest_double_press = 6;
 
@@ -38,26 +38,9 @@ constexpr struct {
     {double_press, action_right_button, action_right_double_click},
     {new_press, action_left_button, action_left_button_pressed},
     {new_press, action_right_button, action_right_button_pressed},
-    {new_press, action_deselect_all, action_deselect_all},
-    {new_press, action_next_group, action_next_group},
-    {new_press, action_order_stop, action_order_stop},
-    {new_press, action_select_all_visible, action_select_all_visible},
-    {new_press, action_center_on_selection, action_center_on_selection},
-    {new_press, action_order_scatter, action_order_scatter},
-    {new_press, action_order_retreat, action_order_retreat},
-    {new_press, action_special_ability_mode, action_special_ability_mode},
     {new_press, action_group_mode, action_group_mode_pressed},
     {new_press, action_attack_mode, action_attack_mode_pressed},
-    {new_press, action_rename_mode, action_rename_mode},
-    {new_press, action_chat, action_chat},
-    {new_press, action_give_units_mode, action_give_units_mode},
-    {new_press, action_order_stand_ground, action_order_stand_ground},
     {new_press, action_number_key, action_number_key_pressed},
-    {new_press, action_overhead_map_key, action_overhead_map_key},
-    {new_press, action_cancel_key, action_cancel_key},
-    {new_press, action_alliance_mode, action_alliance_mode},
-    {new_press, action_rotate_selection_right, action_rotate_selection_right},
-    {new_press, action_rotate_selection_left, action_rotate_selection_left},
 };
 
 // What the camera keys do while the alternate key is held.
@@ -73,7 +56,7 @@ constexpr struct {
 struct {
     input_sample samples[queue_size];
     int16_t read_index, write_index;
-    int16_t derived_flag_counters[std::size(derived_flags)];
+    int16_t press_counters[number_of_action_flags];
     bool edges_scroll; // the pointer has been inside since the last screen opened
 } queue;
 
@@ -213,23 +196,22 @@ void enqueue_input_sample(const input_sample &sample)
 
 void apply_derived_action_flags(input_sample &sample)
 {
-    for (size_t i = 0; i < std::size(derived_flags); ++i) {
-        const auto &entry = derived_flags[i];
-        int16_t &counter = queue.derived_flag_counters[i];
-        if (!test_action_flag(sample, entry.source)) {
-            counter = std::max<int16_t>(static_cast<int16_t>(counter - 1), 0);
+    const input_sample pressed = sample;
+    for (const auto &[kind, source, derived] : derived_flags) {
+        const int16_t counter = queue.press_counters[source];
+        if (!test_action_flag(pressed, source))
             continue;
-        }
-        const bool is_new = counter != held;
-        if (entry.kind == double_press) {
-            if (is_new && counter >= latest_double_press)
-                set_action_flag(sample, entry.derived);
-        } else if (is_new) {
-            set_action_flag(sample, entry.derived);
-        } else {
-            clear_action_flag(sample, entry.derived);
-        }
-        counter = held;
+        if (counter != held && (kind == new_press || counter >= latest_double_press))
+            set_action_flag(sample, derived);
+        else if (kind == new_press)
+            clear_action_flag(sample, derived);
+    }
+    for (const player_action &action : get_player_actions())
+        if (action.counts_once && queue.press_counters[action.binding.action] == held)
+            clear_action_flag(sample, action.binding.action);
+    for (int16_t flag = 0; flag < number_of_action_flags; ++flag) {
+        int16_t &counter = queue.press_counters[flag];
+        counter = test_action_flag(pressed, flag) ? held : std::max<int16_t>(static_cast<int16_t>(counter - 1), 0);
     }
     if (!test_action_flag(sample, action_camera_alternate))
         return;

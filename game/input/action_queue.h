@@ -11,6 +11,7 @@
 
 namespace vask {
 
+// The player's actions, whose names and keys are in key_sets.cpp, and what follows from them.
 enum action_flag : int16_t {
     action_orbit_left,
     action_orbit_right,
@@ -22,26 +23,25 @@ enum action_flag : int16_t {
     action_slide_right,
     action_zoom_in,
     action_zoom_out,
-    // "Once": only on the first sample of a press.
-    action_deselect_all,       // once
-    action_next_group,         // once
-    action_order_stop,         // once
-    action_select_all_visible, // once
+    action_deselect_all,
+    action_next_group,
+    action_order_stop,
+    action_select_all_visible,
     action_clear_group,
     action_group_mode,
-    action_center_on_selection, // once
-    action_order_scatter,       // once
-    action_order_retreat,       // once
+    action_center_on_selection,
+    action_order_scatter,
+    action_order_retreat,
     action_attack_mode,
-    action_special_ability_mode,  // once
-    action_rename_mode,           // once
-    action_chat,                  // once
-    action_give_units_mode,       // once
-    action_order_stand_ground,    // once
-    action_number_key,            // with a value of number_key_bits: the digit key's place, 0 for 1 to 9 for 0
-    action_overhead_map_key = 30, // once
-    action_cancel_key,            // once
-    action_alliance_mode,         // once
+    action_special_ability_mode,
+    action_rename_mode,
+    action_chat,
+    action_give_units_mode,
+    action_order_stand_ground,
+    action_number_key, // with a value of number_key_bits: the digit key's place, 0 for 1 to 9 for 0
+    action_overhead_map_key = 30,
+    action_cancel_key,
+    action_alliance_mode,
     action_minus_key,
     action_left_button,
     action_left_button_pressed,
@@ -60,8 +60,8 @@ enum action_flag : int16_t {
     action_camera_alternate,     // the forward and turning keys zoom and orbit
     action_middle_button,
     action_order_taunt,
-    action_rotate_selection_right, // once
-    action_rotate_selection_left,  // once
+    action_rotate_selection_right,
+    action_rotate_selection_left,
     number_of_action_flags = 64,
 };
 constexpr int16_t number_key_bits = 4;
@@ -87,7 +87,7 @@ void initialize_action_queue();
 bool initialize_action_queue_for_new_map();
 
 // What process_action_queue does to each sample: flags for new presses and double clicks, and none but
-// the first sample of a press keeps a flag marked "once" above.
+// the first sample of a press keeps the flag of an action that counts once.
 void apply_derived_action_flags(input_sample &sample);
 
 // Off at first. Switching also forgets the typed keys and the samples that were due until now.

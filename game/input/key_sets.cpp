@@ -34,60 +34,62 @@ constexpr int16_t input_preferences_codes[] = {
 constexpr uint16_t listed = binding_is_listed;
 constexpr uint16_t has_value(uint16_t value) { return binding_has_value | value; }
 
-constexpr key_binding right_handed_bindings[number_of_key_bindings] = {
-    {mouse_device, mouse_left, action_left_button, 0},
-    {mouse_device, mouse_right, action_right_button, 0},
-    {mouse_device, mouse_middle, action_middle_button, 0},
-    {mouse_device, mouse_unused, action_zoom_in, 0},
-    {keyboard_device, key_alt, action_command_key, 0},
-    {keyboard_device, key_windows, action_option_key, 0},
-    {keyboard_device, key_control, action_control_key, 0},
-    {keyboard_device, key_shift, action_shift_key, 0},
-    {keyboard_device, key_w, action_move_forward, listed},
-    {keyboard_device, key_s, action_move_backward, listed},
-    {keyboard_device, key_z, action_slide_left, listed},
-    {keyboard_device, key_x, action_slide_right, listed},
-    {keyboard_device, key_a, action_turn_left, listed},
-    {keyboard_device, key_d, action_turn_right, listed},
-    {keyboard_device, key_q, action_orbit_left, listed},
-    {keyboard_device, key_e, action_orbit_right, listed},
-    {keyboard_device, key_c, action_zoom_in, listed},
-    {keyboard_device, key_v, action_zoom_out, listed},
-    {keyboard_device, key_grave_accent, action_deselect_all, listed},
-    {keyboard_device, key_f, action_next_group, listed},
-    {keyboard_device, key_space, action_order_stop, listed},
-    {keyboard_device, key_enter, action_select_all_visible, listed},
-    {keyboard_device, key_backspace, action_clear_group, listed},
-    {keyboard_device, key_alt, action_group_mode, listed},
-    {keyboard_device, key_h, action_center_on_selection, listed},
-    {keyboard_device, key_b, action_order_scatter, listed},
-    {keyboard_device, key_r, action_order_retreat, listed},
-    {keyboard_device, key_control, action_attack_mode, listed},
-    {keyboard_device, key_t, action_special_ability_mode, listed},
-    {keyboard_device, key_n, action_rename_mode, listed},
-    {keyboard_device, key_y, action_chat, listed},
-    {keyboard_device, key_backslash, action_give_units_mode, listed},
-    {keyboard_device, key_g, action_order_stand_ground, listed},
-    {keyboard_device, key_tab, action_overhead_map_key, listed},
-    {keyboard_device, key_escape, action_cancel_key, listed},
-    {keyboard_device, key_equals, action_alliance_mode, 0},
-    {keyboard_device, key_minus, action_minus_key, 0},
-    {keyboard_device, key_1, action_number_key, has_value(0)},
-    {keyboard_device, key_2, action_number_key, has_value(1)},
-    {keyboard_device, key_3, action_number_key, has_value(2)},
-    {keyboard_device, key_4, action_number_key, has_value(3)},
-    {keyboard_device, key_5, action_number_key, has_value(4)},
-    {keyboard_device, key_6, action_number_key, has_value(5)},
-    {keyboard_device, key_7, action_number_key, has_value(6)},
-    {keyboard_device, key_8, action_number_key, has_value(7)},
-    {keyboard_device, key_9, action_number_key, has_value(8)},
-    {keyboard_device, key_0, action_number_key, has_value(9)},
-    {keyboard_device, keypad_0, action_camera_alternate, 0},
-    {keyboard_device, key_u, action_order_taunt, listed},
-    {keyboard_device, key_right, action_rotate_selection_right, listed},
-    {keyboard_device, key_left, action_rotate_selection_left, listed},
-    {no_device, 0, 0, 0},
+// Stored key sets keep this order, so a new action stands at the end.
+constexpr bool held = false, once = true;
+constexpr player_action player_actions[] = {
+    {"Left Button", held, {mouse_device, mouse_left, action_left_button, 0}},
+    {"Right Button", held, {mouse_device, mouse_right, action_right_button, 0}},
+    {"Middle Button", held, {mouse_device, mouse_middle, action_middle_button, 0}},
+    {"Zoom In", held, {mouse_device, mouse_unused, action_zoom_in, 0}},
+    {"Alt", held, {keyboard_device, key_alt, action_command_key, 0}},
+    {"Option", held, {keyboard_device, key_windows, action_option_key, 0}},
+    {"Control", held, {keyboard_device, key_control, action_control_key, 0}},
+    {"Shift", held, {keyboard_device, key_shift, action_shift_key, 0}},
+    {"Move Forward", held, {keyboard_device, key_w, action_move_forward, listed}},
+    {"Move Backward", held, {keyboard_device, key_s, action_move_backward, listed}},
+    {"Slide Left", held, {keyboard_device, key_z, action_slide_left, listed}},
+    {"Slide Right", held, {keyboard_device, key_x, action_slide_right, listed}},
+    {"Turn Left", held, {keyboard_device, key_a, action_turn_left, listed}},
+    {"Turn Right", held, {keyboard_device, key_d, action_turn_right, listed}},
+    {"Orbit Left", held, {keyboard_device, key_q, action_orbit_left, listed}},
+    {"Orbit Right", held, {keyboard_device, key_e, action_orbit_right, listed}},
+    {"Zoom In", held, {keyboard_device, key_c, action_zoom_in, listed}},
+    {"Zoom Out", held, {keyboard_device, key_v, action_zoom_out, listed}},
+    {"Deselect All", once, {keyboard_device, key_grave_accent, action_deselect_all, listed}},
+    {"Next Group", once, {keyboard_device, key_f, action_next_group, listed}},
+    {"Stop", once, {keyboard_device, key_space, action_order_stop, listed}},
+    {"Select All Visible", once, {keyboard_device, key_enter, action_select_all_visible, listed}},
+    {"Clear Group", held, {keyboard_device, key_backspace, action_clear_group, listed}},
+    {"Group", held, {keyboard_device, key_alt, action_group_mode, listed}},
+    {"Show Selection", once, {keyboard_device, key_h, action_center_on_selection, listed}},
+    {"Scatter", once, {keyboard_device, key_b, action_order_scatter, listed}},
+    {"Retreat", once, {keyboard_device, key_r, action_order_retreat, listed}},
+    {"Attack Ground", held, {keyboard_device, key_control, action_attack_mode, listed}},
+    {"Special Ability", once, {keyboard_device, key_t, action_special_ability_mode, listed}},
+    {"Rename Unit", once, {keyboard_device, key_n, action_rename_mode, listed}},
+    {"Chat", once, {keyboard_device, key_y, action_chat, listed}},
+    {"Give Units", once, {keyboard_device, key_backslash, action_give_units_mode, listed}},
+    {"Stand Ground", once, {keyboard_device, key_g, action_order_stand_ground, listed}},
+    {"Overhead Map", once, {keyboard_device, key_tab, action_overhead_map_key, listed}},
+    {"Quit", once, {keyboard_device, key_escape, action_cancel_key, listed}},
+    {"Alliance", once, {keyboard_device, key_equals, action_alliance_mode, 0}},
+    {"Minus", held, {keyboard_device, key_minus, action_minus_key, 0}},
+    {"Number", held, {keyboard_device, key_1, action_number_key, has_value(0)}},
+    {"Number", held, {keyboard_device, key_2, action_number_key, has_value(1)}},
+    {"Number", held, {keyboard_device, key_3, action_number_key, has_value(2)}},
+    {"Number", held, {keyboard_device, key_4, action_number_key, has_value(3)}},
+    {"Number", held, {keyboard_device, key_5, action_number_key, has_value(4)}},
+    {"Number", held, {keyboard_device, key_6, action_number_key, has_value(5)}},
+    {"Number", held, {keyboard_device, key_7, action_number_key, has_value(6)}},
+    {"Number", held, {keyboard_device, key_8, action_number_key, has_value(7)}},
+    {"Number", held, {keyboard_device, key_9, action_number_key, has_value(8)}},
+    {"Number", held, {keyboard_device, key_0, action_number_key, has_value(9)}},
+    {"Other Camera", held, {keyboard_device, keypad_0, action_camera_alternate, 0}},
+    {"Taunt", held, {keyboard_device, key_u, action_order_taunt, listed}},
+    {"Turn Selection Right", once, {keyboard_device, key_right, action_rotate_selection_right, listed}},
+    {"Turn Selection Left", once, {keyboard_device, key_left, action_rotate_selection_left, listed}},
 };
+static_assert(std::size(player_actions) <= number_of_key_bindings);
 
 // The left-handed set moves the camera from the keypad.
 constexpr struct {
@@ -149,13 +151,15 @@ input_preferences &load_input_preferences()
 
 } // namespace
 
+std::span<const player_action> get_player_actions() { return player_actions; }
+
 void set_default_key_set(input_definition &set, mouse_controls &controls, int16_t index)
 {
     set = {};
     copy_text(set.name, get_key_set_name(index));
     set.options = input_option_always_set;
     set.index = static_cast<uint16_t>(index);
-    std::copy(std::begin(right_handed_bindings), std::end(right_handed_bindings), set.bindings);
+    std::ranges::transform(player_actions, set.bindings, &player_action::binding);
     if (index == left_handed_set)
         for (key_binding &binding : set.bindings)
             for (const auto &key : left_handed_keys)
@@ -214,7 +218,7 @@ void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mou
     std::copy(std::begin(sets), std::end(sets), settings.sets);
     for (input_definition &set : settings.sets) // hidden from the dialog only, not from the key help
         for (int binding = first_fixed_binding; binding < end_of_fixed_bindings; ++binding)
-            set.bindings[binding].options = right_handed_bindings[binding].options;
+            set.bindings[binding].options = player_actions[binding].binding.options;
     std::copy(std::begin(controls), std::end(controls), settings.controls);
     save_preferences(preferences);
     dispose_preferences(preferences);

@@ -1,11 +1,12 @@
-// Key sets: which keys do what.
+// What the player can do, and with which keys.
 //
-// There are five, each with its mouse controls; the player chooses one. They are kept in the "input"
-// preferences.
+// There are five key sets, each with its mouse controls; the player chooses one. They are kept in the
+// "input" preferences.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 namespace vask {
 
@@ -23,6 +24,13 @@ struct key_binding { // stored
     int16_t action;
     uint16_t options;
 };
+
+struct player_action {
+    const char *name; // the starter game's, for its string list 'inan'
+    bool counts_once; // only the first sample of a press has its flag
+    key_binding binding;
+};
+std::span<const player_action> get_player_actions(); // as the right-handed set has them
 
 constexpr int number_of_key_bindings = 52;
 constexpr int number_of_key_sets = 5;
