@@ -6,7 +6,9 @@
 #include "images/collections.h"
 #include "interface/screen_messages.h"
 #include "multiplayer/chat_list.h"
+#include "multiplayer/gathering_dialog.h"
 #include "simulation/match/recording.h"
+#include "tests/multiplayer/dialog_items.h"
 #include "tests/support/network_players.h"
 
 #include <algorithm>
@@ -63,9 +65,11 @@ struct party_test : testing::Test, network_party {
     {
         return machine.ask([] {
             std::string text;
-            for (int32_t i = 0; const auto *row = vask::list_control_get_record<vask::chat_row>(get_front_dialog(), 8, i); ++i)
+            const uint16_t chat = vask::gathering_chat_item;
+            for (int32_t i = 0; const auto *row = vask::list_control_get_record<vask::chat_row>(get_front_dialog(), chat, i);
+                 ++i)
                 text += std::string(row->name) + ':' + row->text + ';';
-            vask::chat_remove_all(get_front_dialog(), 8);
+            vask::chat_remove_all(get_front_dialog(), chat);
             return text;
         });
     }

@@ -18,12 +18,10 @@ using namespace std::string_literals;
 
 namespace {
 
-enum button : uint16_t {
-    ok_button = 1,
-    cancel_button,
-    settings_button,
-    send_button = 10,
-    team_button,
+enum postgame_button : uint16_t { save_film_button = 3 };
+enum pregame_button : uint16_t {
+    settings_button = 3,
+    team_button = 11,
     kick_button,
     close_button,
     release_button,
@@ -36,10 +34,11 @@ struct gathering : party_test {
     static void select(game_machine &machine, int32_t id)
     {
         machine.ask([=] {
-            list_control_deselect_all(get_front_dialog(), 6);
-            for (int32_t i = 0; const auto *row = list_control_get_record<player_list_row>(get_front_dialog(), 6, i); ++i)
+            const uint16_t list = gathering_players_item;
+            list_control_deselect_all(get_front_dialog(), list);
+            for (int32_t i = 0; const auto *row = list_control_get_record<player_list_row>(get_front_dialog(), list, i); ++i)
                 if (static_cast<int32_t>(row->id) + (row->flags & player_row_is_team ? team_row : 0) == id)
-                    list_control_select_row(get_front_dialog(), 6, i);
+                    list_control_select_row(get_front_dialog(), list, i);
         });
     }
     static void type(game_machine &machine, uint16_t item, const char *text)
@@ -51,7 +50,7 @@ struct gathering : party_test {
     {
         game_machine &machine = add_machine();
         run_for(100);
-        EXPECT_TRUE(press(machine, 3) && press(machine, 9) && press(machine, ok_button));
+        EXPECT_TRUE(press(machine, network_game_button) && press(machine, module_button) && press(machine, ok_button));
         return machine;
     }
 };
@@ -93,9 +92,9 @@ TEST_F(gathering, teams_are_joined_locked_left_and_dissolved_alike_on_all_machin
         for (size_t number = 0; number < 3 && step.players; ++number)
             EXPECT_EQ(get_players(machines[number]), step.players);
     }
-    EXPECT_EQ(get_text(machines[3], 1), "The connection to the host is lost.");
-    EXPECT_TRUE(press(machines[3], 2) && wait_for(machines[3], elsewhere));
-    EXPECT_EQ(machines[1].ask([] { return list_control_get_row_count(get_front_dialog(), 6); }), 3);
+    EXPECT_EQ(get_text(machines[3], alert_text), "The connection to the host is lost.");
+    EXPECT_TRUE(press(machines[3], alert_button) && wait_for(machines[3], elsewhere));
+    EXPECT_EQ(machines[1].ask([] { return list_control_get_row_count(get_front_dialog(), gathering_players_item); }), 3);
 
     // He is ready before he hears that he has a team.
     machines[2].ask([] { request_team_change(1); });
@@ -119,8 +118,8 @@ TEST_F(gathering, a_line_is_heard_once_by_whom_it_is_for_and_by_its_speaker)
     } lines[] = {{3, NONE, "0123"}, {3, 0, "03"}, {0, 2, "02"}, {3, 3, "3"}, {2, team_row + 1, "12"}, {3, team_row + 1, "123"}};
     for (const auto &line : lines) {
         select(machines[line.speaker], line.selected);
-        type(machines[line.speaker], 9, "hi");
-        ASSERT_TRUE(press(machines[line.speaker], send_button));
+        type(machines[line.speaker], gathering_chat_line_item, "hi");
+        ASSERT_TRUE(press(machines[line.speaker], gathering_send_item));
         for (size_t number = 0; number < 4; ++number)
             EXPECT_EQ(take_chat(machines[number]),
                 std::strchr(line.hearers, '0' + number) ? "P" + std::to_string(line.speaker) + ":hi;" : "")
@@ -129,8 +128,8 @@ TEST_F(gathering, a_line_is_heard_once_by_whom_it_is_for_and_by_its_speaker)
 
     select(host(), 3);
     ASSERT_TRUE(press(machines[3], leave_button));
-    type(host(), 9, "for you alone");
-    ASSERT_TRUE(press(host(), send_button));
+    type(host(), gathering_chat_line_item, "for you alone");
+    ASSERT_TRUE(press(host(), gathering_send_item));
     EXPECT_TRUE(take_chat(host()).starts_with(":P3 is gone."));
     EXPECT_EQ(take_chat(machines[1]), "");
 }
@@ -143,12 +142,12 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     });
     select(machines[1], 0);
     ASSERT_TRUE(press(machines[1], team_button) && press(machines[1], ready_button) && press(host(), settings_button));
-    type(host(), 5, "  ");
-    ASSERT_TRUE(press(host(), 8));
+    type(host(), game_name_field, "  ");
+    ASSERT_TRUE(press(host(), teams_box));
     EXPECT_FALSE(host().ask([] { return press_button(ok_button); }));
-    type(host(), 5, "Ford");
-    host().ask([] { number_field_set(get_front_dialog(), 30, NONE, NONE, 1); });
-    ASSERT_TRUE(press(host(), 27) && press(host(), ok_button));
+    type(host(), game_name_field, "Ford");
+    host().ask([] { number_field_set(get_front_dialog(), player_limit_field, NONE, NONE, 1); });
+    ASSERT_TRUE(press(host(), planning_box) && press(host(), ok_button));
 
     const auto get_game = [&] { return machines[1].ask([] { return get_network_game_description(); }); };
     EXPECT_EQ(get_players(machines[1]), "0* 1");
@@ -170,15 +169,16 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
 
     const game_description before = get_game();
     ASSERT_TRUE(press(host(), settings_button));
-    host().ask([] { number_field_set(get_front_dialog(), 30, NONE, NONE, maximum_players); });
-    ASSERT_TRUE(press(host(), ok_button) && press(host(), settings_button) && press(host(), 22) && press(host(), ok_button));
+    host().ask([] { number_field_set(get_front_dialog(), player_limit_field, NONE, NONE, maximum_players); });
+    ASSERT_TRUE(press(host(), ok_button) && press(host(), settings_button) && press(host(), cooperative_box) &&
+        press(host(), ok_button));
     EXPECT_EQ(get_game().parameters.map, first_map);
     EXPECT_EQ(get_game().parameters.net_game_type, net_game_type_single_player);
     EXPECT_EQ(get_game().parameters.time_limit, NONE);
     EXPECT_EQ(get_game().parameters.planning_time, 0);
 
     // What such a game has no use for comes back with the next battle among players.
-    ASSERT_TRUE(press(host(), settings_button) && press(host(), 22) && press(host(), ok_button));
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), cooperative_box) && press(host(), ok_button));
     EXPECT_EQ(get_game().parameters.net_game_type, before.parameters.net_game_type);
     EXPECT_EQ(get_game().parameters.time_limit, before.parameters.time_limit);
     EXPECT_EQ(get_game().parameters.planning_time, before.parameters.planning_time);
@@ -192,7 +192,8 @@ TEST_F(gathering, a_host_who_turns_to_watching_gives_up_his_team_and_a_formed_te
     machines[1].ask([] { request_team_change(0); });
     machines[2].ask([] { request_team_change(3); });
     run_for(300);
-    ASSERT_TRUE(press(host(), settings_button) && press(host(), 33) && press(host(), 22) && press(host(), ok_button));
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), watching_box) && press(host(), cooperative_box) &&
+        press(host(), ok_button));
     EXPECT_EQ(get_players(machines[1]), "0* 1 2>3 3>3");
 
     ASSERT_TRUE(get_ready() && press(host(), start_button) && wait_for(machines[1], in_battle));
@@ -245,13 +246,13 @@ TEST_F(gathering, the_service_is_not_offered_and_without_its_client_leads_to_the
     run_in_own_network([this] {
         game_machine &machine = add_machine();
         run_for(100);
-        ASSERT_TRUE(press(machine, 3));
-        EXPECT_FALSE(machine.ask([] { return press_button(10); }));
-        machine.ask([] { set_dialog_item_visible(get_front_dialog(), 10, true); });
-        ASSERT_TRUE(press(machine, 10));
-        EXPECT_EQ(
-            get_text(machine, 15), machine.ask([] { return std::string(get_network_message(network_message_about_service)); }));
-        EXPECT_TRUE(press(machine, ok_button) && press(machine, 18) && press(machine, cancel_button));
+        ASSERT_TRUE(press(machine, network_game_button));
+        EXPECT_FALSE(machine.ask([] { return press_button(service_button); }));
+        machine.ask([] { set_dialog_item_visible(get_front_dialog(), service_button, true); });
+        ASSERT_TRUE(press(machine, service_button));
+        EXPECT_EQ(get_text(machine, about_label),
+            machine.ask([] { return std::string(get_network_message(network_message_about_service)); }));
+        EXPECT_TRUE(press(machine, ok_button) && press(machine, gather_choice) && press(machine, cancel_button));
         EXPECT_EQ(machine.ask([] { return get_network_state(); }), network_is_off);
         machines.clear();
     });
@@ -270,16 +271,16 @@ TEST_F(gathering, who_lacks_a_chosen_plugin_is_told_and_leaves_and_a_host_who_la
         scan_plugin_folder();
         return is_built && open_tag_files();
     }));
-    ASSERT_TRUE(press(host(), settings_button) && press(host(), 34));
-    host().ask([] { list_control_select_row(get_front_dialog(), 4, 0); });
-    ASSERT_TRUE(press(host(), 8) && press(host(), ok_button) && press(host(), ok_button));
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), plugins_button));
+    host().ask([] { list_control_select_row(get_front_dialog(), unused_plugins_list, 0); });
+    ASSERT_TRUE(press(host(), use_plugin_button) && press(host(), ok_button) && press(host(), ok_button));
     machines[1].stalls_until = 0;
     ASSERT_TRUE(press(machines[1], start_button));
     const auto count_plugins = [&] {
         return host().ask([] { return get_network_game_description().parameters.plugin_count; });
     };
     EXPECT_EQ(count_plugins(), 1);
-    EXPECT_EQ(get_text(machines[1], 2), "Mud - http://mud.example");
+    EXPECT_EQ(get_text(machines[1], refusal_first_line), "Mud - http://mud.example");
     ASSERT_TRUE(press(machines[1], ok_button));
     EXPECT_EQ(get_players(host()), "0*");
 
@@ -323,46 +324,47 @@ TEST_F(gathering, from_the_menu_a_game_is_gathered_found_joined_with_its_passwor
 {
     run_in_own_network([this] {
         game_machine &first = open_join_dialog();
-        ASSERT_TRUE(press(first, 18));
-        type(first, 7, "secret");
+        ASSERT_TRUE(press(first, gather_choice));
+        type(first, new_game_password_field, "secret");
         ASSERT_TRUE(press(first, ok_button) && wait_for(first, before_game));
 
         game_machine &second = open_join_dialog(); // a port that can't be does not end the search for games
-        ASSERT_TRUE(press(second, 18));
-        type(second, 11, "99999");
-        ASSERT_TRUE(press(second, ok_button) && press(second, 2) && press(second, 17));
+        ASSERT_TRUE(press(second, gather_choice));
+        type(second, port_field, "99999");
+        ASSERT_TRUE(press(second, ok_button) && press(second, alert_button) && press(second, join_choice));
         for (const char *password : {"wrong", "secret"}) {
             ASSERT_TRUE(press(second, ok_button));
             run_for(500);
-            type(second, 4, password);
+            type(second, asked_password_field, password);
             ASSERT_TRUE(press(second, ok_button));
             if (password == "secret"s)
                 break;
-            EXPECT_EQ(get_text(second, 1), "That is not the game's password.");
-            ASSERT_TRUE(press(second, 2));
+            EXPECT_EQ(get_text(second, alert_text), "That is not the game's password.");
+            ASSERT_TRUE(press(second, alert_button));
         }
         ASSERT_TRUE(wait_for(second, before_game) && press(first, close_button));
 
         game_machine &third = open_join_dialog();
-        ASSERT_TRUE(press(third, 18));
-        type(third, 11, "99999"); // counts only for a game of his own
-        ASSERT_TRUE(press(third, 17) && press(third, 16) && press(third, ok_button));
-        EXPECT_EQ(get_text(third, 1), "Type the address of the host first.");
-        ASSERT_TRUE(press(third, 2));
-        type(third, 8, " localhost:3453 ");
+        ASSERT_TRUE(press(third, gather_choice));
+        type(third, port_field, "99999"); // counts only for a game of his own
+        ASSERT_TRUE(press(third, join_choice) && press(third, address_box) && press(third, ok_button));
+        EXPECT_EQ(get_text(third, alert_text), "Type the address of the host first.");
+        ASSERT_TRUE(press(third, alert_button));
+        type(third, address_field, " localhost:3453 ");
         ASSERT_TRUE(press(third, ok_button));
         run_for(500);
-        EXPECT_TRUE(get_text(third, 1).starts_with("localhost:3453\rNo game lets you in")) << get_text(third, 1);
-        ASSERT_TRUE(press(third, 2) && press(first, close_button));
-        type(third, 8, "localhost");
+        EXPECT_TRUE(get_text(third, alert_text).starts_with("localhost:3453\rNo game lets you in"))
+            << get_text(third, alert_text);
+        ASSERT_TRUE(press(third, alert_button) && press(first, close_button));
+        type(third, address_field, "localhost");
         ASSERT_TRUE(press(third, ok_button));
         run_for(500);
-        type(third, 4, "secret");
+        type(third, asked_password_field, "secret");
         ASSERT_TRUE(press(third, ok_button) && wait_for(third, before_game) && start(200));
         expect_in_step({1, 2}, 10000);
 
         third.ask([] { quit_game(); });
-        ASSERT_TRUE(wait_for(third, after_game) && press(third, 3) && press(third, leave_button));
+        ASSERT_TRUE(wait_for(third, after_game) && press(third, save_film_button) && press(third, leave_button));
         EXPECT_EQ(third.ask([] { return game_data->state; }), game_state_main_menu);
         EXPECT_EQ(third.ask([] { return count_tags_of_group("reco"_tag); }), 2); // the last game, and its copy
         EXPECT_EQ(first.ask([] { return get_network_players().size(); }), 2u);

@@ -278,7 +278,7 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     const uint16_t serial = get_setup(host()).first_team_offset;
     ASSERT_TRUE(run_until([&] { return host().ask([] { return game_data->flags & game_has_ended; }); }, 120000));
     host().ask([] { open_quit_dialog(); });
-    ASSERT_TRUE(press(host(), 1)); // Quit waits for the closing ticks
+    ASSERT_TRUE(press(host(), quit_button)); // Quit waits for the closing ticks
     ASSERT_TRUE(wait_for(host(), after_game, 12000) && wait_for(machines[1], after_game));
     machines[1].stalls_until = now + 2000;
     ASSERT_TRUE(go_on());
@@ -316,9 +316,8 @@ TEST_F(network_battles, who_quits_a_decided_game_waits_for_its_last_ticks_but_no
     for (const bool is_through : {false, true}) {
         run_for(3000);
         machines[1].ask([] { close_quit_dialog(), open_quit_dialog(); });
-        constexpr uint16_t others_play_on = 8;
-        EXPECT_EQ(machines[1].ask([] { return dialog_item_visible(get_front_dialog(), others_play_on); }), !is_through);
-        ASSERT_TRUE(press(machines[1], 1));
+        EXPECT_EQ(machines[1].ask([] { return dialog_item_visible(get_front_dialog(), others_play_on_note); }), !is_through);
+        ASSERT_TRUE(press(machines[1], quit_button));
         EXPECT_EQ(get_screen(machines[1]) != in_battle, is_through);
     }
     EXPECT_EQ(machines[1].ask([] { return get_metaserver_game_result().end_reason; }), game_was_played_out);
@@ -497,7 +496,7 @@ TEST_F(network_battles, a_cooperative_game_is_one_team_against_two_computer_side
     })) << "he sees what they see";
 
     machines[2].ask([] { open_quit_dialog(); });
-    ASSERT_TRUE(press(machines[2], 1));
+    ASSERT_TRUE(press(machines[2], quit_button));
     ASSERT_TRUE(wait_for(machines[2], after_game, 4000));
     EXPECT_EQ(take_chat(machines[2]).find("The battle is"), std::string::npos) << "the others play on";
 }
@@ -547,7 +546,7 @@ TEST_F(network_battles, who_cannot_load_the_second_map_is_told_and_keeps_nobody_
     };
     const auto expect_told = [](game_machine &machine) {
         EXPECT_EQ(machine.ask([] { return get_network_state(); }), network_is_off);
-        EXPECT_TRUE(get_text(machine, 3).starts_with("The game's map")) << get_text(machine, 3);
+        EXPECT_TRUE(get_text(machine, error_text).starts_with("The game's map")) << get_text(machine, error_text);
     };
     ASSERT_TRUE(start(INT32_MAX));
     go_on_to_next_game(120000);
@@ -560,15 +559,15 @@ TEST_F(network_battles, who_cannot_load_the_second_map_is_told_and_keeps_nobody_
     go_on_to_next_game(120000);
     spoil_map(host());
     ASSERT_TRUE(start(100));
-    EXPECT_EQ(get_text(machines[1], 1), "The connection to the host is lost.");
+    EXPECT_EQ(get_text(machines[1], alert_text), "The connection to the host is lost.");
     expect_told(host());
 }
 
 TEST_F(network_battles, the_waiting_dialog_names_who_is_late_goes_when_he_comes_and_can_be_cancelled)
 {
     ASSERT_NO_FATAL_FAILURE(begin_without_the_third());
-    EXPECT_NE(get_text(host(), 1).find("P2"), std::string::npos);
-    ASSERT_TRUE(press(machines[1], 2) && wait_for(machines[1], elsewhere, 300));
+    EXPECT_NE(get_text(host(), alert_text).find("P2"), std::string::npos);
+    ASSERT_TRUE(press(machines[1], cancel_button) && wait_for(machines[1], elsewhere, 300));
 
     machines[2].stalls_until = 0;
     expect_in_step({2}, 4500);
@@ -578,7 +577,7 @@ TEST_F(network_battles, the_waiting_dialog_names_who_is_late_goes_when_he_comes_
 TEST_F(network_battles, the_host_begins_without_who_never_answers)
 {
     ASSERT_NO_FATAL_FAILURE(begin_without_the_third());
-    ASSERT_TRUE(press(host(), 2));
+    ASSERT_TRUE(press(host(), cancel_button));
     expect_in_step({1}, 6000);
     EXPECT_EQ(host().ask([] { return players[2].team; }), NONE);
 }

@@ -258,7 +258,7 @@ TEST_F(service_game, goes_on_without_orders_without_a_leaver_and_ends_with_playe
 
     game_machine &late = add_player("");
     EXPECT_EQ(get_players(host()), "0* 1* 2*");
-    ASSERT_TRUE(press(late, 2)); // he is told
+    ASSERT_TRUE(press(late, alert_button)); // he is told
     EXPECT_TRUE(has_quit(late));
 
     machines[1].switch_off();

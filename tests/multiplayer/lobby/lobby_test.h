@@ -11,20 +11,13 @@
 #include "multiplayer/lobby_state.h"
 #include "screens/player_list.h"
 #include "tag_files/tag_files.h"
+#include "tests/multiplayer/dialog_items.h"
 #include "tests/support/lobby_server.h"
 #include "tests/support/network_players.h"
 
 #include <gtest/gtest.h>
 
 struct lobby_test : testing::Test, network_party {
-    enum set_up_item : uint16_t {
-        log_in_button = 1,
-        name_field = 3,
-        lobby_button = 8,
-        remember_box = 11,
-        login_field = 13,
-        password_field
-    };
     struct short_text {
         char text[64];
         short_text(const std::string &it) { vask::copy_text(text, it.c_str()); }
@@ -49,9 +42,9 @@ struct lobby_test : testing::Test, network_party {
                 return is_in_battle() ? "battle" : "nowhere";
             dialog *front = get_front_dialog();
             char alert[256] = "";
-            static_text_get_text(front, 1, alert, sizeof(alert));
+            static_text_get_text(front, alert_text, alert, sizeof(alert));
             if (!alert[0])
-                static_text_get_text(front, 2, alert, sizeof(alert));
+                static_text_get_text(front, refusal_first_line, alert, sizeof(alert));
             return alert[0]                                         ? alert
                 : front == lobby.screen                             ? "lobby"
                 : lobby.screen                                      ? "dialog"
@@ -103,7 +96,7 @@ struct lobby_test : testing::Test, network_party {
         type(machine, login_field, name);
         type(machine, password_field, password);
         press(machine, lobby_button);
-        press(machine, log_in_button);
+        press(machine, ok_button);
     }
     game_machine &log_in(const std::string &name)
     {

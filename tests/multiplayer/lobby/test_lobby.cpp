@@ -86,7 +86,7 @@ TEST_F(lobby_test, each_refusal_is_told_once_and_the_next_login_works)
     server.intercept = [](visitor &, uint16_t, const std::string &) { return true; };
     begin_login(ann, "Ann");
     EXPECT_TRUE(sees(ann, get_text(ann, lobby_text_connecting)));
-    press(ann, 2);
+    press(ann, cancel_button);
     EXPECT_TRUE(sees(ann, "menu"));
     server.intercept = nullptr;
 
@@ -155,15 +155,15 @@ TEST_F(lobby_test, the_room_choice_follows_the_table_and_gives_the_selected_room
         send(1, server.get_room_list());
         ann.ask([] { idle_dialogs(); });
         if (room != no_room)
-            ann.ask([=] { room_list_select_room(get_front_dialog(), 3, room); });
+            ann.ask([=] { room_list_select_room(get_front_dialog(), rooms_list, room); });
         press(ann, button);
         return ann.ask([] { return chosen; });
     };
-    EXPECT_EQ(choose(no_room, 1), 1);
-    EXPECT_EQ(choose(30, 1), 30);
-    EXPECT_EQ(choose(30, 2), no_room);
+    EXPECT_EQ(choose(no_room, ok_button), 1);
+    EXPECT_EQ(choose(30, ok_button), 30);
+    EXPECT_EQ(choose(30, cancel_button), no_room);
     server.rooms.erase(30);
-    EXPECT_EQ(choose(30, 1), no_room);
+    EXPECT_EQ(choose(30, ok_button), no_room);
 }
 
 TEST_F(lobby_test, a_game_in_a_ranked_room_needs_four_players_and_six_minutes)
@@ -171,9 +171,9 @@ TEST_F(lobby_test, a_game_in_a_ranked_room_needs_four_players_and_six_minutes)
     server.rooms[0].kind = ranked_room;
     game_machine &ann = log_in("Ann");
     press(ann, lobby_host_item);
-    EXPECT_FALSE(ann.ask([] { return dialog_item_visible(get_front_dialog(), 22); })); // co-operative
-    ann.ask([] { number_field_set(get_front_dialog(), 11, NONE, NONE, 1800); });
-    press(ann, 1);
+    EXPECT_FALSE(ann.ask([] { return dialog_item_visible(get_front_dialog(), cooperative_box); }));
+    ann.ask([] { number_field_set(get_front_dialog(), time_limit_field, NONE, NONE, 1800); });
+    press(ann, ok_button);
     ASSERT_TRUE(sees(ann, "gathering"));
     EXPECT_EQ(ann.ask([] { return get_hosted_game_description().parameters.time_limit; }), 10800);
     for (const char *name : {"Bob", "Cid", "Dan"}) {
@@ -241,12 +241,12 @@ TEST_F(lobby_messages, a_page_instead_of_the_lobby_ends_the_login_or_the_program
     begin_unanswered_login();
     raise(lobby_event_page_instead_of_lobby, "We are 100%s closed.", "http://127.0.0.1/refused");
     EXPECT_TRUE(sees(ann, "We are 100%s closed."));
-    press(ann, 2);
+    press(ann, no_page_button);
     EXPECT_TRUE(sees(ann, "menu"));
 
     begin_unanswered_login();
     raise(lobby_event_page_instead_of_lobby, "Come and see.", "http://127.0.0.1/taken");
-    press(ann, 3);
+    press(ann, open_page_button);
     EXPECT_TRUE(run_until([&] { return ann.ask([] { return game_data->state == game_state_leave_main_loop; }); }));
     EXPECT_EQ(quit_and_get_opened_pages(), "http://127.0.0.1/taken\n");
 }
@@ -259,9 +259,9 @@ TEST_F(lobby_messages, of_the_pages_offered_the_last_accepted_is_opened_at_the_e
         const char *address;
         uint16_t button;
     } offers[] = {
-        {lobby_event_first_page_offer, "http://127.0.0.1/1", 3},
-        {lobby_event_second_page_offer, "http://127.0.0.1/2", 3},
-        {lobby_event_first_page_offer, "http://127.0.0.1/3", 2},
+        {lobby_event_first_page_offer, "http://127.0.0.1/1", open_page_button},
+        {lobby_event_second_page_offer, "http://127.0.0.1/2", open_page_button},
+        {lobby_event_first_page_offer, "http://127.0.0.1/3", no_page_button},
     };
     for (const auto &[event, address, button] : offers) {
         raise(event, "News!", address);
@@ -334,7 +334,7 @@ TEST_F(lobby_test, a_flood_costs_nothing_in_the_lobby_and_in_a_game_its_oldest_p
     EXPECT_EQ(ann.ask([] { return list_control_get_row_count(get_front_dialog(), lobby_players_item); }), 400);
 
     press(ann, lobby_host_item);
-    press(ann, 1);
+    press(ann, ok_button);
     ASSERT_TRUE(sees(ann, "gathering"));
     send(1, flood);
     press(ann, leave_button);
@@ -355,7 +355,7 @@ TEST_F(lobby_test, a_silent_server_is_waited_for_until_cancel)
     begin_login(ann, "Ann");
     run_for(5000);
     EXPECT_EQ(look(ann), connecting);
-    press(ann, 2);
+    press(ann, cancel_button);
     EXPECT_EQ(look(ann), "menu");
 
     bool rooms_are_silent = true;
@@ -365,7 +365,7 @@ TEST_F(lobby_test, a_silent_server_is_waited_for_until_cancel)
     ann.ask([address = short_text(server.get_address())] { setenv("VASK_LOBBY_SERVER", address.text, 1); });
     begin_login(ann, "Ann");
     run_for(7000);
-    press(ann, 2);
+    press(ann, cancel_button);
     EXPECT_EQ(look(ann), "menu");
 
     rooms_are_silent = false;
@@ -378,9 +378,9 @@ TEST_F(lobby_test, a_silent_server_is_waited_for_until_cancel)
         run_for(1000);
         EXPECT_EQ(look(ann), connecting);
         rooms_are_silent = !comes_back;
-        press(ann, 2);
+        press(ann, cancel_button);
         if (!comes_back)
-            press(ann, 2);
+            press(ann, cancel_button);
         EXPECT_TRUE(sees(ann, comes_back ? "lobby" : "menu", 300));
         EXPECT_TRUE(!comes_back || get_room(ann) == room);
     }
@@ -452,9 +452,9 @@ TEST_F(lobby_test, players_find_and_befriend_each_other_and_read_about_them)
 
     choose_room_cell(bob, 2);
     press(ann, lobby_find_item);
-    type(ann, 5, "Bo");
-    press(ann, 6);
-    press(ann, 1);
+    type(ann, sought_name_field, "Bo");
+    press(ann, find_button);
+    press(ann, go_to_player_button);
     EXPECT_EQ(get_room(ann), 2);
 
     choose_room_cell(bob, 1);
@@ -469,19 +469,19 @@ TEST_F(lobby_test, players_find_and_befriend_each_other_and_read_about_them)
         press(who, lobby_info_item);
     };
     open_info(ann, 0);
-    type(ann, 11, "Onward");
-    press(ann, 1);
+    type(ann, motto_field, "Onward");
+    press(ann, ok_button);
     server.intercept = [](visitor &, uint16_t kind, const std::string &) { return kind == 121; };
     open_info(ann, 0);
-    press(ann, 1); // before the answer
+    press(ann, ok_button); // before the answer
     server.intercept = nullptr;
     open_info(bob, 0);
-    EXPECT_EQ(read(bob, 11), "Onward");
-    EXPECT_EQ(read(bob, 16), "Rank 2 of 480");
-    bob.ask([] { string_list_select_value(get_front_dialog(), 15, 3); });
-    press(bob, 14);
-    EXPECT_EQ(read(bob, 16), "Rank 25 of 35");
-    press(bob, 1);
+    EXPECT_EQ(read(bob, motto_field), "Onward");
+    EXPECT_EQ(read(bob, rank_label), "Rank 2 of 480");
+    bob.ask([] { string_list_select_value(get_front_dialog(), statistics_list, 3); });
+    press(bob, order_box);
+    EXPECT_EQ(read(bob, rank_label), "Rank 25 of 35");
+    press(bob, ok_button);
     EXPECT_EQ(server.get_heard(122).size(), 1u);
 }
 
@@ -489,27 +489,28 @@ TEST_F(lobby_test, a_game_search_is_sent_stored_and_keeps_its_selection)
 {
     game_machine &ann = log_in("Ann");
     press(ann, lobby_search_item);
-    type(ann, 2, "Duel");
-    press(ann, 5);
-    ann.ask([] { string_list_select_value(get_front_dialog(), 6, 4); });
-    for (const uint16_t item : {7, 9, 9, 16})
+    type(ann, sought_game_field, "Duel");
+    press(ann, kind_box);
+    ann.ask([] { string_list_select_value(get_front_dialog(), kinds_list, 4); });
+    for (const uint16_t item : {alliances_button, veterans_button, veterans_button, search_button})
         press(ann, item);
     const std::string query =
         u16(0xFFFF) + u16(4) + u16(2) + u16(1) + u16(2) + u16(0) + u16(2) + u16(2) + text("Duel") + text("");
     EXPECT_EQ(server.get_heard(116).back().body, query);
     server.heard.clear();
     press(ann, lobby_search_item);
-    press(ann, 16);
+    press(ann, search_button);
     EXPECT_EQ(server.get_heard(116).at(0).body, query);
 
     press(ann, lobby_search_item);
-    press(ann, 3);
-    select(ann, 4, 1);
-    const std::string map = ann.ask([] { return std::string(map_list_get_selected(get_front_dialog(), 4)->printed_name); });
-    press(ann, 16);
+    press(ann, map_box);
+    select(ann, maps_list, 1);
+    const std::string map =
+        ann.ask([] { return std::string(map_list_get_selected(get_front_dialog(), maps_list)->printed_name); });
+    press(ann, search_button);
     server.heard.clear();
     press(ann, lobby_search_item);
-    press(ann, 16);
+    press(ann, search_button);
     EXPECT_EQ(server.get_heard(116).at(0).body.substr(16), text("Duel") + text(map));
 
     const auto found = [](uint32_t number, const char *name) { return list_game(0, number, {.name = name}).substr(8); };
@@ -519,8 +520,8 @@ TEST_F(lobby_test, a_game_search_is_sent_stored_and_keeps_its_selection)
     EXPECT_EQ(list_games(ann, lobby_found_games_item), "Second*");
 
     press(ann, lobby_search_item); // for nothing
-    type(ann, 2, "");
-    for (const uint16_t item : {3, 5, 16})
+    type(ann, sought_game_field, "");
+    for (const uint16_t item : {map_box, kind_box, search_button})
         press(ann, item);
     EXPECT_EQ(list_games(ann, lobby_found_games_item), "");
 }
@@ -540,19 +541,19 @@ TEST_F(lobby_test, games_are_listed_by_their_chances_and_a_refused_join_leaves_n
         press(ann, lobby_join_item);
     };
     join(0);
-    press(ann, 2);
+    press(ann, cancel_button);
     join(2);
     EXPECT_TRUE(is_told(ann, lobby_text_game_has_begun));
     join(3);
     EXPECT_TRUE(is_told(ann, lobby_text_other_data));
     press(ann, lobby_host_item);
-    EXPECT_EQ(read(ann, 5) + read(ann, 7), "A Friendly Battle");
-    press(ann, 2);
+    EXPECT_EQ(read(ann, game_name_field) + read(ann, game_password_field), "A Friendly Battle");
+    press(ann, cancel_button);
     EXPECT_TRUE(server.get_heard(107).empty());
 
     join(1); // its host is not there
     EXPECT_EQ(server.get_heard(107).at(0).room, 2);
-    press(ann, 2);
+    press(ann, alert_button);
     EXPECT_TRUE(sees(ann, "lobby"));
     EXPECT_EQ(list_players(ann), "Ann");
 }
@@ -654,7 +655,7 @@ TEST_F(lobby_test, a_connection_that_is_lost_under_a_dialog_is_told_once)
         server.find(1)->is_closing = true;
         run_for(200);
         if (item == lobby_host_item)
-            press(ann, 1);
+            press(ann, ok_button);
         EXPECT_TRUE(is_told(ann, lobby_text_connection_lost));
         EXPECT_TRUE(sees(ann, "menu"));
     }
@@ -667,7 +668,7 @@ TEST_F(lobby_test, an_update_offer_is_kept_unless_a_dialog_of_the_lobbys_own_is_
         press(ann, item);
         send(1, packet(18, u32(100) + u32(platform::loopback_address) + u16(1) + u16(0)));
         EXPECT_EQ(ann.ask([] { return lobby.offer.has_value(); }), item == lobby_host_item);
-        press(ann, 2);
+        press(ann, cancel_button);
     }
 }
 
@@ -675,8 +676,8 @@ TEST_F(lobby_test, two_players_play_a_game_report_it_and_come_back)
 {
     game_machine &ann = log_in("Ann"), &bob = log_in("Bob");
     press(ann, lobby_host_item);
-    type(ann, 7, "swordfish");
-    press(ann, 1);
+    type(ann, game_password_field, "swordfish");
+    press(ann, ok_button);
     ASSERT_TRUE(sees(ann, "gathering"));
     ann.ask([] {
         get_hosted_game_description().parameters.time_limit = 150;
@@ -687,8 +688,8 @@ TEST_F(lobby_test, two_players_play_a_game_report_it_and_come_back)
     EXPECT_EQ(list_players(bob), "Bob Ann");
     select(bob, lobby_games_item, 0);
     press(bob, lobby_join_item);
-    type(bob, 4, "swordfish");
-    press(bob, 1);
+    type(bob, asked_password_field, "swordfish");
+    press(bob, ok_button);
     ASSERT_TRUE(sees(bob, "gathering"));
 
     const auto play = [&](const std::function<void()> &meanwhile) {

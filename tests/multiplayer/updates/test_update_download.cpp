@@ -12,6 +12,7 @@
 #include "tag_files/data_files.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/plugins.h"
+#include "tests/multiplayer/dialog_items.h"
 #include "tests/support/network_players.h"
 #include "tests/support/update_server.h"
 
@@ -155,12 +156,12 @@ struct updates : testing::Test, network_party {
     {
         return machine.ask([] {
             char text[256] = "";
-            static_text_get_text(get_front_dialog(), 1, text, sizeof(text));
+            static_text_get_text(get_front_dialog(), alert_text, text, sizeof(text));
             return std::string(text);
         });
     }
 
-    void begin(uint16_t answer = 1)
+    void begin(uint16_t answer = ok_button)
     {
         server.requests.clear();
         machine.ask([port = server.get_port()] {
@@ -185,8 +186,8 @@ struct updates : testing::Test, network_party {
                 if (!machine.ask([] { return is_updating; }))
                     return true;
                 const std::string text = get_front_text();
-                if (text.starts_with("User") ||
-                    (machine.ask([] { return get_dialog_default_item(get_front_dialog()) == 2; }) && press(machine, 2)))
+                const auto is_alert = [] { return get_dialog_default_item(get_front_dialog()) == alert_button; };
+                if (text.starts_with("User") || (machine.ask(is_alert) && press(machine, alert_button)))
                     told = text;
                 return false;
             },
@@ -225,15 +226,15 @@ TEST_F(updates, one_offered_at_login_is_fetched_installed_and_started)
     machine.ask([] { set_next_game_state(game_state_network_setup); });
     run_for(300);
     machine.ask([] {
-        edit_control_set_text(get_front_dialog(), 13, "Ann");
-        edit_control_set_text(get_front_dialog(), 14, "open sesame");
+        edit_control_set_text(get_front_dialog(), login_field, "Ann");
+        edit_control_set_text(get_front_dialog(), password_field, "open sesame");
     });
-    ASSERT_TRUE(press(machine, 8) && press(machine, 1));
+    ASSERT_TRUE(press(machine, lobby_button) && press(machine, ok_button));
     ASSERT_TRUE(run_until([&] { return !lobby.get_heard(115).empty(); }));
     EXPECT_EQ(lobby_wire::number(lobby.get_heard(115)[0].body, 12, 4), 9u);
     run_for(300);
 
-    machine.ask([] { press_button(1); });
+    machine.ask([] { press_button(ok_button); });
     ASSERT_THROW(run_for(10000), std::runtime_error) << get_front_text(); // the machine is gone
     siginfo_t ending;
     ASSERT_EQ(waitid(P_ALL, 0, &ending, WEXITED | WNOWAIT), 0);
@@ -395,7 +396,7 @@ TEST_F(updates, a_download_that_fails_changes_nothing)
     server.files["installer"] = maker.sign("installer 12", pack_with_gzip(std::string(80000000, 'x')));
     begin();
     ASSERT_TRUE(run_until([&] { return fs::exists(folder + "xo94.1"); })); // it is being unpacked
-    machine.ask([] { press_button(2); });
+    machine.ask([] { press_button(cancel_button); });
     EXPECT_EQ(finish(), "User Cancelled or Operation Timed Out");
     EXPECT_EQ(describe_folder(), before);
 
@@ -417,7 +418,7 @@ TEST_F(updates, a_download_that_fails_changes_nothing)
     begin();
     ASSERT_TRUE(run_until([&] { return server.requests.ends_with("installer;"); }));
     run_for(200);
-    machine.ask([] { press_button(2); });
+    machine.ask([] { press_button(cancel_button); });
     EXPECT_EQ(finish(), "User Cancelled or Operation Timed Out");
     EXPECT_EQ(describe_folder(), before);
 
