@@ -27,7 +27,6 @@ constexpr int16_t observer_constants_codes[] = {
 
 constexpr angle usual_elevation = 60620, lowest_elevation = 60108, highest_elevation = 60876;
 constexpr int32_t least_height_above_ground = 1024;
-constexpr int32_t steady_turn = 364, steady_move = 68; // a tick, at most
 constexpr int32_t listener_distance = 3072;
 constexpr int32_t strongest_shake = 32767; // as far as a view reaches
 constexpr int32_t zoom_pitch = 1638;       // the farthest view looks further down
@@ -50,7 +49,7 @@ struct smoothed_cell {
 
 struct {
     observer_camera camera;
-    bool is_confined, is_steady;
+    bool is_confined;
     std::optional<smoothed_cell> ground; // the last one that was asked for
     observer_controls controls;
     observer_shake shake;
@@ -215,8 +214,6 @@ void apply_move(camera_move move, const world_rectangle2d &bounds, bool is_orbit
             view_shows_explored_ground(without_height(camera.position), camera.facing)) // a script may have left it elsewhere
             return;
     }
-    if (std::abs(move.x) + std::abs(move.y) > steady_move)
-        observer.is_steady = false;
     camera.position.x += move.x;
     camera.position.y += move.y;
     camera.position.z += move.z;
@@ -320,7 +317,7 @@ void initialize_observer() { allocate_definition_group(observer_constants_defini
 bool initialize_observer_for_new_map()
 {
     observer = {};
-    observer.is_confined = observer.is_steady = true;
+    observer.is_confined = true;
     initialize_definition_group(observer_constants_definitions);
     const int16_t index = load_definition(observer_constants_definitions, observer_constants_tag);
     observer.constants = observer_constants_definitions.get_usable(index);
@@ -417,14 +414,11 @@ void handle_camera_keys(const input_sample &sample)
     update(camera.zoom_speed, constants.zoom, action_zoom_in, action_zoom_out, controls.zoom);
 
     camera.facing = static_cast<angle>(camera.facing + camera.turning_speed);
-    observer.is_steady = std::abs(camera.turning_speed) <= steady_turn;
     const world_rectangle2d bounds = get_camera_bounds(camera.facing);
     apply_move(get_walk(), bounds, false);
     apply_move(get_orbit(), bounds, true);
     move_elevation_and_zoom();
 }
-
-bool observer_is_steady() { return observer.is_steady; }
 
 void shake_observer(int16_t kind, int32_t magnitude, int32_t duration)
 {

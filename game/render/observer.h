@@ -70,7 +70,6 @@ void place_observer_within_bounds(const observer_location &location);
 
 void get_observer_analog_controls(float &turn, float &move, float &slide, float &orbit, float &zoom);
 void handle_camera_keys(const input_sample &sample); // once a sample
-bool observer_is_steady();                           // the last sample hardly moved or turned it
 
 // Everything of the view but where it is drawn.
 void build_observer_view(view_data &view, int16_t ticks_advanced);

@@ -75,7 +75,6 @@ TEST_F(observer, speeds_up_to_the_limit_and_brakes)
         hold(it.key);
         wait(40);
         EXPECT_EQ(camera().*it.speed, it.limit) << it.what;
-        EXPECT_EQ(observer_is_steady(), it.key != action_orbit_left) << it.what; // the others are slow
         release(it.key);
         wait(40);
         EXPECT_EQ(camera().*it.speed, 0) << it.what;

@@ -143,7 +143,6 @@ struct mesh_file {
 std::vector<uint8_t> encode_mesh(const mesh_file &mesh);
 
 // False when something in the data can't be; the fault says what.
-bool decode_mesh(std::span<const uint8_t> tag_data, mesh_file &mesh, std::string &fault);
 bool decode_data_blocks(std::span<const uint8_t> tag_data, mesh_file &mesh, std::string &fault); // the header is there
 
 // Maps for tools. A new one is flat and empty; its landscape is the collection of the same code.

@@ -38,6 +38,17 @@ mesh_file make_full_mesh()
     return mesh;
 }
 
+bool decode_mesh(std::span<const uint8_t> tag_data, mesh_file &mesh, std::string &fault)
+{
+    if (tag_data.size() < sizeof(mesh_header)) {
+        fault = "header";
+        return false;
+    }
+    std::memcpy(&mesh.header, tag_data.data(), sizeof(mesh_header));
+    byte_swap_data("mesh header", &mesh.header, sizeof(mesh_header), 1, mesh_header_codes);
+    return decode_data_blocks(tag_data, mesh, fault);
+}
+
 TEST(mesh_file, encodes_what_it_decodes)
 {
     initialize_world_math();
