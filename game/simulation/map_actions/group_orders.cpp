@@ -1,5 +1,6 @@
 // Orders for many units, and groups: a group action holds units and runs the actions that are its states.
 
+#include "cseries/bit_vectors.h"
 #include "simulation/map_actions/procedure_units.h"
 
 namespace vask {
@@ -43,7 +44,7 @@ uint32_t attack_units(int16_t action, const monster_list &attackers)
         return 0;
     }
     attack_payload how{};
-    set_bits(how.options, attack_keeps_orders, has_parameter(action, "dore"_tag));
+    set_flags(how.options, attack_keeps_orders, has_parameter(action, "dore"_tag));
     const char *kind = "normal attack";
     if (has_parameter(action, "near"_tag)) {
         how.options |= attack_concentrates;
@@ -228,8 +229,8 @@ void report_progress(int16_t action, follow_state &state, bool is_lost)
         activate_listed(action, "acab"_tag);
     else if (is_far_behind && !was_far_behind)
         activate_listed(action, "acfa"_tag);
-    set_bits(state.flags, followers_are_far_behind, is_far_behind);
-    set_bits(state.flags, followers_are_lost, is_lost);
+    set_flags(state.flags, followers_are_far_behind, is_far_behind);
+    set_flags(state.flags, followers_are_lost, is_lost);
 }
 
 } // namespace
@@ -340,7 +341,7 @@ uint32_t run_follow(int16_t action)
     const monster_list followers = read_units(action, "subj"_tag, maximum_followers);
     monster_list targets = read_units(action, "obje"_tag, maximum_targets);
     targets.count = remove_monsters_in_action_13(targets.values, targets.count);
-    set_bits(state.flags, followers_have_targets, count_values(action, "obje"_tag, parameter_monster));
+    set_flags(state.flags, followers_have_targets, count_values(action, "obje"_tag, parameter_monster));
     if (followers.is_empty() || (state.flags & followers_have_targets && targets.is_empty())) {
         activate_listed(action, followers.is_empty() ? "erel"_tag : "edel"_tag);
         return result_deactivates;

@@ -1,6 +1,7 @@
 // A legion: up to six groups that hold a line together. It stands as far toward the line's end as the
 // enemy's reach allows, and attacks when it is hurt, called, cornered or much the stronger.
 
+#include "cseries/bit_vectors.h"
 #include "simulation/map_actions/procedure_units.h"
 
 namespace vask {
@@ -137,7 +138,7 @@ void count_units(legion_state &state, muster &units)
     int32_t vitality = 0;
     for (int16_t unit : units.all)
         vitality += get_body(monsters[unit]).vitality;
-    set_bits(state.flags, legion_is_hurt,
+    set_flags(state.flags, legion_is_hurt,
         state.flags & legion_has_started && int64_t{state.vitality} - vitality > state.hurting_loss >> 8);
     state.vitality = vitality;
     state.power = sum_power(units.all);
@@ -192,12 +193,12 @@ void choose_hold_point(legion_state &state, const enemies_in_view &seen)
         point = get_point_at(state.start, state.circle_radius, facing);
     } else if (seen.threat) {
         const std::optional<world_point2d> safe = find_point_out_of_reach(state, *seen.threat.found);
-        set_bits(state.flags, legion_cannot_hold, !safe);
+        set_flags(state.flags, legion_cannot_hold, !safe);
         point = safe.value_or(state.start);
         facing = get_direction(point, seen.threat->centre);
     }
     const world_distance range = state.attacks ? state.attacking_range : state.holding_range;
-    set_bits(state.flags, legion_has_enemy_in_range, seen.target && seen.target.distance < range);
+    set_flags(state.flags, legion_has_enemy_in_range, seen.target && seen.target.distance < range);
     if (!state.attacks ||
         dot_product(state.end - state.hold_point, point - state.hold_point) > 0) { // attackers never fall back
         state.hold_point = point;

@@ -121,11 +121,6 @@ template <class record> bool write_state(int16_t action, const record &state)
     return set_map_action_parameter(action, record::name, parameter_string, sizeof(state), &state);
 }
 
-template <class bits> void set_bits(bits &flags, uint32_t mask, bool is_on)
-{
-    flags = static_cast<bits>(is_on ? flags | mask : flags & ~mask);
-}
-
 // The action's "___>", "___<" and "___=", where it has them.
 bool number_passes_tests(int16_t action, const char *what, int32_t number, const char *gap_in_trace = "");
 

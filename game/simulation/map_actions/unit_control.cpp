@@ -1,5 +1,6 @@
 // Actions that change units instead of ordering them: they come and go, are given things, and are moved.
 
+#include "cseries/bit_vectors.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/map_actions/procedure_units.h"
@@ -68,7 +69,7 @@ void give_objects(int16_t action, const monster_list &units)
 
 void set_commandability(int16_t unit, int32_t is_ignored)
 {
-    set_bits(monsters[unit].flags, monster_cannot_be_commanded, is_ignored);
+    set_flags(monsters[unit].flags, monster_cannot_be_commanded, is_ignored);
     if (is_ignored)
         remove_monster_from_selection(unit);
     else
@@ -137,11 +138,11 @@ struct unit_setting {
 };
 constexpr unit_setting settings_before_health[] = {
     {"user"_tag, read_switch,
-        [](int16_t unit, int32_t on) { set_bits(monsters[unit].flags, monster_is_ordered_by_player, on); }},
+        [](int16_t unit, int32_t on) { set_flags(monsters[unit].flags, monster_is_ordered_by_player, on); }},
     {"igno"_tag, read_switch, set_commandability},
-    {"dnat"_tag, read_switch, [](int16_t unit, int32_t on) { set_bits(monsters[unit].status_flags, monster_is_passive, on); }},
+    {"dnat"_tag, read_switch, [](int16_t unit, int32_t on) { set_flags(monsters[unit].status_flags, monster_is_passive, on); }},
     {"cnba"_tag, read_switch,
-        [](int16_t unit, int32_t on) { set_bits(monsters[unit].status_flags, monster_is_not_autotargeted, on); }},
+        [](int16_t unit, int32_t on) { set_flags(monsters[unit].status_flags, monster_is_not_autotargeted, on); }},
     {"remo"_tag, read_presence, remove_carried_object},
 };
 constexpr unit_setting settings_after_health[] = {
@@ -151,7 +152,7 @@ constexpr unit_setting settings_after_health[] = {
     {"lesu"_tag, read_number, [](int16_t unit, int32_t value) { monsters[unit].carried_byte = static_cast<uint8_t>(value); }},
     {"majk"_tag, read_switch, [](int16_t unit, int32_t on) { set_monster_invisibility(unit, on); }},
     {"tran"_tag, read_switch,
-        [](int16_t unit, int32_t on) { set_bits(get_body(monsters[unit]).flags, object_is_translucent, on); }},
+        [](int16_t unit, int32_t on) { set_flags(get_body(monsters[unit]).flags, object_is_translucent, on); }},
     {"onii"_tag, read_switch, start_fade},
     {"dele"_tag, read_presence, delete_as_killed},
 };

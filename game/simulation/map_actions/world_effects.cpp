@@ -2,6 +2,7 @@
 //
 // Sounds and local projectile groups belong to this machine alone: no result here depends on them.
 
+#include "cseries/bit_vectors.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/effects/model_effects.h"
@@ -27,7 +28,7 @@ int16_t start_animation(int16_t index, bool is_forward, bool rewinds)
     model_animation &it = model_animations[index];
     const model_animation_definition &definition = *model_animation_definitions.get(it.definition);
     const auto first = static_cast<int16_t>(is_forward ? 0 : definition.frame_count - 1);
-    set_bits(it.flags, model_animation_is_forward, is_forward);
+    set_flags(it.flags, model_animation_is_forward, is_forward);
     start_model_animation(index);
     if (rewinds)
         set_model_animation_frame(index, first);
@@ -158,7 +159,7 @@ uint32_t run_cell_change(int16_t action)
         if (sets_terrain)
             set_cell_terrain_type(*get_mesh_cell(x, y), terrain);
         if (kills) {
-            set_bits(get_mesh_cell(x, y)->flags, cell_is_under_model, *kills);
+            set_flags(get_mesh_cell(x, y)->flags, cell_is_under_model, *kills);
             refresh_mesh_lod_open_cells(x, y, x, y);
         }
         invalidate_monsters_near_cell(static_cast<int16_t>(x), static_cast<int16_t>(y));
@@ -194,7 +195,7 @@ uint32_t run_model_effect(int16_t action)
         .yaw_step = static_cast<int16_t>(read_angle(action, "dyaw"_tag).value_or(0)),
         .pitch_step = static_cast<int16_t>(read_angle(action, "dpit"_tag).value_or(0))};
     for (const auto &[name, flag] : switches)
-        set_bits(effect.flags, flag, has_flag(action, name));
+        set_flags(effect.flags, flag, has_flag(action, name));
     read_change_of_look(action, effect);
     read_change_of_scale(action, effect);
     read_shot(action, effect);
