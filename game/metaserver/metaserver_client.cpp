@@ -100,9 +100,9 @@ bool send_metaserver_packet(metaserver_packet packet)
 // During a game nobody takes packets out: then the oldest make room.
 bool make_room(bool &has_dropped)
 {
-    if (const byte_ring &ring = client.incoming.ring; !std::exchange(has_dropped, true))
-        metaserver_trace("\177Blew the metaserver queue- resetting (non-fatal) R: %d W: %d S: %d;g", ring.read_index,
-            ring.write_index, ring.size);
+    if (const network_queue &queue = client.incoming; !std::exchange(has_dropped, true))
+        metaserver_trace("\177Blew the metaserver queue- resetting (non-fatal) R: %d W: %d S: %d;g", queue.read_index,
+            queue.write_index, queue.size);
     metaserver_packet dropped;
     return read_metaserver_packet(client.incoming, dropped) == packet_reading::taken;
 }

@@ -17,7 +17,6 @@
 #include "metaserver/update_packets.h"
 #include "multiplayer/lobby_dialogs.h"
 #include "multiplayer/network_alerts.h"
-#include "networking/transport/circular_queues.h"
 #include "platform/settings.h"
 #include "platform/system.h"
 #include "tag_files/data_files.h"
@@ -198,7 +197,7 @@ bool send_update_request(download &it, update_packet packet)
 void receive_update_data(download &it)
 {
     uint8_t bytes[largest_read];
-    uint32_t length = std::min(largest_read, get_circular_queue_space(*it.receive_queue));
+    uint32_t length = std::min(largest_read, static_cast<uint32_t>(get_network_queue_space(*it.receive_queue)));
     const int32_t error = length ? ProtocolReceive(it.data, bytes, length) : protocol_no_data;
     if (error == protocol_no_error) {
         enqueue_circular_queue_data(*it.receive_queue, bytes, static_cast<int32_t>(length));

@@ -143,11 +143,11 @@ void close_transport_endpoint(protocol_endpoint endpoint, bool orderly) { Protoc
 bool flush_queue_to_endpoint(network_queue &queue, protocol_endpoint endpoint)
 {
     while (!network_queue_is_empty(queue)) {
-        const std::span<const uint8_t> run = get_first_ring_run(queue.ring);
+        const std::span<const uint8_t> run = get_network_queue_run(queue);
         const int32_t sent = ProtocolSend(endpoint, run.data(), uint32_t(run.size()), send_without_waiting);
         if (sent <= 0)
             return sent == 0;
-        remove_from_ring(queue.ring, sent);
+        drop_network_queue_data(queue, sent);
     }
     return true;
 }

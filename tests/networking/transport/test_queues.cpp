@@ -1,4 +1,3 @@
-#include "networking/transport/circular_queues.h"
 #include "networking/transport/network_queues.h"
 #include "tests/support/transports.h"
 
@@ -68,7 +67,7 @@ TEST(circular_queues, bytes_come_out_in_order_round_the_end)
     EXPECT_STREQ(taken, "efghijk");
     EXPECT_EQ(get_circular_queue_size(*queue), 7u);
     empty_circular_queue(*queue);
-    EXPECT_EQ(get_circular_queue_space(*queue), 7u);
+    EXPECT_EQ(get_network_queue_space(*queue), 7);
     dispose_circular_queue(queue);
 }
 
