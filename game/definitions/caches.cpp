@@ -16,7 +16,7 @@ constexpr uint64_t round_up(uint64_t size) { return (size + 3) & ~uint64_t{3}; }
 
 // What both caches have.
 struct cache_base {
-    char name[32];
+    char name[32]; // tells in a debugger which one it is
     uint8_t *buffer;
     uint32_t buffer_size;
     bool owns_buffer;
