@@ -134,7 +134,7 @@ void save_lobby_preferences(uint16_t room, const char *host, const game_search_q
 game_search_query load_stored_game_search()
 {
     const lobby_preferences &stored = load_lobby_preferences();
-    game_search_query query = {.words = {0xFFFF}};
+    game_search_query query{};
     for (size_t i = 0; i < std::size(stored_query_words); ++i)
         query.words[stored_query_words[i]] = stored.search_words[i];
     copy_text(query.game_name, stored.search_game_name);

@@ -37,7 +37,7 @@ struct client_state {
     std::vector<order_member> order_members;
 } client;
 
-game_search_query search_query = {.words = {0xFFFF, any_game_type}}; // outlives logins
+game_search_query search_query{}; // outlives logins
 
 // Says nothing: the place for a debugger to stop at, or for a line that logs. 0x7F marks what is grave.
 [[gnu::format(printf, 1, 2)]] void metaserver_trace(const char *, ...) {}

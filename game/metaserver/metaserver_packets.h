@@ -140,7 +140,7 @@ struct update_offer {
 
 constexpr uint16_t any_game_type = 0xFFFF;
 enum search_wish : uint16_t { search_without, search_with, search_either };
-enum game_search_word : size_t { // behind the first, which is 0xFFFF. All but the type are of search_wish
+enum game_search_word : size_t { // the first is always 0xFFFF; behind the type, all are of search_wish
     game_type_word = 1,
     unused_word,
     veterans_word,
@@ -150,7 +150,7 @@ enum game_search_word : size_t { // behind the first, which is 0xFFFF. All but t
 };
 
 struct game_search_query {
-    uint16_t words[7]; // by game_search_word
+    uint16_t words[7] = {0xFFFF, any_game_type}; // by game_search_word
     uint16_t unused;
     char game_name[32], map_name[64];
 };

@@ -258,7 +258,9 @@ void update_game_search(dialog *owner, uint16_t hit_item)
 game_search_query read_game_search(dialog *owner)
 {
     const int32_t type = checkbox_get_state(owner, by_type_item) ? string_list_get_selected_value(owner, types_item) : NONE;
-    game_search_query query = {.words = {0xFFFF, static_cast<uint16_t>(type), search_either}};
+    game_search_query query{};
+    query.words[game_type_word] = static_cast<uint16_t>(type);
+    query.words[unused_word] = search_either;
     for (const auto &[item, word, first_text] : wish_buttons)
         query.words[word] = wishes[get_wish_state(owner, item)];
     edit_control_get_text(owner, game_name_item, query.game_name, sizeof(query.game_name));

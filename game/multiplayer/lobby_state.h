@@ -3,6 +3,7 @@
 
 #include "metaserver/lobby_rooms.h"
 #include "metaserver/metaserver_client.h"
+#include "screens/player_list.h"
 
 #include <set>
 #include <string>
@@ -35,7 +36,7 @@ struct lobby_state {
     lobby_status status = lobby_is_off;
     player_information *local_player = nullptr; // the caller's, while he logs in or is in the lobby
     uint32_t room_player_id = no_lobby_id;
-    uint16_t local_rank_icon = 0xFFFF;
+    uint16_t local_rank_icon = no_rank;
     uint16_t current_room = no_room; // or the one that is being tried
     bool is_entering_room = false;
     bool player_data_is_acknowledged = false;

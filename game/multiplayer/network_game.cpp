@@ -33,7 +33,7 @@ namespace {
 
 constexpr int32_t queue_size = 16384;
 constexpr int32_t passes_per_tick = 3; // a command takes the host three: deliver, forward, send
-constexpr lobby_game no_lobby_game = {NONE, 0xFFFFFFFF, NONE};
+constexpr lobby_game no_lobby_game = {NONE, no_lobby_id, NONE};
 
 uint32_t lobby_game_id = no_lobby_game.game_id;
 

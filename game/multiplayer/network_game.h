@@ -23,7 +23,7 @@ void dispose_network_game(bool logs_out_of_lobby);
 enum connect_mode : uint16_t { connect_by_dialog, connect_as_client, connect_as_host };
 struct lobby_game {
     int32_t player_id;
-    uint32_t game_id; // 0xFFFFFFFF when hosting
+    uint32_t game_id; // no_lobby_id when hosting
     int16_t icon;
 };
 
