@@ -34,7 +34,7 @@ uint32_t blend_with_tint(const rgb_color &color, const rgb_color &tint, int32_t 
 
 QWidget *CBitmapPreview::make_widget()
 {
-    widget = new_item<picture>(id);
+    widget = new picture;
     widget->setAccessibleName("Preview");
     return widget;
 }

@@ -18,7 +18,6 @@ namespace vask::editor {
 namespace {
 
 constexpr const char *flag_labels[] = {"Is Reversed", "Uses Global Tint", "Is Unused"}; // from bit 0
-constexpr int first_flag_item = 1154, flag_group_item = 1252;
 
 QColor get_screen_color(uint16_t red, uint16_t green, uint16_t blue) { return {red >> 8, green >> 8, blue >> 8}; }
 QColor get_screen_color(const rgb_color &color) { return get_screen_color(color.red, color.green, color.blue); }
@@ -37,21 +36,23 @@ QIcon draw_swatch(const QColor &color, QSize size = {32, 32})
 
 QGroupBox *new_flag_boxes(uint16_t flags)
 {
-    auto *group = new_item<QGroupBox>(flag_group_item, "Color Flags");
+    auto *group = new QGroupBox("Color Flags");
     auto *layout = new QHBoxLayout(group);
     for (int bit = 0; bit < std::ssize(flag_labels); ++bit) {
-        auto *box = new_item<QCheckBox>(first_flag_item + bit, flag_labels[bit]);
+        auto *box = new QCheckBox(flag_labels[bit]);
         box->setChecked(flags >> bit & 1);
         layout->addWidget(box);
     }
     return group;
 }
 
-uint16_t read_flag_boxes(QWidget *dialog)
+uint16_t read_flag_boxes(const QGroupBox &group)
 {
-    uint16_t flags = 0;
-    for (int bit = 0; bit < std::ssize(flag_labels); ++bit)
-        flags |= static_cast<uint16_t>(get_control_value(dialog, first_flag_item + bit) << bit);
+    uint16_t flags = 0, bit = 1;
+    for (const QCheckBox *box : group.findChildren<QCheckBox *>()) {
+        flags |= box->isChecked() ? bit : 0;
+        bit <<= 1;
+    }
     return flags;
 }
 
@@ -64,7 +65,7 @@ struct color_control : control {
 
     QWidget *make_widget() override
     {
-        button = new_item<QPushButton>(id, placed == shape::own_label ? to_qt(label) : QString());
+        button = new QPushButton(placed == shape::own_label ? to_qt(label) : QString());
         button->setAutoDefault(false);
         button->setIconSize(
             {get_text_columns_width(button, placed == shape::own_label ? 3 : 8), button->fontMetrics().height()});
@@ -100,9 +101,10 @@ int CCustomColorPickerDlg::DoModal()
     QColorDialog dialog(get_front_window());
     dialog.setOption(QColorDialog::DontUseNativeDialog); // a desktop's own has no room for the boxes
     dialog.setCurrentColor(get_screen_color(*components[0], *components[1], *components[2]));
-    dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->setObjectName(QString::number(IDOK));
-    if (auto *layout = qobject_cast<QBoxLayout *>(dialog.layout()); flags && layout)
-        layout->insertWidget(layout->count() - 1, new_flag_boxes(*flags));
+    set_item_number(dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok), IDOK);
+    QGroupBox *flag_boxes = flags ? new_flag_boxes(*flags) : nullptr;
+    if (auto *layout = qobject_cast<QBoxLayout *>(dialog.layout()); layout && flag_boxes)
+        layout->insertWidget(layout->count() - 1, flag_boxes);
     if (dialog.exec() != QDialog::Accepted)
         return IDCANCEL;
 
@@ -112,27 +114,27 @@ int CCustomColorPickerDlg::DoModal()
         if (*components[i] >> 8 != chosen[i])
             *components[i] = static_cast<uint16_t>(chosen[i] << 8);
     if (flags)
-        *flags = read_flag_boxes(&dialog);
+        *flags = read_flag_boxes(*flag_boxes);
     return IDOK;
 }
 
-field color_button(int id, std::string label, rgb_color &entry)
+field color_button(std::string label, rgb_color &entry)
 {
-    return {id, std::move(label), std::make_shared<color_control>(control::shape::own_label, CCustomColorPickerDlg(entry), [&] {
+    return {std::move(label), std::make_shared<color_control>(control::shape::own_label, CCustomColorPickerDlg(entry), [&] {
                 return get_screen_color(entry);
             })};
 }
 
-field plain_color_button(int id, std::string label, uint16_t &red, uint16_t &green, uint16_t &blue)
+field plain_color_button(std::string label, uint16_t &red, uint16_t &green, uint16_t &blue)
 {
-    return {id, std::move(label),
+    return {std::move(label),
         std::make_shared<color_control>(control::shape::labelled, CCustomColorPickerDlg(red, green, blue),
             [&] { return get_screen_color(red, green, blue); })};
 }
 
 QWidget *CColorTableListBox::make_widget()
 {
-    QListWidget *made = new_short_list(id);
+    QListWidget *made = new_short_list();
     made->setToolTip("Double-click a colour to change it.");
     on_row_opened(made, [this](int row) { edit_row(row); });
     return list = made;
@@ -144,7 +146,7 @@ void CColorTableListBox::AddColor(const std::string &text, rgb_color &entry)
     static_cast<QListWidget *>(list)->addItem(new QListWidgetItem(draw_swatch(get_screen_color(entry)), to_qt(text)));
 }
 
-void CColorTableListBox::ResetContent()
+void CColorTableListBox::clear()
 {
     static_cast<QListWidget *>(list)->clear();
     entries.clear();

@@ -6,7 +6,7 @@
 
 namespace vask::editor {
 
-// The system's colour dialog, with the boxes of a colour's flags (1154 to 1156) beside it. A component
+// The system's colour dialog, with the boxes of a colour's flags beside it. A component
 // that the user leaves as it was keeps its low byte.
 class CCustomColorPickerDlg {
 public:
@@ -20,8 +20,8 @@ private:
 };
 
 // Buttons that show their colour and open the picker. The first carries its label, the second stands beside it.
-field color_button(int id, std::string label, rgb_color &entry);
-field plain_color_button(int id, std::string label, uint16_t &red, uint16_t &green, uint16_t &blue);
+field color_button(std::string label, rgb_color &entry);
+field plain_color_button(std::string label, uint16_t &red, uint16_t &green, uint16_t &blue);
 
 // A double-click opens the picker on a row's colour; the field's on_change hears when one was changed.
 class CColorTableListBox : public control {
@@ -30,7 +30,7 @@ public:
     QWidget *make_widget() override;
 
     void AddColor(const std::string &text, rgb_color &entry);
-    void ResetContent();
+    void clear();
 
 private:
     void edit_row(int row);

@@ -26,7 +26,7 @@ struct combo_box : QComboBox {
 struct combo_control : control {
     QWidget *make_widget() override
     {
-        combo = new_item<combo_box>(id);
+        combo = new combo_box;
         combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // measures no entry
         combo->setMinimumContentsLength(13);
         combo->setMaxVisibleItems(24);
@@ -53,9 +53,10 @@ protected:
 
 struct index_combo : combo_control {
     using lister = std::function<combo_entries(CTagDialog &dialog)>;
-    index_combo(integer_member member, int32_t its_offset, lister its_lister, int its_leader = 0)
+    index_combo(integer_member member, int32_t its_offset, lister its_lister, edited_member its_leader = {})
         : value(member), offset(its_offset), list_entries(std::move(its_lister)), leader(its_leader)
     {
+        edited = member.get_address();
     }
 
     void load() override
@@ -71,9 +72,9 @@ struct index_combo : combo_control {
         fill(list_entries(*dialog), 0);
         stored_entry = -1;
     }
-    void notice_change(int changed_id) override
+    void notice_change(const control &changed) override
     {
-        if (leader && changed_id == leader)
+        if (leader.address && changed.edited == leader)
             refill();
     }
     void store() override
@@ -88,7 +89,7 @@ private:
     const integer_member value;
     const int32_t offset;
     const lister list_entries;
-    const int leader; // the combo that the entries depend on
+    const edited_member leader; // the combo that the entries depend on
     int stored_entry = -1;
 };
 
@@ -120,6 +121,7 @@ struct tag_combo : combo_control {
     using lister = std::function<tag_name_list()>;
     tag_combo(tag &member, tag its_group, lister its_lister) : value(member), group(its_group), list_tags(std::move(its_lister))
     {
+        edited = &member;
     }
 
     void load() override
@@ -201,32 +203,31 @@ combo_entries fill_core_sequence_combo(CTagDialog &dialog, tag collection_refere
     return fill_collection_sequence_combo(dialog, get_core_collection(collection_reference));
 }
 
-field make_linked_combo(int leader, int id, std::string label, integer_member value, combo_entries (*list)(CTagDialog &, tag))
+field make_linked_combo(edited_member leader, std::string label, integer_member value, combo_entries (*list)(CTagDialog &, tag))
 {
     const auto list_entries = [=](CTagDialog &dialog) { return list(dialog, dialog.get_chosen_tag(leader)); };
-    return field(id, std::move(label), std::make_shared<index_combo>(value, 1, list_entries, leader)).enabled_by(leader);
+    return field(std::move(label), std::make_shared<index_combo>(value, 1, list_entries, leader)).enabled_by(leader);
 }
 
 } // namespace
 
-field DDX_ComboIndexOffset(
-    int id, std::string label, integer_member value, int32_t offset, std::function<combo_entries()> list_entries)
+field DDX_ComboIndexOffset(std::string label, integer_member value, int32_t offset, std::function<combo_entries()> list_entries)
 {
-    return {id, std::move(label),
+    return {std::move(label),
         std::make_shared<index_combo>(value, offset, [list_entries](CTagDialog &) { return list_entries(); })};
 }
 
-field DDX_ComboIndexOffset(int id, std::string label, integer_member value, int32_t offset, combo_entries entries)
+field DDX_ComboIndexOffset(std::string label, integer_member value, int32_t offset, combo_entries entries)
 {
-    return {id, std::move(label), std::make_shared<fixed_combo>(value, offset, entries)};
+    return {std::move(label), std::make_shared<fixed_combo>(value, offset, entries)};
 }
 
-field DDX_CharComboIndexOffset(int id, std::string label, member_8 value, int32_t offset, combo_entries entries)
+field DDX_CharComboIndexOffset(std::string label, member_8 value, int32_t offset, combo_entries entries)
 {
-    return DDX_ComboIndexOffset(id, std::move(label), value, offset, std::move(entries));
+    return DDX_ComboIndexOffset(std::move(label), value, offset, std::move(entries));
 }
 
-field DDX_CachedTagCombo(int id, std::string label, tag &value, tag group, tag_filter accepts)
+field DDX_CachedTagCombo(std::string label, tag &value, tag group, tag_filter accepts)
 {
     const auto list_tags = [group, accepts] {
         CTagNameCache &cache = GetNameCache();
@@ -239,12 +240,12 @@ field DDX_CachedTagCombo(int id, std::string label, tag &value, tag group, tag_f
             });
         return tags;
     };
-    return {id, std::move(label), std::make_shared<tag_combo>(value, group, list_tags)};
+    return {std::move(label), std::make_shared<tag_combo>(value, group, list_tags)};
 }
 
-field DDX_TagCombo(int id, std::string label, tag &value, tag group, tag_filter accepts)
+field DDX_TagCombo(std::string label, tag &value, tag group, tag_filter accepts)
 {
-    return {id, std::move(label),
+    return {std::move(label),
         std::make_shared<tag_combo>(value, group, [group, accepts] { return fill_tag_combo(group, accepts); })};
 }
 
@@ -272,25 +273,25 @@ tag_filter core_collection_has_bits(uint32_t mask)
     };
 }
 
-field DDX_SequenceCombo(int id, std::string label, member_16 value, tag collection)
+field DDX_SequenceCombo(std::string label, member_16 value, tag collection)
 {
     const auto list = [collection](CTagDialog &dialog) { return fill_collection_sequence_combo(dialog, collection); };
-    return {id, std::move(label), std::make_shared<index_combo>(value, 1, list)};
+    return {std::move(label), std::make_shared<index_combo>(value, 1, list)};
 }
 
-field DDX_CoreSequenceCombo(int id, std::string label, member_16 value, tag collection_reference)
+field DDX_CoreSequenceCombo(std::string label, member_16 value, tag collection_reference)
 {
-    return DDX_SequenceCombo(id, std::move(label), value, get_core_collection(collection_reference));
+    return DDX_SequenceCombo(std::move(label), value, get_core_collection(collection_reference));
 }
 
-field DDX_LinkedSequenceCombo(int collection_id, int id, std::string label, member_16 value)
+field DDX_LinkedSequenceCombo(const tag *collection, std::string label, member_16 value)
 {
-    return make_linked_combo(collection_id, id, std::move(label), value, fill_collection_sequence_combo);
+    return make_linked_combo(collection, std::move(label), value, fill_collection_sequence_combo);
 }
 
-field DDX_LinkedCoreSequenceCombo(int reference_id, int id, std::string label, member_16 value)
+field DDX_LinkedCoreSequenceCombo(const tag *collection_reference, std::string label, member_16 value)
 {
-    return make_linked_combo(reference_id, id, std::move(label), value, fill_core_sequence_combo);
+    return make_linked_combo(collection_reference, std::move(label), value, fill_core_sequence_combo);
 }
 
 } // namespace vask::editor

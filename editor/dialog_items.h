@@ -19,6 +19,7 @@ class QWidget;
 namespace vask::editor {
 
 constexpr int IDOK = 1, IDCANCEL = 2; // the two buttons, and how a dialog ended
+constexpr int first_own_item = 3;     // of those that a dialog numbers itself
 
 QWidget *find_dialog_item(QWidget *dialog, int item);
 bool window_has_class(const QWidget *window, const std::string &class_name); // "Button", "ComboBox", "Edit", "Static"

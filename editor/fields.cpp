@@ -23,16 +23,16 @@ constexpr char not_a_number[] = "Please enter a number. Its decimals follow a po
 // An edit that knows whether the user changed it.
 class tracked_edit {
 public:
-    QLineEdit *make(control &owner, int id)
+    QLineEdit *make(control &owner)
     {
-        edit = new_item<QLineEdit>(id);
+        edit = new QLineEdit;
         QObject::connect(edit, &QLineEdit::textEdited, [&owner] { owner.report_change(); });
         return edit;
     }
 
-    QLineEdit *make_for_number(control &owner, int id, const std::string &tip)
+    QLineEdit *make_for_number(control &owner, const std::string &tip)
     {
-        make(owner, id)->setFixedWidth(get_text_columns_width(edit, 10));
+        make(owner)->setFixedWidth(get_text_columns_width(edit, 10));
         edit->setAlignment(Qt::AlignRight);
         edit->setToolTip(to_qt(tip));
         return edit;
@@ -87,7 +87,7 @@ QWidget *line_up(std::initializer_list<QWidget *> widgets, const char *unit)
 struct number_control : control {
     number_control(const conversion &its_kind, integer_member member) : kind(its_kind), value(member) {}
 
-    QWidget *make_widget() override { return line_up({make_edit(edit, id)}, kind.unit); }
+    QWidget *make_widget() override { return line_up({make_edit(edit)}, kind.unit); }
     void load() override { show(edit, get_stored()); }
     bool check() override { return check_edit(edit); }
     void store() override
@@ -100,7 +100,7 @@ struct number_control : control {
 
 protected:
     int64_t get_stored() const { return kind.wrap(value.get()); }
-    QWidget *make_edit(tracked_edit &it, int its_id) { return it.make_for_number(*this, its_id, describe_wanted_number(kind)); }
+    QWidget *make_edit(tracked_edit &it) { return it.make_for_number(*this, describe_wanted_number(kind)); }
     void show(tracked_edit &it, int64_t raw) const { it.show(to_qt(show_number(kind, raw))); }
     std::optional<int64_t> read(const tracked_edit &it, int64_t unchanged) const
     {
@@ -118,15 +118,12 @@ protected:
 };
 
 struct range_control : number_control {
-    range_control(int its_end_id, const conversion &its_kind, integer_member lower, integer_member its_delta)
-        : number_control(its_kind, lower), end_id(its_end_id), delta(its_delta)
+    range_control(const conversion &its_kind, integer_member lower, integer_member its_delta)
+        : number_control(its_kind, lower), delta(its_delta)
     {
     }
 
-    QWidget *make_widget() override
-    {
-        return line_up({make_edit(edit, id), new_label("to"), make_edit(end_edit, end_id)}, kind.unit);
-    }
+    QWidget *make_widget() override { return line_up({make_edit(edit), new_label("to"), make_edit(end_edit)}, kind.unit); }
     void load() override
     {
         number_control::load();
@@ -159,7 +156,6 @@ private:
     int64_t get_typed_end() const { return *read(end_edit, get_stored_end()); }
     std::optional<int64_t> read_delta() const { return get_range_delta(kind, get_typed_start(), get_typed_end()); }
 
-    const int end_id;
     const integer_member delta;
     tracked_edit end_edit;
 };
@@ -167,7 +163,7 @@ private:
 struct decimal_control : control {
     decimal_control(float &member, int32_t its_decimals) : value(member), decimals(its_decimals) {}
 
-    QWidget *make_widget() override { return line_up({edit.make_for_number(*this, id, "")}, ""); }
+    QWidget *make_widget() override { return line_up({edit.make_for_number(*this, "")}, ""); }
     void load() override { edit.show(to_qt(show_decimal(value, decimals))); }
     bool check() override
     {
@@ -193,7 +189,7 @@ struct text_control : control {
 
     QWidget *make_widget() override
     {
-        QLineEdit *widget = edit.make(*this, id);
+        QLineEdit *widget = edit.make(*this);
         widget->setMaxLength(longest);
         return widget;
     }
@@ -215,15 +211,16 @@ private:
 };
 
 struct check_control : control {
-    check_control(std::function<bool()> get, std::function<void(bool)> set)
+    check_control(edited_member member, std::function<bool()> get, std::function<void(bool)> set)
         : get_stored(std::move(get)), set_stored(std::move(set))
     {
+        edited = member;
         placed = shape::own_label;
     }
 
     QWidget *make_widget() override
     {
-        box = new_item<QCheckBox>(id, to_qt(label));
+        box = new QCheckBox(to_qt(label));
         QObject::connect(box, &QCheckBox::toggled, [this] { report_change(); });
         return box;
     }
@@ -237,14 +234,14 @@ private:
     QCheckBox *box = nullptr;
 };
 
-field make_flag_check(int id, std::string label, integer_member flags, uint32_t mask)
+field make_flag_check(std::string label, integer_member flags, uint32_t mask)
 {
     const auto is_set = [=] { return (flags.get() & mask) == mask; };
     const auto set = [=](bool is_ticked) {
         if (is_ticked != is_set())
             flags.set(is_ticked ? flags.get() | mask : flags.get() & ~int64_t{mask});
     };
-    return {id, std::move(label), std::make_shared<check_control>(is_set, set)};
+    return {std::move(label), std::make_shared<check_control>(edited_member(flags.get_address(), mask), is_set, set)};
 }
 
 // A control that is only its widget.
@@ -257,9 +254,10 @@ private:
     const maker make;
 };
 
-field make_plain(int id, std::string label, control::shape placed, plain_control::maker make)
+field make_item(int item, std::string label, std::shared_ptr<control> its_control)
 {
-    return {id, std::move(label), std::make_shared<plain_control>(placed, std::move(make))};
+    its_control->item = item;
+    return {std::move(label), std::move(its_control)};
 }
 
 } // namespace
@@ -275,187 +273,174 @@ int64_t integer_member::get() const
 
 void integer_member::set(int64_t value) const { std::memcpy(address, &value, size); }
 
-field DDX_Number(int id, std::string label, const conversion &kind, integer_member value)
+field number_edit(std::string label, const conversion &kind, integer_member value)
 {
-    return {id, std::move(label), std::make_shared<number_control>(kind, value)};
+    return {std::move(label), std::make_shared<number_control>(kind, value)};
 }
 
-field DDX_Range(int from_id, int to_id, std::string label, const conversion &kind, integer_member lower, integer_member delta)
+field range_edit(std::string label, const conversion &kind, integer_member lower, integer_member delta)
 {
-    return {from_id, std::move(label), std::make_shared<range_control>(to_id, kind, lower, delta)};
+    return {std::move(label), std::make_shared<range_control>(kind, lower, delta)};
 }
 
-field DDX_Decimal(int id, std::string label, float &value, int32_t decimals)
+field DDX_Decimal(std::string label, float &value, int32_t decimals)
 {
-    return {id, std::move(label), std::make_shared<decimal_control>(value, decimals)};
+    return {std::move(label), std::make_shared<decimal_control>(value, decimals)};
 }
 
-field DDX_Seconds(int id, std::string label, member_32 ticks) { return DDX_Number(id, std::move(label), as_seconds, ticks); }
+field DDX_Seconds(std::string label, member_32 ticks) { return number_edit(std::move(label), as_seconds, ticks); }
 
-field DDX_SecondsRange(int from_id, int to_id, std::string label, member_32 lower, member_32 delta)
+field DDX_SecondsRange(std::string label, member_32 lower, member_32 delta)
 {
-    return DDX_Range(from_id, to_id, std::move(label), as_seconds, lower, delta);
+    return range_edit(std::move(label), as_seconds, lower, delta);
 }
 
-field DDX_ShortSeconds(int id, std::string label, member_16 ticks)
+field DDX_ShortSeconds(std::string label, member_16 ticks) { return number_edit(std::move(label), as_short_seconds, ticks); }
+
+field DDX_ShortSecondsRange(std::string label, member_16 lower, member_16 delta)
 {
-    return DDX_Number(id, std::move(label), as_short_seconds, ticks);
+    return range_edit(std::move(label), as_short_seconds, lower, delta);
 }
 
-field DDX_ShortSecondsRange(int from_id, int to_id, std::string label, member_16 lower, member_16 delta)
+field DDX_Fixed(std::string label, member_32 value, int32_t decimals)
 {
-    return DDX_Range(from_id, to_id, std::move(label), as_short_seconds, lower, delta);
+    return number_edit(std::move(label), as_fixed(decimals), value);
 }
 
-field DDX_Fixed(int id, std::string label, member_32 value, int32_t decimals)
+field DDX_FixedRange(std::string label, member_32 lower, member_32 delta, int32_t decimals)
 {
-    return DDX_Number(id, std::move(label), as_fixed(decimals), value);
+    return range_edit(std::move(label), as_fixed(decimals), lower, delta);
 }
 
-field DDX_FixedRange(int from_id, int to_id, std::string label, member_32 lower, member_32 delta, int32_t decimals)
+field DDX_ShortFixed(std::string label, member_16 value) { return number_edit(std::move(label), as_short_fixed, value); }
+
+field DDX_ShortFixedRange(std::string label, member_16 lower, member_16 delta)
 {
-    return DDX_Range(from_id, to_id, std::move(label), as_fixed(decimals), lower, delta);
+    return range_edit(std::move(label), as_short_fixed, lower, delta);
 }
 
-field DDX_ShortFixed(int id, std::string label, member_16 value)
+field DDX_WorldDistance(std::string label, member_16 value) { return number_edit(std::move(label), as_world_distance, value); }
+
+field DDX_WorldDistanceRange(std::string label, member_16 lower, member_16 delta)
 {
-    return DDX_Number(id, std::move(label), as_short_fixed, value);
+    return range_edit(std::move(label), as_world_distance, lower, delta);
 }
 
-field DDX_ShortFixedRange(int from_id, int to_id, std::string label, member_16 lower, member_16 delta)
+field DDX_LongWorldDistance(std::string label, member_32 value)
 {
-    return DDX_Range(from_id, to_id, std::move(label), as_short_fixed, lower, delta);
+    return number_edit(std::move(label), as_long_world_distance, value);
 }
 
-field DDX_WorldDistance(int id, std::string label, member_16 value)
+field DDX_LongWorldDistanceRange(std::string label, member_32 lower, member_32 delta)
 {
-    return DDX_Number(id, std::move(label), as_world_distance, value);
+    return range_edit(std::move(label), as_long_world_distance, lower, delta);
 }
 
-field DDX_WorldDistanceRange(int from_id, int to_id, std::string label, member_16 lower, member_16 delta)
+field DDX_Fraction(std::string label, member_16 value) { return number_edit(std::move(label), as_fraction, value); }
+
+field DDX_FractionRange(std::string label, member_16 lower, member_16 delta)
 {
-    return DDX_Range(from_id, to_id, std::move(label), as_world_distance, lower, delta);
+    return range_edit(std::move(label), as_fraction, lower, delta);
 }
 
-field DDX_LongWorldDistance(int id, std::string label, member_32 value)
+field DDX_ByteFraction(std::string label, member_8 value) { return number_edit(std::move(label), as_byte_fraction, value); }
+
+field DDX_Short(std::string label, member_16 value) { return number_edit(std::move(label), as_short, value); }
+
+field DDX_ShortRange(std::string label, member_16 lower, member_16 delta)
 {
-    return DDX_Number(id, std::move(label), as_long_world_distance, value);
+    return range_edit(std::move(label), as_short, lower, delta);
 }
 
-field DDX_LongWorldDistanceRange(int from_id, int to_id, std::string label, member_32 lower, member_32 delta)
+field DDX_Char(std::string label, member_8 value) { return number_edit(std::move(label), as_char, value); }
+
+field DDX_Angle(std::string label, member_16 value) { return number_edit(std::move(label), as_angle, value); }
+
+field arc_edit(std::string label, member_16 value) { return number_edit(std::move(label), as_arc, value); }
+
+field DDX_AngularRate(std::string label, member_16 value) { return number_edit(std::move(label), as_angular_rate, value); }
+
+field text_edit(std::string label, std::span<char> text)
 {
-    return DDX_Range(from_id, to_id, std::move(label), as_long_world_distance, lower, delta);
+    return {std::move(label), std::make_shared<text_control>(text, static_cast<int32_t>(text.size()) - 1)};
 }
 
-field DDX_Fraction(int id, std::string label, member_16 value) { return DDX_Number(id, std::move(label), as_fraction, value); }
-
-field DDX_FractionRange(int from_id, int to_id, std::string label, member_16 lower, member_16 delta)
+field check_box(std::string label, bool &is_ticked)
 {
-    return DDX_Range(from_id, to_id, std::move(label), as_fraction, lower, delta);
+    return {std::move(label),
+        std::make_shared<check_control>(
+            &is_ticked, [&is_ticked] { return is_ticked; }, [&is_ticked](bool becomes_ticked) { is_ticked = becomes_ticked; })};
 }
 
-field DDX_ByteFraction(int id, std::string label, member_8 value)
+field DDX_FlagCheck(std::string label, member_32 flags, uint32_t mask)
 {
-    return DDX_Number(id, std::move(label), as_byte_fraction, value);
+    return make_flag_check(std::move(label), flags, mask);
 }
 
-field DDX_Short(int id, std::string label, member_16 value) { return DDX_Number(id, std::move(label), as_short, value); }
-
-field DDX_ShortRange(int from_id, int to_id, std::string label, member_16 lower, member_16 delta)
+field DDX_FlagCheck16(std::string label, member_16 flags, uint16_t mask)
 {
-    return DDX_Range(from_id, to_id, std::move(label), as_short, lower, delta);
-}
-
-field DDX_Char(int id, std::string label, member_8 value) { return DDX_Number(id, std::move(label), as_char, value); }
-
-field DDX_Angle(int id, std::string label, member_16 value) { return DDX_Number(id, std::move(label), as_angle, value); }
-
-field DDX_Arc(int id, std::string label, member_16 value) { return DDX_Number(id, std::move(label), as_arc, value); }
-
-field DDX_AngularRate(int id, std::string label, member_16 value)
-{
-    return DDX_Number(id, std::move(label), as_angular_rate, value);
-}
-
-field DDX_Text(int id, std::string label, std::span<char> text)
-{
-    return {id, std::move(label), std::make_shared<text_control>(text, static_cast<int32_t>(text.size()) - 1)};
-}
-
-field DDX_Check(int id, std::string label, bool is_ticked, std::function<void(bool is_ticked)> store)
-{
-    return {id, std::move(label), std::make_shared<check_control>([is_ticked] { return is_ticked; }, std::move(store))};
-}
-
-field DDX_FlagCheck(int id, std::string label, member_32 flags, uint32_t mask)
-{
-    return make_flag_check(id, std::move(label), flags, mask);
-}
-
-field DDX_FlagCheck16(int id, std::string label, member_16 flags, uint16_t mask)
-{
-    return make_flag_check(id, std::move(label), flags, mask);
+    return make_flag_check(std::move(label), flags, mask);
 }
 
 form flag_checks(integer_member flags, std::initializer_list<flag_box> boxes)
 {
     form checks;
     for (const flag_box &box : boxes)
-        checks.push_back(make_flag_check(box.id, box.label, flags, box.mask));
+        checks.push_back(make_flag_check(box.label, flags, box.mask));
     return checks;
 }
 
-field button(int id, std::string label, procedure on_click)
+field button(std::string label, procedure on_click)
 {
-    return dialog_button(id, std::move(label), [on_click](CTagDialog &) { on_click(); });
+    return dialog_button(std::move(label), [on_click](CTagDialog &) { on_click(); });
 }
 
-field dialog_button(int id, std::string label, std::function<void(CTagDialog &owner)> run)
+field dialog_button(std::string label, std::function<void(CTagDialog &owner)> run)
 {
-    return make_plain(id, std::move(label), control::shape::own_label, [run](control &owner) {
-        auto *widget = new_item<QPushButton>(owner.id, to_qt(owner.label));
-        widget->setAutoDefault(false); // Enter stays OK
-        QObject::connect(widget, &QPushButton::clicked, [run, &owner] {
-            run(*owner.dialog);
-            owner.report_change();
-        });
-        return widget;
-    });
+    return {std::move(label), std::make_shared<plain_control>(control::shape::own_label, [run](control &owner) {
+                auto *widget = new QPushButton(to_qt(owner.label));
+                widget->setAutoDefault(false); // Enter stays OK
+                QObject::connect(widget, &QPushButton::clicked, [run, &owner] {
+                    run(*owner.dialog);
+                    owner.report_change();
+                });
+                return widget;
+            })};
 }
 
-field static_text(int id, std::string label, std::string text)
+field static_text(int item)
 {
-    return make_plain(id, std::move(label), control::shape::labelled, [=](control &) {
-        QLabel *widget = new_label(to_qt(text), id);
+    return make_item(item, "", std::make_shared<plain_control>(control::shape::labelled, [](control &) {
+        QLabel *widget = new_label("");
         widget->setMinimumWidth(get_text_columns_width(widget, 7)); // a slider beside it keeps its length as it moves
         return widget;
-    });
+    }));
 }
 
-field text_edit(int id, std::string label, int32_t longest)
+field text_edit(int item, std::string label, int32_t longest)
 {
-    return {id, std::move(label), std::make_shared<text_control>(std::span<char>(), longest)};
+    return make_item(item, std::move(label), std::make_shared<text_control>(std::span<char>(), longest));
 }
 
-field slider(int id, std::string label)
+field slider(int item, std::string label)
 {
-    return make_plain(id, std::move(label), control::shape::labelled, [](control &owner) {
-        auto *widget = new_item<QSlider>(owner.id, Qt::Horizontal);
+    return make_item(item, std::move(label), std::make_shared<plain_control>(control::shape::labelled, [](control &owner) {
+        auto *widget = new QSlider(Qt::Horizontal);
         ignore_wheel_without_focus(widget);
         QObject::connect(widget, &QSlider::valueChanged, [&owner] { owner.report_change(); });
         return widget;
-    });
+    }));
 }
 
-field list_box(int id, std::string label, procedure on_double_click)
+field list_box(int item, std::string label, procedure on_double_click)
 {
-    return make_plain(id, std::move(label), control::shape::area, [on_double_click](control &owner) {
-        QListWidget *widget = new_short_list(owner.id);
+    return make_item(item, std::move(label), std::make_shared<plain_control>(control::shape::area, [=](control &owner) {
+        QListWidget *widget = new_short_list();
         QObject::connect(widget, &QListWidget::itemSelectionChanged, [&owner] { owner.report_change(); });
         if (on_double_click)
             on_row_opened(widget, [on_double_click](int) { on_double_click(); });
         return widget;
-    });
+    }));
 }
 
 } // namespace vask::editor

@@ -151,7 +151,7 @@ struct CFontCharGrid::grid : QWidget {
 
 QWidget *CFontCharGrid::make_widget()
 {
-    widget = new_item<grid>(id, *this);
+    widget = new grid(*this);
     widget->setAccessibleName("Characters");
     return widget;
 }

@@ -86,11 +86,11 @@ public:
         add_area("&Font:", faces);
         add_line("&Size:", {size, size_text});
         add_line("",
-            {new_box(1276, "Bold", choice.is_bold), new_box(1277, "Italic", choice.is_italic),
-                new_box(1281, "Antialiased", choice.is_antialiased)});
+            {new_box("Bold", choice.is_bold), new_box("Italic", choice.is_italic),
+                new_box("Antialiased", choice.is_antialiased)});
         add_line("",
-            {new_box(1278, "Underline", choice.is_underlined), new_box(1279, "Strikeout", choice.is_struck_out),
-                new_box(1282, "All Caps", choice.is_all_caps)});
+            {new_box("Underline", choice.is_underlined), new_box("Strikeout", choice.is_struck_out),
+                new_box("All Caps", choice.is_all_caps)});
         add_line("", sample);
         connect(faces, &QListWidget::itemSelectionChanged, this, &CImportFontDlg::update_preview);
         connect(size, &QSlider::valueChanged, this, &CImportFontDlg::update_preview);
@@ -101,9 +101,9 @@ public:
     font_choice choice;
 
 private:
-    QCheckBox *new_box(int id, const char *text, bool &option)
+    QCheckBox *new_box(const char *text, bool &option)
     {
-        auto *box = new_item<QCheckBox>(id, text);
+        auto *box = new QCheckBox(text);
         connect(box, &QCheckBox::toggled, this, [this, &option](bool is_ticked) {
             option = is_ticked;
             if (&option == &choice.is_all_caps)
@@ -124,10 +124,10 @@ private:
         get_ok_button().setEnabled(face);
     }
 
-    QListWidget *faces = new_short_list(1266, 10);
-    QSlider *size = new_item<QSlider>(1274, Qt::Horizontal);
-    QLabel *size_text = new_label("", 1275);
-    QLineEdit *sample = new_item<QLineEdit>(1280, sample_text);
+    QListWidget *faces = new_short_list(10);
+    QSlider *size = new QSlider(Qt::Horizontal);
+    QLabel *size_text = new_label("");
+    QLineEdit *sample = new QLineEdit(sample_text);
 };
 
 struct CProgressDlg : QProgressDialog {

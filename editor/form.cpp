@@ -107,9 +107,11 @@ private:
     QWidget *make_control(field &it)
     {
         it.behaviour->dialog = &dialog;
-        it.behaviour->id = it.id;
         it.behaviour->label = it.label;
-        return it.behaviour->make_widget();
+        QWidget *widget = it.behaviour->make_widget();
+        if (it.behaviour->item)
+            set_item_number(widget, it.behaviour->item);
+        return widget;
     }
 
     QWidget *make_group(field &it, int indent)
@@ -124,7 +126,7 @@ private:
     QWidget *make_tabs(field &it)
     {
         constexpr int margin = 8;
-        auto *pages = new_item<QTabWidget>(it.id);
+        auto *pages = new QTabWidget;
         pages->setUsesScrollButtons(false);
         for (field &page : it.children) {
             QWidget *widget = make_widget(page, 0);
@@ -152,9 +154,9 @@ private:
     }
 };
 
-field::condition is_on(int id)
+field::condition is_on(edited_member member)
 {
-    return [id](CTagDialog &dialog) { return dialog.is_on(id); };
+    return [member](CTagDialog &dialog) { return dialog.is_on(member); };
 }
 
 } // namespace
@@ -172,8 +174,7 @@ bool control::may_stay_empty(QWidget *widget, const std::string &what) const
     return false;
 }
 
-field::field(int control_id, std::string text, std::shared_ptr<control> its_control)
-    : id(control_id), label(std::move(text)), behaviour(std::move(its_control))
+field::field(std::string text, std::shared_ptr<control> its_control) : label(std::move(text)), behaviour(std::move(its_control))
 {
 }
 
@@ -182,9 +183,9 @@ field::field(kind arrangement, std::string title, form fields)
 {
 }
 
-field field::enabled_by(int other_id) &&
+field field::enabled_by(edited_member other) &&
 {
-    enabling.push_back(is_on(other_id));
+    enabling.push_back(is_on(other));
     return std::move(*this);
 }
 
@@ -194,9 +195,9 @@ field field::enabled_when(std::function<bool()> holds) &&
     return std::move(*this);
 }
 
-field field::shown_by(int other_id) &&
+field field::shown_by(edited_member other) &&
 {
-    showing.push_back(is_on(other_id));
+    showing.push_back(is_on(other));
     return std::move(*this);
 }
 
@@ -251,12 +252,7 @@ field two_columns(form fields)
 
 field tab(std::string title, form fields) { return {field::kind::column, std::move(title), std::move(fields)}; }
 
-field tabs(int id, form pages)
-{
-    field made(field::kind::tabs, "", std::move(pages));
-    made.id = id;
-    return made;
-}
+field tabs(form pages) { return {field::kind::tabs, "", std::move(pages)}; }
 
 QWidget *lay_out_form(form &fields, CTagDialog &dialog) { return column_builder(dialog).build(fields); }
 

@@ -17,7 +17,15 @@ namespace vask::editor {
 class CTagDialog;
 using procedure = std::function<void()>;
 
-// What a field does. A new kind of control derives from this and is placed with field(id, label, control).
+// Rules name a box or a combo by what it edits: &it.sound_tag, or {&it.flags, group_has_ending}.
+struct edited_member {
+    edited_member(const void *member = nullptr, uint32_t its_flag = 0) : address(member), flag(its_flag) {}
+    const void *address;
+    uint32_t flag; // one member holds several boxes
+    bool operator==(const edited_member &) const = default;
+};
+
+// What a field does. A new kind of control derives from this and is placed with field(label, control).
 struct control {
     virtual ~control() = default;
     virtual QWidget *make_widget() = 0;
@@ -26,8 +34,8 @@ struct control {
     virtual void store() {}               // only what the user changed
 
     virtual void refill() { load(); }
-    virtual void notice_change(int changed_id) {} // of any control of the dialog
-    virtual bool is_on() const { return true; }   // ticked, or showing a tag
+    virtual void notice_change(const control &changed) {} // of any in the dialog
+    virtual bool is_on() const { return true; }           // ticked, or showing a tag
     virtual tag get_chosen_tag() const { return no_tag; }
 
     void report_change(); // by the user: the dialog's rules run
@@ -43,9 +51,11 @@ struct control {
         area,      // takes what room there is, below its label
     } placed = shape::labelled;
 
+    edited_member edited;
+    int item = 0; // where it edits no member: its number for dialog_items.h
+
     // Set before make_widget.
     CTagDialog *dialog = nullptr;
-    int id = 0;
     std::string label;
 };
 
@@ -54,18 +64,17 @@ using form = std::vector<field>;
 
 struct field {
     enum class kind { control, group, column, columns, row, headed_row, tabs } is = kind::control;
-    int id = 0;
     std::string label;
     std::shared_ptr<control> behaviour;
     form children;
 
-    field(int control_id, std::string text, std::shared_ptr<control> its_control);
+    field(std::string text, std::shared_ptr<control> its_control);
     field(kind arrangement, std::string title, form fields);
 
     // Rules, also for arrangements. Disabled and hidden edits are neither checked nor stored.
-    field enabled_by(int other_id) &&; // while that box is ticked, or that combo shows a tag
+    field enabled_by(edited_member other) &&; // while that box is ticked, or that combo shows a tag
     field enabled_when(std::function<bool()> holds) &&;
-    field shown_by(int other_id) &&;
+    field shown_by(edited_member other) &&;
     field shown_when(std::function<bool()> holds) &&;
     field required() &&; // a tag, or an element of a list
     field required_when(std::function<bool()> holds) &&;
@@ -84,7 +93,7 @@ field row(form fields);                      // on one line; the first label sta
 field headed_row(form fields);               // the same, with its first field, a check box, as the label
 field two_columns(form fields);              // the first half, and the rest beside it
 field tab(std::string title, form fields);
-field tabs(int id, form pages); // of tab(...)
+field tabs(form pages); // of tab(...)
 
 // The widget with all of them in it.
 QWidget *lay_out_form(form &fields, CTagDialog &dialog);

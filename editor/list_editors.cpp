@@ -20,9 +20,9 @@ protected:
     virtual int32_t count_rows() const = 0;
     virtual std::string get_row_text(int32_t row) const = 0;
 
-    QListWidget *make_list(int list_id)
+    QListWidget *make_list()
     {
-        list = new_short_list(list_id, std::min(elements.get_capacity(), 8));
+        list = new_short_list(std::min(elements.get_capacity(), 8));
         on_row_opened(list, [this](int row) { edit_row(row); });
         list->setToolTip("Double-click a row to edit it.");
         return list;
@@ -60,22 +60,22 @@ public:
 
     QWidget *make_widget() override
     {
-        auto *widget = new_item<QWidget>(id);
+        auto *widget = new QWidget;
         auto *layout = new QVBoxLayout(widget);
         layout->setContentsMargins(0, 0, 0, 0);
-        layout->addWidget(make_list(list_item));
+        layout->addWidget(make_list());
         auto *buttons = new QHBoxLayout;
         layout->addLayout(buttons);
-        const auto add_button = [&](int button_id, const char *text, procedure run) {
-            auto *made = new_item<QPushButton>(button_id, text);
+        const auto add_button = [&](const char *text, procedure run) {
+            auto *made = new QPushButton(text);
             made->setAutoDefault(false);
             QObject::connect(made, &QPushButton::clicked, run);
             buttons->addWidget(made);
             return made;
         };
-        add = add_button(add_item, "Add", [this] { append(it.default_element.data()); });
-        duplicate = add_button(duplicate_item, "Duplicate", [this] { append(elements.get(get_selection())); });
-        remove = add_button(delete_item, "Delete", [this] { delete_row(get_selection()); });
+        add = add_button("Add", [this] { append(it.default_element.data()); });
+        duplicate = add_button("Duplicate", [this] { append(elements.get(get_selection())); });
+        remove = add_button("Delete", [this] { delete_row(get_selection()); });
         QObject::connect(list, &QListWidget::itemSelectionChanged, add, [this] { update_buttons(); });
         return widget;
     }
@@ -145,7 +145,7 @@ public:
         : element_list(array), get_sequence(std::move(get))
     {
     }
-    QWidget *make_widget() override { return make_list(id); }
+    QWidget *make_widget() override { return make_list(); }
 
 private:
     int32_t count_rows() const override { return elements.get_capacity(); }
@@ -164,14 +164,14 @@ private:
 
 } // namespace
 
-field make_list_editor(int id, list_editor_description description)
+field make_list_editor(list_editor_description description)
 {
-    return {id, "", std::make_shared<CListEditorDlg>(std::move(description))};
+    return {"", std::make_shared<CListEditorDlg>(std::move(description))};
 }
 
-field make_sequence_list(int id, std::string label, element_array elements, std::function<int16_t(int32_t row)> get_sequence)
+field make_sequence_list(std::string label, element_array elements, std::function<int16_t(int32_t row)> get_sequence)
 {
-    return {id, std::move(label), std::make_shared<CSequenceListBox>(elements, std::move(get_sequence))};
+    return {std::move(label), std::make_shared<CSequenceListBox>(elements, std::move(get_sequence))};
 }
 
 } // namespace vask::editor

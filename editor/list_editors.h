@@ -1,6 +1,6 @@
 // Fields that show an array inside a tag as a list, and open an element's editor on a row.
 //
-//     DDX_ListEditor<CAttackDlg>(1085, it.attacks, it.attack_count, &monster_attack::projectile_tag, "proj"_tag,
+//     DDX_ListEditor<CAttackDlg>(it.attacks, it.attack_count, &monster_attack::projectile_tag, "proj"_tag,
 //         "Attack #", default_attack)
 #pragma once
 
@@ -9,8 +9,6 @@
 #include <span>
 
 namespace vask::editor {
-
-constexpr int list_item = 1021, add_item = 1017, duplicate_item = 1018, delete_item = 1019; // inside a list editor
 
 // An array whose type only its editor knows.
 struct element_array {
@@ -38,26 +36,25 @@ struct list_editor_description {
     std::string row_prefix; // of rows without a tag
     std::vector<std::byte> default_element;
 };
-field make_list_editor(int id, list_editor_description description);
-field make_sequence_list(int id, std::string label, element_array elements, std::function<int16_t(int32_t row)> get_sequence);
+field make_list_editor(list_editor_description description);
+field make_sequence_list(std::string label, element_array elements, std::function<int16_t(int32_t row)> get_sequence);
 
 // With Add, Duplicate and Delete; a row is named after the tag that its element refers to.
 template <class editor_dialog, class element = typename editor_dialog::element>
-field DDX_ListEditor(int id, std::span<std::type_identity_t<element>> elements, member_16 count, tag element::*row_tag,
-    tag tag_group, std::string row_prefix, const std::type_identity_t<element> &default_element)
+field DDX_ListEditor(std::span<std::type_identity_t<element>> elements, member_16 count, tag element::*row_tag, tag tag_group,
+    std::string row_prefix, const std::type_identity_t<element> &default_element)
 {
     const std::span<const std::byte> bytes = std::as_bytes(std::span(&default_element, 1));
-    return make_list_editor(id,
-        {element_array::of<editor_dialog>(elements), count, [=](int32_t row) { return elements[row].*row_tag; }, tag_group,
-            std::move(row_prefix), {bytes.begin(), bytes.end()}});
+    return make_list_editor({element_array::of<editor_dialog>(elements), count,
+        [=](int32_t row) { return elements[row].*row_tag; }, tag_group, std::move(row_prefix), {bytes.begin(), bytes.end()}});
 }
 
 // Of a fixed length; a row is named after its element's sequence in the dialog's GetCollectionTag.
 template <class editor_dialog, class element = typename editor_dialog::element>
-field sequence_list(int id, std::string label, std::span<std::type_identity_t<element>> elements, int16_t element::*sequence)
+field sequence_list(std::string label, std::span<std::type_identity_t<element>> elements, int16_t element::*sequence)
 {
     return make_sequence_list(
-        id, std::move(label), element_array::of<editor_dialog>(elements), [=](int32_t row) { return elements[row].*sequence; });
+        std::move(label), element_array::of<editor_dialog>(elements), [=](int32_t row) { return elements[row].*sequence; });
 }
 
 } // namespace vask::editor

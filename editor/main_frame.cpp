@@ -25,7 +25,6 @@ namespace vask::editor {
 
 namespace {
 
-constexpr int tree_item = 1;
 constexpr int code_role = Qt::UserRole, image_role = Qt::UserRole + 1;
 
 tag get_code(const QTreeWidgetItem *node) { return node->data(0, code_role).toUInt(); }
@@ -117,24 +116,21 @@ void CQuillonFrameWnd::create_commands()
 QAction *CQuillonFrameWnd::add_command(
     frame_command command, const char *text, QList<QKeySequence> keys, std::function<void()> run)
 {
-    auto *action = new_item<QAction>(command, text, this);
+    auto *action = new QAction(text, this);
     action->setShortcuts(keys);
     action->setAutoRepeat(false);
     connect(action, &QAction::triggered, this, [run] {
         run();
         clear_pending_error();
     });
-    return action;
+    return commands[command] = action;
 }
 
-QAction *CQuillonFrameWnd::get_command(frame_command command) const
-{
-    return findChild<QAction *>(QString::number(command), Qt::FindDirectChildrenOnly);
-}
+QAction *CQuillonFrameWnd::get_command(frame_command command) const { return commands[command]; }
 
 void CQuillonFrameWnd::create_tree()
 {
-    tree = new_item<QTreeWidget>(tree_item);
+    tree = new QTreeWidget;
     tree->setHeaderHidden(true);
     tree->setUniformRowHeights(true);
     tree->setContextMenuPolicy(Qt::CustomContextMenu);

@@ -14,20 +14,20 @@ class QTreeWidgetItem;
 
 namespace vask::editor {
 
-// Each is the object name of its action.
 enum frame_command {
-    new_tag_command = 57600,
-    new_of_group_command = 32772,
-    open_command = 57601,
-    duplicate_command = 32781,
-    delete_command = 32779,
-    tag_info_command = 32773,
-    import_overhead_map_command = 32784,
-    import_netmap_preview_command = 32785,
-    build_plugin_command = 32775,
-    dump_text_command = 32783,
-    quit_command = 32778,
-    build_install_files_command = 32774, // replaces the installed game: it has neither menu item nor key
+    new_tag_command,
+    new_of_group_command,
+    open_command,
+    duplicate_command,
+    delete_command,
+    tag_info_command,
+    import_overhead_map_command,
+    import_netmap_preview_command,
+    build_plugin_command,
+    dump_text_command,
+    quit_command,
+    build_install_files_command, // replaces the installed game: it has neither menu item nor key
+    number_of_frame_commands
 };
 
 class CQuillonFrameWnd : public QMainWindow {
@@ -58,6 +58,7 @@ private:
     void delete_selection();
     void show_selection_info();
 
+    std::array<QAction *, number_of_frame_commands> commands = {};
     QLabel *status;
     QTreeWidget *tree = nullptr;
     QMenu *context_menu = nullptr;

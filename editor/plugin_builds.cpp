@@ -37,12 +37,12 @@ public:
         list->setUniformItemSizes(true);
         add_line("Plugin &name:", name_edit);
         add_line("Plugin &URL:", url_edit);
-        add_line("Icon:", {icon_name, new_button(1337, "Change...", [this] { change_icon(); }), remove_button});
+        add_line("Icon:", {icon_name, new_button("Change...", [this] { change_icon(); }), remove_button});
         add_area("&Tags to include:", list);
         add_line("",
-            {new_button(1340, "All", [this] { tick_rows([](bool) { return true; }); }),
-                new_button(1341, "None", [this] { tick_rows([](bool) { return false; }); }),
-                new_button(1342, "Invert", [this] { tick_rows([](bool is_ticked) { return !is_ticked; }); })});
+            {new_button("All", [this] { tick_rows([](bool) { return true; }); }),
+                new_button("None", [this] { tick_rows([](bool) { return false; }); }),
+                new_button("Invert", [this] { tick_rows([](bool is_ticked) { return !is_ticked; }); })});
         refill();
     }
 
@@ -60,7 +60,7 @@ public:
     }
 
 private:
-    bool OnOK() override
+    bool finish() override
     {
         if (get_name().empty()) {
             show_error("Please enter a name for the plugin.");
@@ -121,11 +121,11 @@ private:
         refill();
     }
 
-    QLineEdit *name_edit = new_item<QLineEdit>(1004, "Plugin");
-    QLineEdit *url_edit = new_item<QLineEdit>(1005);
-    QLabel *icon_name = new_label("", 1336);
-    QPushButton *remove_button = new_button(1338, "Remove", [this] { remove_icon(); });
-    QListWidget *list = new_short_list(1339, 14);
+    QLineEdit *name_edit = new QLineEdit("Plugin");
+    QLineEdit *url_edit = new QLineEdit;
+    QLabel *icon_name = new_label("");
+    QPushButton *remove_button = new_button("Remove", [this] { remove_icon(); });
+    QListWidget *list = new_short_list(14);
     std::vector<tag_key> rows;
 };
 

@@ -28,7 +28,7 @@ small_dialog::small_dialog(const std::string &title)
     setWindowTitle(to_qt(title));
     grid->setColumnStretch(1, 1);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
-        if (OnOK())
+        if (finish())
             accept();
     });
 }
@@ -66,9 +66,9 @@ void small_dialog::add_area(const QString &label, QWidget *widget)
     grid->setRowStretch(row + 1, 1);
 }
 
-QPushButton *small_dialog::new_button(int id, const QString &text, std::function<void()> run)
+QPushButton *small_dialog::new_button(const QString &text, std::function<void()> run)
 {
-    auto *button = new_item<QPushButton>(id, text);
+    auto *button = new QPushButton(text);
     button->setAutoDefault(false);
     connect(button, &QPushButton::clicked, this, run);
     return button;

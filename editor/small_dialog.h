@@ -16,13 +16,13 @@ public:
     int exec() override;                             // IDOK or IDCANCEL
 
 protected:
-    virtual bool OnOK() { return true; } // false: the dialog stays
+    virtual bool finish() { return true; } // false: the dialog stays
 
     // In the order of the Tab key. "&" marks a label's key.
     void add_line(const QString &label, QWidget *widget);
     void add_line(const QString &label, const std::vector<QWidget *> &widgets); // the first takes the spare room
     void add_area(const QString &label, QWidget *widget);
-    QPushButton *new_button(int id, const QString &text, std::function<void()> run);
+    QPushButton *new_button(const QString &text, std::function<void()> run);
     QPushButton &get_ok_button();
 
 private:

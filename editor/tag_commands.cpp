@@ -23,9 +23,9 @@ namespace vask::editor {
 
 namespace {
 
-QLineEdit *new_name_edit(int id, const std::string &name)
+QLineEdit *new_name_edit(const std::string &name)
 {
-    auto *edit = new_item<QLineEdit>(id, game_text_to_qt(name));
+    auto *edit = new QLineEdit(game_text_to_qt(name));
     edit->setMaxLength(maximum_tag_name_length);
     edit->selectAll();
     return edit;
@@ -78,15 +78,15 @@ public:
     tag get_group() const { return list->selectedItems().value(0)->data(Qt::UserRole).toUInt(); }
 
 private:
-    QListWidget *list = new_short_list(1013, 20);
+    QListWidget *list = new_short_list(20);
 };
 
 class CNewTagNameDlg : public small_dialog {
 public:
     CNewTagNameDlg(tag its_group, const std::string &title, const std::string &name)
-        : small_dialog(title), group(its_group), edit(new_name_edit(1015, name))
+        : small_dialog(title), group(its_group), edit(new_name_edit(name))
     {
-        QListWidget *list = new_short_list(1014, 12);
+        QListWidget *list = new_short_list(12);
         list->setSelectionMode(QAbstractItemView::NoSelection);
         list->setFocusPolicy(Qt::NoFocus);
         for (const tag_identifier identifier : list_tags_by_name(group))
@@ -99,7 +99,7 @@ public:
     std::string get_name() const { return to_game_text(edit->text()); }
 
 private:
-    bool OnOK() override { return confirm_tag_name(group, edit->text().toStdString()); }
+    bool finish() override { return confirm_tag_name(group, edit->text().toStdString()); }
 
     const tag group;
     QLineEdit *edit;
@@ -108,22 +108,22 @@ private:
 class CTagInfoDlg : public small_dialog {
 public:
     explicit CTagInfoDlg(tag_identifier shown)
-        : small_dialog("Tag Info"), identifier(shown), name(new_name_edit(1004, get_tag_name(shown)))
+        : small_dialog("Tag Info"), identifier(shown), name(new_name_edit(get_tag_name(shown)))
     {
         const tag group = get_tag_group(identifier);
         const auto show_code = [](tag code) { return "(" + to_qt(get_shown_code(code)) + ")"; };
         destination->addItems({"Small Install", "Medium Install", "Large Install", "Small Interface", "Large Interface"});
         destination->setCurrentIndex(get_tag_destination(identifier));
         add_line("&Name:", name);
-        add_line("Group:", new_label(get_tag_group_name(group) + (" " + show_code(group)), 1000));
-        add_line("Subgroup:", new_label(show_code(get_tag_subgroup(identifier)), 1001));
-        add_line("Size:", new_label(QString("%1 bytes").arg(get_tag_size(identifier)), 1002));
-        add_line("Version:", new_label(QString::number(get_tag_version(identifier)), 1003));
+        add_line("Group:", new_label(get_tag_group_name(group) + (" " + show_code(group))));
+        add_line("Subgroup:", new_label(show_code(get_tag_subgroup(identifier))));
+        add_line("Size:", new_label(QString("%1 bytes").arg(get_tag_size(identifier))));
+        add_line("Version:", new_label(QString::number(get_tag_version(identifier))));
         add_line("&Destination:", destination);
     }
 
 private:
-    bool OnOK() override
+    bool finish() override
     {
         const std::string stored = get_stored_name(to_game_text(name->text()));
         if (!check_name_is_usable(get_tag_group(identifier), name->text().toStdString(), identifier))
@@ -147,7 +147,7 @@ private:
 
     tag_identifier identifier;
     QLineEdit *name;
-    QComboBox *destination = new_item<QComboBox>(1005);
+    QComboBox *destination = new QComboBox;
 };
 
 } // namespace

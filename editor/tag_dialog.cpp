@@ -68,7 +68,7 @@ void CTagDialog::Create()
     area->setWidget(lay_out_form(fields, *this));
     QDialogButtonBox *buttons = new_dialog_buttons(dialog);
     QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, [this, dialog] {
-        if (OnOK())
+        if (save())
             dialog->accept();
     });
     auto *layout = new QVBoxLayout(dialog);
@@ -83,24 +83,30 @@ void CTagDialog::Create()
     fit_to_screen(*dialog, *area);
 }
 
-bool CTagDialog::OnOK() { return is_loaded && DoDataExchange(exchange::save) && write_tag_data(); }
+bool CTagDialog::save() { return is_loaded && DoDataExchange(exchange::save) && write_tag_data(); }
 
-bool CTagDialog::is_on(int id)
+bool CTagDialog::is_on(edited_member member)
 {
-    const control *found = find_control(id);
+    const control *found = find_control(member);
     return found && found->is_on();
 }
 
-tag CTagDialog::get_chosen_tag(int id)
+tag CTagDialog::get_chosen_tag(edited_member member)
 {
-    const control *found = find_control(id);
+    const control *found = find_control(member);
     return found ? found->get_chosen_tag() : no_tag;
 }
 
-void CTagDialog::refill(int id)
+void CTagDialog::refill(edited_member member)
 {
-    if (control *found = find_control(id))
+    if (control *found = find_control(member))
         found->refill();
+}
+
+void CTagDialog::store(edited_member member)
+{
+    if (control *found = find_control(member))
+        found->store();
 }
 
 void CTagDialog::apply_rules()
@@ -128,7 +134,7 @@ void CTagDialog::run_rules(control &changed)
         return;
     for_each_field(fields, [&](field &it) {
         if (it.behaviour)
-            it.behaviour->notice_change(changed.id);
+            it.behaviour->notice_change(changed);
     });
     for_each_field(fields, [&](field &it) {
         if (it.behaviour.get() == &changed)
@@ -235,11 +241,11 @@ bool CTagDialog::DoDataExchange(exchange direction)
     return true;
 }
 
-control *CTagDialog::find_control(int id)
+control *CTagDialog::find_control(edited_member member)
 {
     control *found = nullptr;
     for_each_field(fields, [&](field &it) {
-        if (it.id == id && it.behaviour)
+        if (it.behaviour && it.behaviour->edited == member)
             found = it.behaviour.get();
     });
     return found;

@@ -1,10 +1,10 @@
 // The dialogs that edit a tag, and those that edit a part of one.
 //
-// A group's dialog derives from CDefinitionDlg and only describes its fields (see fields.h):
+// A group's dialog derives from definition_dialog and only describes its fields (see fields.h):
 //
-//     struct CWindDlg : CDefinitionDlg<wind_definition> {
-//         using CDefinitionDlg::CDefinitionDlg;
-//         form describe(wind_definition &it) override { return {DDX_Fixed(1008, "Change:", it.change, 5)}; }
+//     struct CWindDlg : definition_dialog<wind_definition> {
+//         using definition_dialog::definition_dialog;
+//         form describe(wind_definition &it) override { return {DDX_Fixed("Change:", it.change, 5)}; }
 //     };
 //
 // The tag is read whole and written whole, so what no field shows survives. OK checks all fields, then
@@ -30,17 +30,18 @@ public:
 
     // Its steps.
     void Create(); // the window, filled but not shown
-    bool OnOK();   // false: the dialog stays
+    bool save();   // on OK; false: the dialog stays
 
     // The collection whose sequences the element editors offer.
     virtual tag GetCollectionTag() { return no_tag; }
 
-    // For rules: what the controls show now. dialog_items.h has more.
+    // For rules: what the control of a member shows now. dialog_items.h has more.
     QWidget *window = nullptr;
-    bool is_on(int id); // a ticked box, or a combo that shows a tag
-    tag get_chosen_tag(int id);
-    void refill(int id); // after a change of what its entries depend on
-    void apply_rules();  // after a change that no control reported
+    bool is_on(edited_member member); // a ticked box, or a combo that shows a tag
+    tag get_chosen_tag(edited_member member);
+    void refill(edited_member member); // after a change of what its entries depend on
+    void store(edited_member member);  // before OK, as something else depends on it
+    void apply_rules();                // after a change that no control reported
 
     const tag group_tag, subgroup_tag;
 
@@ -65,7 +66,7 @@ protected:
 private:
     enum class exchange { load, save };
     bool DoDataExchange(exchange direction);
-    control *find_control(int id);
+    control *find_control(edited_member member);
     void close_window();
 
     QWidget *parent_window;
@@ -76,7 +77,7 @@ private:
 };
 
 // For a tag that starts with a record. One with more to show behind it extends decode and encode.
-template <class record> class CDefinitionDlg : public CTagDialog {
+template <class record> class definition_dialog : public CTagDialog {
 public:
     using CTagDialog::CTagDialog;
 
@@ -105,28 +106,29 @@ private:
 };
 
 // The element may be an array. The fields edit a copy of it, which OK copies back.
-template <class element_type> class CItemDlg : public CTagItemDialog {
+template <class element_type> class item_dialog : public CTagItemDialog {
 public:
     using element = element_type;
-    CItemDlg(CTagDialog &its_owner, std::string its_title, element &edited)
+    item_dialog(CTagDialog &its_owner, std::string its_title, element &edited)
         : CTagItemDialog(its_owner, std::move(its_title)), original(edited)
     {
         std::memcpy(static_cast<void *>(&copy), &original, sizeof(element));
     }
 
 protected:
+    element copy;
     virtual form describe(element &it) = 0;
 
-private:
-    form describe_fields() final { return describe(copy); }
-    bool write_tag_data() final
+    bool write_tag_data() override
     {
         std::memcpy(static_cast<void *>(&original), &copy, sizeof(element));
         return true;
     }
 
+private:
+    form describe_fields() final { return describe(copy); }
+
     element &original;
-    element copy;
 };
 
 } // namespace vask::editor

@@ -43,17 +43,19 @@ QString game_text_to_qt(std::string_view game_text) { return to_qt(get_shown_tex
 
 std::string to_game_text(const QString &text) { return get_game_text(text.toStdString()); }
 
-QLabel *new_label(const QString &text, int id)
+void set_item_number(QWidget *widget, int number) { widget->setObjectName(QString::number(number)); }
+
+QLabel *new_label(const QString &text)
 {
-    QLabel *label = id ? new_item<QLabel>(id) : new QLabel;
+    auto *label = new QLabel;
     label->setTextFormat(Qt::PlainText);
     label->setText(text);
     return label;
 }
 
-QListWidget *new_short_list(int id, int rows)
+QListWidget *new_short_list(int rows)
 {
-    auto *list = new_item<short_list>(id);
+    auto *list = new short_list;
     list->rows = rows;
     return list;
 }
@@ -76,9 +78,9 @@ void on_row_opened(QListWidget *list, std::function<void(int row)> open)
 QDialogButtonBox *new_dialog_buttons(QDialog *dialog)
 {
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    buttons->button(QDialogButtonBox::Ok)->setObjectName(QString::number(IDOK));
+    set_item_number(buttons->button(QDialogButtonBox::Ok), IDOK);
     buttons->button(QDialogButtonBox::Ok)->setShortcut(Qt::CTRL | Qt::Key_Return); // a text takes Enter and Tab for itself
-    buttons->button(QDialogButtonBox::Cancel)->setObjectName(QString::number(IDCANCEL));
+    set_item_number(buttons->button(QDialogButtonBox::Cancel), IDCANCEL);
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     return buttons;
 }

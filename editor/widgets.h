@@ -21,17 +21,11 @@ inline QString to_qt(std::string_view text) // of UTF-8
 QString game_text_to_qt(std::string_view game_text);
 std::string to_game_text(const QString &text);
 
-// A new widget that dialog_items.h finds by its number.
-template <class widget, class... argument_types> widget *new_item(int id, argument_types &&...arguments)
-{
-    auto *made = new widget(std::forward<argument_types>(arguments)...);
-    made->setObjectName(QString::number(id));
-    return made;
-}
+void set_item_number(QWidget *widget, int number); // by which dialog_items.h finds it
 
-QLabel *new_label(const QString &text, int id = 0); // never read as markup
-QListWidget *new_short_list(int id, int rows = 5);  // as high as these, until there is room to spare
-int get_selected_row(const QListWidget *list);      // the one lit, which need not be the current; -1: none
+QLabel *new_label(const QString &text);        // never read as markup
+QListWidget *new_short_list(int rows = 5);     // as high as these, until there is room to spare
+int get_selected_row(const QListWidget *list); // the one lit, which need not be the current; -1: none
 void on_row_opened(QListWidget *list, std::function<void(int row)> open); // by a double-click or Enter
 
 // OK (1) and Cancel (2). Cancel closes the dialog; what OK does is the caller's.

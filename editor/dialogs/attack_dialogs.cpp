@@ -9,21 +9,19 @@ namespace vask::editor {
 
 namespace {
 
-constexpr int collection_item = 1039, monster_item = 1147, reference_item = 1029;
-
-struct CAttackSequenceDlg : CItemDlg<monster_attack_sequence> {
-    using CItemDlg::CItemDlg;
+struct CAttackSequenceDlg : item_dialog<monster_attack_sequence> {
+    using item_dialog::item_dialog;
     form describe(monster_attack_sequence &it) override
     {
         return {
-            DDX_SequenceCombo(1021, "Sequence:", it.sequence, GetCollectionTag()),
-            DDX_Fraction(1116, "Skip Fraction:", it.skip_fraction),
+            DDX_SequenceCombo("Sequence:", it.sequence, GetCollectionTag()),
+            DDX_Fraction("Skip Fraction:", it.skip_fraction),
             group("Flags",
                 flag_checks(it.flags,
                     {
-                        {1113, "Normal", attack_sequence_normal},
-                        {1114, "Declinated", attack_sequence_declinated},
-                        {1115, "Elevated", attack_sequence_elevated},
+                        {"Normal", attack_sequence_normal},
+                        {"Declinated", attack_sequence_declinated},
+                        {"Elevated", attack_sequence_elevated},
                     })),
         };
     }
@@ -34,37 +32,37 @@ struct CAttackSequenceDlg : CItemDlg<monster_attack_sequence> {
 form CAttackDlg::describe(monster_attack &it)
 {
     const form values = {
-        DDX_CachedTagCombo(1026, "Projectile:", it.projectile_tag, "proj"_tag),
-        DDX_WorldDistance(1101, "Minimum Range:", it.minimum_range),
-        DDX_WorldDistance(1102, "Maximum Range:", it.maximum_range),
-        DDX_Short(1103, "Repetitions:", it.repetitions),
-        DDX_Fraction(1104, "Miss Fraction:", it.miss_fraction),
-        DDX_WorldDistanceRange(1111, 1105, "Initial Velocity:", it.initial_velocity, it.initial_velocity_range),
-        DDX_WorldDistance(1106, "Initial Velocity Error:", it.initial_velocity_error),
-        DDX_WorldDistance(1107, "Velocity Experience Delta:", it.velocity_experience_delta),
-        DDX_ShortSeconds(1108, "Recovery Time:", it.recovery_time),
-        DDX_ShortSeconds(1109, "Recovery Time Experience Delta:", it.recovery_time_experience_delta),
-        DDX_ShortFixed(1110, "Mana Cost:", it.mana_cost),
-        sequence_list<CAttackSequenceDlg>(1112, "Sequences:", it.sequences, &monster_attack_sequence::sequence),
+        DDX_CachedTagCombo("Projectile:", it.projectile_tag, "proj"_tag),
+        DDX_WorldDistance("Minimum Range:", it.minimum_range),
+        DDX_WorldDistance("Maximum Range:", it.maximum_range),
+        DDX_Short("Repetitions:", it.repetitions),
+        DDX_Fraction("Miss Fraction:", it.miss_fraction),
+        DDX_WorldDistanceRange("Initial Velocity:", it.initial_velocity, it.initial_velocity_range),
+        DDX_WorldDistance("Initial Velocity Error:", it.initial_velocity_error),
+        DDX_WorldDistance("Velocity Experience Delta:", it.velocity_experience_delta),
+        DDX_ShortSeconds("Recovery Time:", it.recovery_time),
+        DDX_ShortSeconds("Recovery Time Experience Delta:", it.recovery_time_experience_delta),
+        DDX_ShortFixed("Mana Cost:", it.mana_cost),
+        sequence_list<CAttackSequenceDlg>("Sequences:", it.sequences, &monster_attack_sequence::sequence),
     };
     const form flags = flag_checks(it.flags,
         {
-            {1086, "Is Indirect", attack_is_indirect},
-            {1087, "Does Not Require Solution", attack_does_not_require_solution},
-            {1088, "Aimed at Target's Feet", attack_aims_at_feet},
-            {1089, "Leads Target", attack_leads_target},
-            {1090, "Uses Ammunition", attack_uses_ammunition},
-            {1091, "Uses Carried Projectile", attack_uses_carried_projectile},
-            {1092, "Is Reflexive", attack_is_reflexive},
-            {1093, "Is Special Ability", attack_is_special_ability},
-            {1094, "Cannot Be Aborted", attack_cannot_be_aborted},
-            {1095, "Is Primary Attack", attack_is_primary},
-            {1096, "Avoids Friendly Units", attack_avoids_friendly_units},
-            {1097, "Vs. Giant Sized", attack_only_vs_giants},
-            {1098, "Prohibited vs. Giant Sized", attack_never_vs_giants},
-            {1099, "Is Fixed Pitch", attack_is_fixed_pitch},
-            {1100, "Don't Shoot Over Nearby Units", attack_does_not_shoot_over_nearby_units},
-            {1113, "Lob To Hit Lower Nearby Units", attack_lobs_at_lower_nearby_units},
+            {"Is Indirect", attack_is_indirect},
+            {"Does Not Require Solution", attack_does_not_require_solution},
+            {"Aimed at Target's Feet", attack_aims_at_feet},
+            {"Leads Target", attack_leads_target},
+            {"Uses Ammunition", attack_uses_ammunition},
+            {"Uses Carried Projectile", attack_uses_carried_projectile},
+            {"Is Reflexive", attack_is_reflexive},
+            {"Is Special Ability", attack_is_special_ability},
+            {"Cannot Be Aborted", attack_cannot_be_aborted},
+            {"Is Primary Attack", attack_is_primary},
+            {"Avoids Friendly Units", attack_avoids_friendly_units},
+            {"Vs. Giant Sized", attack_only_vs_giants},
+            {"Prohibited vs. Giant Sized", attack_never_vs_giants},
+            {"Is Fixed Pitch", attack_is_fixed_pitch},
+            {"Don't Shoot Over Nearby Units", attack_does_not_shoot_over_nearby_units},
+            {"Lob To Hit Lower Nearby Units", attack_lobs_at_lower_nearby_units},
         });
     return {columns({values, {group("Attack Flags", flags)}})};
 }
@@ -75,37 +73,36 @@ form CEffectModifiersDlg::describe(effect_modifiers &it)
         "Fire Damage:", "Paralysis:", "Stone:", "Gas Damage:", "Confusion:"};
     form fields;
     for (int i = 0; i < std::ssize(labels); ++i)
-        fields.push_back(DDX_ShortFixed(1054 + i, labels[i], it[i]));
+        fields.push_back(DDX_ShortFixed(labels[i], it[i]));
     return fields;
 }
 
 form CArtifactDlg::describe(artifact_definition &it)
 {
     return {
-        DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group,
-            tag_user_data_has_bits(collection_holds_monsters))
+        DDX_TagCombo("Collection:", it.collection_tag, collection_group, tag_user_data_has_bits(collection_holds_monsters))
             .required()
             .on_change([&it] {
                 for (monster_attack_sequence &choice : it.attack.sequences)
                     choice.sequence = NONE;
             }),
-        DDX_LinkedSequenceCombo(collection_item, 1021, "Inventory Sequence:", it.sequences[0]),
-        DDX_CachedTagCombo(1008, "Monster Restriction Tag:", it.monster_restriction_tag, "mons"_tag),
-        DDX_ComboIndexOffset(1009, "Specialization Restriction:", it.specialization, 1, {"None", "Bow", "Sword"}),
-        DDX_CachedTagCombo(1010, "Special Ability:", it.special_ability_tag, "stli"_tag),
-        DDX_CachedTagCombo(1026, "Projectile:", it.projectile_tags[0], "proj"_tag),
-        DDX_ShortRange(1284, 1285, "Initial Charges:", it.initial_charges, it.initial_charges_range),
-        DDX_FlagCheck(1286, "Overrides Owner Attack", it.flags, artifact_overrides_attack),
-        DDX_FlagCheck(1287, "Vanishes After Last Charge", it.flags, artifact_vanishes_after_last_charge),
+        DDX_LinkedSequenceCombo(&it.collection_tag, "Inventory Sequence:", it.sequences[0]),
+        DDX_CachedTagCombo("Monster Restriction Tag:", it.monster_restriction_tag, "mons"_tag),
+        DDX_ComboIndexOffset("Specialization Restriction:", it.specialization, 1, {"None", "Bow", "Sword"}),
+        DDX_CachedTagCombo("Special Ability:", it.special_ability_tag, "stli"_tag),
+        DDX_CachedTagCombo("Projectile:", it.projectile_tags[0], "proj"_tag),
+        DDX_ShortRange("Initial Charges:", it.initial_charges, it.initial_charges_range),
+        DDX_FlagCheck("Overrides Owner Attack", it.flags, artifact_overrides_attack),
+        DDX_FlagCheck("Vanishes After Last Charge", it.flags, artifact_vanishes_after_last_charge),
         row({
             item_button<CEffectModifiersDlg>(
-                1288, "Edit Bonus Effect Modifier...", it.bonus_effect_modifiers, "Bonus Effect Modifiers"),
-            item_button<CAttackDlg>(1289, "Edit Override Attack", it.attack, "Override Attack").enabled_by(collection_item),
+                "Edit Bonus Effect Modifier...", it.bonus_effect_modifiers, "Bonus Effect Modifiers"),
+            item_button<CAttackDlg>("Edit Override Attack", it.attack, "Override Attack").enabled_by(&it.collection_tag),
         }),
     };
 }
 
-tag CArtifactDlg::GetCollectionTag() { return get_chosen_tag(collection_item); }
+tag CArtifactDlg::GetCollectionTag() { return get_chosen_tag(&definition.collection_tag); }
 
 namespace {
 
@@ -142,21 +139,21 @@ void warn_of_mismatched_units(tag monster_or_reference)
 form CUnitDlg::describe(unit_definition &it)
 {
     monster_collection = get_collection_of(it.monster_tag);
-    const auto follow_monster = [this] {
-        monster_collection = get_collection_of(get_chosen_tag(monster_item));
-        refill(reference_item);
+    const auto follow_monster = [this, &it] {
+        monster_collection = get_collection_of(get_chosen_tag(&it.monster_tag));
+        refill(&it.collection_reference_tag);
     };
     const auto shows_monster = [this](tag_identifier reference) {
         return monster_collection != no_tag && tag_user_data_equals(monster_collection)(reference);
     };
     return {
-        DDX_CachedTagCombo(monster_item, "Monster:", it.monster_tag, "mons"_tag).required().on_change(follow_monster),
-        DDX_TagCombo(reference_item, "Collection Reference:", it.collection_reference_tag, "core"_tag, shows_monster)
+        DDX_CachedTagCombo("Monster:", it.monster_tag, "mons"_tag).required().on_change(follow_monster),
+        DDX_TagCombo("Collection Reference:", it.collection_reference_tag, "core"_tag, shows_monster)
             .required()
-            .enabled_by(monster_item)
+            .enabled_by(&it.monster_tag)
             .on_load([this, &it] {
                 if (it.monster_tag == no_tag || has_pictures_of_another(it))
-                    refill(reference_item);
+                    refill(&it.collection_reference_tag);
             }),
     };
 }

@@ -9,26 +9,26 @@
 
 namespace vask::editor {
 
-struct CAttackDlg : CItemDlg<monster_attack> {
-    using CItemDlg::CItemDlg;
+struct CAttackDlg : item_dialog<monster_attack> {
+    using item_dialog::item_dialog;
     form describe(monster_attack &it) override;
 };
 
 using effect_modifiers = int16_t[number_of_effect_modifiers];
 
-struct CEffectModifiersDlg : CItemDlg<effect_modifiers> {
-    using CItemDlg::CItemDlg;
+struct CEffectModifiersDlg : item_dialog<effect_modifiers> {
+    using item_dialog::item_dialog;
     form describe(effect_modifiers &it) override;
 };
 
-struct CArtifactDlg : CDefinitionDlg<artifact_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CArtifactDlg : definition_dialog<artifact_definition> {
+    using definition_dialog::definition_dialog;
     form describe(artifact_definition &it) override;
     tag GetCollectionTag() override;
 };
 
-struct CUnitDlg : CDefinitionDlg<unit_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CUnitDlg : definition_dialog<unit_definition> {
+    using definition_dialog::definition_dialog;
     form describe(unit_definition &it) override;
 
 private:

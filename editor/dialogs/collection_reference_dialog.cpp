@@ -13,8 +13,7 @@ namespace vask::editor {
 
 namespace {
 
-constexpr int collection_item = 1039, permutations_item = 1036;
-constexpr int bitmap_slider = 1034, bitmap_text = 1035, tint_slider = 1032, tint_text = 1175;
+enum item { permutations_list = first_own_item, bitmap_slider, bitmap_text, tint_slider, tint_text };
 constexpr int16_t full_tint = 256;
 
 int16_t get_tint(const collection_reference_definition &it)
@@ -46,32 +45,31 @@ form CCollectionReferenceDlg::describe(collection_reference_definition &it)
         show_preview();
     };
     const form colors = {
-        DDX_CachedTagCombo(collection_item, "Collection:", it.collection_tag, collection_group)
-            .required()
-            .on_load(load)
-            .on_change([this] { load_collection(); }),
-        list_box(permutations_item, "Permutations:").enabled_by(collection_item).on_change([this] { show_hue_changes(); }),
+        DDX_CachedTagCombo("Collection:", it.collection_tag, collection_group).required().on_load(load).on_change([this] {
+            load_collection();
+        }),
+        list_box(permutations_list, "Permutations:").enabled_by(&it.collection_tag).on_change([this] { show_hue_changes(); }),
         row({
-                button(add_item, "Add", [this] { add_permutation(); }).enabled_when([&it] {
+                button("Add", [this] { add_permutation(); }).enabled_when([&it] {
                     return it.permutation_count < maximum_color_permutations;
                 }),
-                button(delete_item, "Delete", [this] { delete_permutation(); }).enabled_when([this] {
+                button("Delete", [this] { delete_permutation(); }).enabled_when([this] {
                     return get_permutation() != NONE && definition.permutation_count > 1;
                 }),
             })
-            .enabled_by(collection_item),
-        field(1037, "Hue Changes:", hue_changes).enabled_by(collection_item).on_change(redraw),
+            .enabled_by(&it.collection_tag),
+        field("Hue Changes:", hue_changes).enabled_by(&it.collection_tag).on_change(redraw),
         group("Tint",
             {
-                row({slider(tint_slider, "").on_change(take_tint), static_text(tint_text, "")}),
-                color_button(1031, "Tint Color..", it.tint_color).on_change(redraw),
+                row({slider(tint_slider, "").on_change(take_tint), static_text(tint_text)}),
+                color_button("Tint Color..", it.tint_color).on_change(redraw),
             }),
     };
     const form picture = {
-        field(1033, "", preview),
+        field("", preview),
         row({
             slider(bitmap_slider, "Bitmap:").on_change(redraw).enabled_when([this] { return !collection.bitmaps.empty(); }),
-            static_text(bitmap_text, ""),
+            static_text(bitmap_text),
         }),
     };
     return {columns({colors, picture})};
@@ -79,24 +77,25 @@ form CCollectionReferenceDlg::describe(collection_reference_definition &it)
 
 bool CCollectionReferenceDlg::write_tag_data()
 {
-    if (!CDefinitionDlg::write_tag_data())
+    if (!definition_dialog::write_tag_data())
         return false;
     warn_of_mismatched_units(subgroup_tag);
     return true;
 }
 
-int32_t CCollectionReferenceDlg::get_permutation() const { return get_control_value(window, permutations_item); }
+int32_t CCollectionReferenceDlg::get_permutation() const { return get_control_value(window, permutations_list); }
 
 void CCollectionReferenceDlg::load_collection()
 {
     std::vector<uint8_t> data;
     std::string fault;
-    if (!is_on(collection_item) || !read_whole_tag(find_tag(collection_group, get_chosen_tag(collection_item)), data) ||
+    if (!is_on(&definition.collection_tag) ||
+        !read_whole_tag(find_tag(collection_group, get_chosen_tag(&definition.collection_tag)), data) ||
         !decode_collection(std::move(data), collection, fault))
         collection = {};
     const int32_t last_bitmap = std::max(static_cast<int32_t>(collection.bitmaps.size()), 1);
     set_slider(window, bitmap_slider, 1, last_bitmap, get_control_value(window, bitmap_slider));
-    if (is_on(collection_item) && definition.permutation_count == 0)
+    if (is_on(&definition.collection_tag) && definition.permutation_count == 0)
         add_permutation(); // the game wants one
     else
         show_permutations(0);
@@ -126,13 +125,13 @@ void CCollectionReferenceDlg::show_permutations(int32_t selected)
     std::vector<std::string> rows;
     for (int32_t i = 0; i < definition.permutation_count; ++i)
         rows.push_back(fill_text("Permutation #%d", {i + 1}));
-    set_list_rows(window, permutations_item, rows, std::min(selected, definition.permutation_count - 1));
+    set_list_rows(window, permutations_list, rows, std::min(selected, definition.permutation_count - 1));
     show_hue_changes();
 }
 
 void CCollectionReferenceDlg::show_hue_changes()
 {
-    hue_changes->ResetContent();
+    hue_changes->clear();
     if (get_permutation() != NONE) {
         const std::span<rgb_color> values = definition.hue_values[get_permutation()];
         for (size_t i = 0; i < std::min(values.size(), collection.hue_changes.size()); ++i)

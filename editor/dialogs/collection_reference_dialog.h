@@ -9,8 +9,8 @@
 
 namespace vask::editor {
 
-struct CCollectionReferenceDlg : CDefinitionDlg<collection_reference_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CCollectionReferenceDlg : definition_dialog<collection_reference_definition> {
+    using definition_dialog::definition_dialog;
     form describe(collection_reference_definition &it) override;
 
 private:

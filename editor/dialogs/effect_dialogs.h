@@ -10,28 +10,28 @@
 
 namespace vask::editor {
 
-struct CLocalProjGroupDlg : CDefinitionDlg<local_projectile_group_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CLocalProjGroupDlg : definition_dialog<local_projectile_group_definition> {
+    using definition_dialog::definition_dialog;
     form describe(local_projectile_group_definition &it) override;
 };
 
-struct CParticleSystemDlg : CDefinitionDlg<particle_system_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CParticleSystemDlg : definition_dialog<particle_system_definition> {
+    using definition_dialog::definition_dialog;
     form describe(particle_system_definition &it) override;
 };
 
-struct CLightningDlg : CDefinitionDlg<lightning_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CLightningDlg : definition_dialog<lightning_definition> {
+    using definition_dialog::definition_dialog;
     form describe(lightning_definition &it) override;
 };
 
-struct CMeshEffectDlg : CDefinitionDlg<mesh_effect_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CMeshEffectDlg : definition_dialog<mesh_effect_definition> {
+    using definition_dialog::definition_dialog;
     form describe(mesh_effect_definition &it) override;
 };
 
-struct CWindDlg : CDefinitionDlg<wind_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CWindDlg : definition_dialog<wind_definition> {
+    using definition_dialog::definition_dialog;
     form describe(wind_definition &it) override;
 };
 

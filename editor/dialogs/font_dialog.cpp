@@ -12,7 +12,7 @@ namespace vask::editor {
 
 namespace {
 
-constexpr int character_text = 1035, kerning_slider = 1267, kerning_text = 1268;
+enum item { character_text = first_own_item, kerning_slider, kerning_text };
 
 std::string describe_character(uint16_t code)
 {
@@ -32,23 +32,22 @@ form CFontDlg::describe(font_definition &it)
         show_selected();
     };
     return {
-        field(1266, "", grid).on_load([this, &it] { grid->SetFont(it, characters); }).on_change([this] { show_selected(); }),
-        static_text(character_text, "").shown_when(has_selection),
-        row({slider(kerning_slider, "Kerning:").on_change(take_kerning), static_text(kerning_text, "")})
-            .shown_when(has_selection),
+        field("", grid).on_load([this, &it] { grid->SetFont(it, characters); }).on_change([this] { show_selected(); }),
+        static_text(character_text).shown_when(has_selection),
+        row({slider(kerning_slider, "Kerning:").on_change(take_kerning), static_text(kerning_text)}).shown_when(has_selection),
         group("Font Styles",
             {two_columns({
-                DDX_CachedTagCombo(1290, "Italic:", it.style_fonts[italic_text], "font"_tag),
-                DDX_CachedTagCombo(1291, "Bold:", it.style_fonts[bold_text], "font"_tag),
-                DDX_CachedTagCombo(1292, "Condensed:", it.style_fonts[condensed_text], "font"_tag),
-                DDX_CachedTagCombo(1293, "Underlined:", it.style_fonts[underlined_text], "font"_tag),
+                DDX_CachedTagCombo("Italic:", it.style_fonts[italic_text], "font"_tag),
+                DDX_CachedTagCombo("Bold:", it.style_fonts[bold_text], "font"_tag),
+                DDX_CachedTagCombo("Condensed:", it.style_fonts[condensed_text], "font"_tag),
+                DDX_CachedTagCombo("Underlined:", it.style_fonts[underlined_text], "font"_tag),
             })}),
     };
 }
 
 bool CFontDlg::decode(const std::vector<uint8_t> &data)
 {
-    if (!CDefinitionDlg::decode(data))
+    if (!definition_dialog::decode(data))
         return false;
     const int64_t start = definition.characters_offset, end = start + definition.characters_size;
     if (start < 0 || end < start || end > std::ssize(data))
@@ -64,7 +63,7 @@ void CFontDlg::encode(std::vector<uint8_t> &data)
             data.data() + definition.characters_offset + (it.pixels - character_data.data()) - sizeof(character_header);
         write_big_endian_16(header + offsetof(character_header, advance), static_cast<uint16_t>(it.advance));
     }
-    CDefinitionDlg::encode(data);
+    definition_dialog::encode(data);
 }
 
 font_character *CFontDlg::get_selected()
@@ -87,10 +86,9 @@ form CInterfaceDlg::describe(interface_definition &it)
         "System:", "High Resolution:", "Low Resolution:", "Narration Header:", "Narration Body:", "Narration Caption:"};
     form fonts;
     for (int i = 0; i < std::ssize(labels); ++i)
-        fonts.push_back(DDX_CachedTagCombo(1021 + i, labels[i], it.fonts[i], "font"_tag).required_when([i] {
-            return i <= low_resolution_font;
-        }));
-    return {DDX_CachedTagCombo(1039, "Collection:", it.collection, collection_group).required(), group("Fonts", fonts)};
+        fonts.push_back(
+            DDX_CachedTagCombo(labels[i], it.fonts[i], "font"_tag).required_when([i] { return i <= low_resolution_font; }));
+    return {DDX_CachedTagCombo("Collection:", it.collection, collection_group).required(), group("Fonts", fonts)};
 }
 
 } // namespace vask::editor

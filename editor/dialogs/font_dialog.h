@@ -8,8 +8,8 @@
 
 namespace vask::editor {
 
-struct CFontDlg : CDefinitionDlg<font_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CFontDlg : definition_dialog<font_definition> {
+    using definition_dialog::definition_dialog;
     form describe(font_definition &it) override;
     bool decode(const std::vector<uint8_t> &data) override;
     void encode(std::vector<uint8_t> &data) override;
@@ -23,8 +23,8 @@ private:
     std::shared_ptr<CFontCharGrid> grid = std::make_shared<CFontCharGrid>();
 };
 
-struct CInterfaceDlg : CDefinitionDlg<interface_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CInterfaceDlg : definition_dialog<interface_definition> {
+    using definition_dialog::definition_dialog;
     form describe(interface_definition &it) override;
 };
 

@@ -6,8 +6,8 @@
 
 namespace vask::editor {
 
-struct CLocalPhysicsDlg : CDefinitionDlg<local_physics_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CLocalPhysicsDlg : definition_dialog<local_physics_definition> {
+    using definition_dialog::definition_dialog;
     form describe(local_physics_definition &it) override;
 };
 

@@ -9,23 +9,23 @@
 
 namespace vask::editor {
 
-struct CMeshDlg : CDefinitionDlg<mesh_header> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CMeshDlg : definition_dialog<mesh_header> {
+    using definition_dialog::definition_dialog;
     form describe(mesh_header &it) override;
 };
 
-struct CMediaDlg : CDefinitionDlg<media_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CMediaDlg : definition_dialog<media_definition> {
+    using definition_dialog::definition_dialog;
     form describe(media_definition &it) override;
 };
 
-struct CMeshLightingDlg : CDefinitionDlg<mesh_lighting_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CMeshLightingDlg : definition_dialog<mesh_lighting_definition> {
+    using definition_dialog::definition_dialog;
     form describe(mesh_lighting_definition &it) override;
 };
 
-struct CObserverConstantsDlg : CDefinitionDlg<observer_constants> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CObserverConstantsDlg : definition_dialog<observer_constants> {
+    using definition_dialog::definition_dialog;
     form describe(observer_constants &it) override;
 };
 

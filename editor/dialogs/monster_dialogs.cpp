@@ -11,14 +11,12 @@ namespace vask::editor {
 
 namespace {
 
-constexpr int collection_item = 1039;
-
-struct CMonsterSequencesDlg : CItemDlg<decltype(monster_definition::sequences)> {
-    using CItemDlg::CItemDlg;
+struct CMonsterSequencesDlg : item_dialog<decltype(monster_definition::sequences)> {
+    using item_dialog::item_dialog;
     form describe(element &sequences) override
     {
         const auto combo = [&](monster_sequence which, const char *label) {
-            return DDX_SequenceCombo(1117 + which, label, sequences[which], GetCollectionTag());
+            return DDX_SequenceCombo(label, sequences[which], GetCollectionTag());
         };
         return {columns({
             {
@@ -50,8 +48,8 @@ struct CMonsterSequencesDlg : CItemDlg<decltype(monster_definition::sequences)> 
     }
 };
 
-struct CMonsterFlagsDlg : CItemDlg<uint32_t> {
-    using CItemDlg::CItemDlg;
+struct CMonsterFlagsDlg : item_dialog<uint32_t> {
+    using item_dialog::item_dialog;
     form describe(uint32_t &flags) override
     {
         constexpr const char *labels[] = {"Translates Continuously", "Holds with Clear Shot", "Floats", "Flies",
@@ -62,13 +60,13 @@ struct CMonsterFlagsDlg : CItemDlg<uint32_t> {
             "Is Skittish"};
         form boxes;
         for (int bit = 0; bit < std::ssize(labels); ++bit)
-            boxes.push_back(DDX_FlagCheck(1118 + bit, labels[bit], flags, 1u << bit));
+            boxes.push_back(DDX_FlagCheck(labels[bit], flags, 1u << bit));
         return {two_columns(boxes)};
     }
 };
 
-struct CMonsterSoundsDlg : CItemDlg<monster_definition> {
-    using CItemDlg::CItemDlg;
+struct CMonsterSoundsDlg : item_dialog<monster_definition> {
+    using item_dialog::item_dialog;
     form describe(monster_definition &it) override
     {
         const combo_entries kinds = {"None", "Attack Order", "Multiple Attack Order", "Attack Order vs. Undead", "Move Order",
@@ -79,67 +77,67 @@ struct CMonsterSoundsDlg : CItemDlg<monster_definition> {
         form slots;
         for (int i = 0; i < number_of_monster_sounds; ++i)
             slots.push_back(row({
-                DDX_CachedTagCombo(1119 + i, "Slot " + std::to_string(i + 1) + ":", it.sound_tags[i], "soun"_tag),
-                DDX_CharComboIndexOffset(1017 + i, "Type:", it.sound_kinds[i], 1, kinds),
+                DDX_CachedTagCombo("Slot " + std::to_string(i + 1) + ":", it.sound_tags[i], "soun"_tag),
+                DDX_CharComboIndexOffset("Type:", it.sound_kinds[i], 1, kinds),
             }));
         return slots;
     }
 };
 
-struct CTerrainParamsDlg : CItemDlg<monster_definition> {
-    using CItemDlg::CItemDlg;
+struct CTerrainParamsDlg : item_dialog<monster_definition> {
+    using item_dialog::item_dialog;
     form describe(monster_definition &it) override
     {
-        constexpr const char *labels[] = {"Dwarf-Depth Media:", "Human-Depth Media:", "Giant-Depth Media:",
+        constexpr const char *labels[number_of_terrains] = {"Dwarf-Depth Media:", "Human-Depth Media:", "Giant-Depth Media:",
             "Really Deep Media:", "Sloped:", "Steep:", "Grass:", "Desert:", "Rocky:", "Marsh:", "Snow:", "Unused 0:",
             "Unused 1:", "Unused 2:", "Walking Impassable:", "Flying Impassable:"};
         form terrains;
-        for (int i = 0; i < std::ssize(labels); ++i)
-            terrains.push_back(describe_terrain(i, labels[i], it.terrain_speeds[i], it.terrain_costs[i]));
-        return {DDX_WorldDistance(1120, "Base Movement Speed:", it.base_movement_speed), group("Passable Terrain", terrains)};
+        for (size_t i = 0; i < number_of_terrains; ++i) {
+            is_passable[i] = it.terrain_costs[i] != impassable;
+            costs[i] = is_passable[i] ? it.terrain_costs[i] : int8_t{0};
+            terrains.push_back(headed_row({
+                check_box(labels[i], is_passable[i]),
+                DDX_ByteFraction("Speed:", it.terrain_speeds[i]).shown_by(&is_passable[i]),
+                DDX_Char("Cost:", costs[i]).shown_by(&is_passable[i]),
+            }));
+        }
+        return {DDX_WorldDistance("Base Movement Speed:", it.base_movement_speed), group("Passable Terrain", terrains)};
     }
 
-    field describe_terrain(int terrain, const char *label, uint8_t &speed, int8_t &cost)
+    bool write_tag_data() override
     {
-        constexpr int8_t impassable = -1;
-        const int speed_item = 1121 + terrain, cost_item = 1222 + terrain, box = 1323 + terrain;
-        const auto store = [&cost](bool is_passable) {
-            if (!is_passable)
-                cost = impassable;
-        };
-        const auto offer_cost = [=, this, &cost] {
-            if (is_on(box) && cost == impassable)
-                set_dialog_item_integer(window, cost_item, 0);
-        };
-        return headed_row({
-            DDX_Check(box, label, cost != impassable, store).on_change(offer_cost),
-            DDX_ByteFraction(speed_item, "Speed:", speed).shown_by(box),
-            DDX_Char(cost_item, "Cost:", cost).shown_by(box),
-        });
+        for (size_t i = 0; i < number_of_terrains; ++i)
+            copy.terrain_costs[i] = is_passable[i] ? costs[i] : impassable;
+        return item_dialog::write_tag_data();
     }
+
+private:
+    static constexpr int8_t impassable = -1;
+    static constexpr size_t number_of_terrains = std::size(element{}.terrain_costs);
+    bool is_passable[number_of_terrains] = {};
+    int8_t costs[number_of_terrains] = {};
 };
 
 form describe_kind(monster_definition &it, procedure follow_collection)
 {
     return {
-        DDX_TagCombo(collection_item, "Collection:", it.collection_tag, collection_group,
-            tag_user_data_has_bits(collection_holds_monsters))
+        DDX_TagCombo("Collection:", it.collection_tag, collection_group, tag_user_data_has_bits(collection_holds_monsters))
             .required()
             .on_change(std::move(follow_collection)),
-        DDX_CachedTagCombo(1030, "Object Tag:", it.object_tag, "obje"_tag).required(),
-        DDX_ComboIndexOffset(1031, "Size:", it.size, 0, {"Small", "Man-sized", "Giant"}),
-        DDX_ComboIndexOffset(1032, "Visibility:", it.visibility, 1, {"None", "Nearsighted", "Farsighted"}),
+        DDX_CachedTagCombo("Object Tag:", it.object_tag, "obje"_tag).required(),
+        DDX_ComboIndexOffset("Size:", it.size, 0, {"Small", "Man-sized", "Giant"}),
+        DDX_ComboIndexOffset("Visibility:", it.visibility, 1, {"None", "Nearsighted", "Farsighted"}),
         DDX_ComboIndexOffset(
-            1033, "Class:", it.monster_class, 0, {"Melee", "Missile", "Suicide", "Special", "Harmless", "Ambient Life"}),
-        DDX_ComboIndexOffset(1034, "Allegiance:", it.allegiance, 0, {"Light", "Dark"}),
-        DDX_CachedTagCombo(1009, "Local Projectile Group:", it.local_projectile_group_tag, "lpgr"_tag),
-        DDX_CachedTagCombo(1036, "Map Action Tag:", it.map_action_tag, "temp"_tag),
+            "Class:", it.monster_class, 0, {"Melee", "Missile", "Suicide", "Special", "Harmless", "Ambient Life"}),
+        DDX_ComboIndexOffset("Allegiance:", it.allegiance, 0, {"Light", "Dark"}),
+        DDX_CachedTagCombo("Local Projectile Group:", it.local_projectile_group_tag, "lpgr"_tag),
+        DDX_CachedTagCombo("Map Action Tag:", it.map_action_tag, "temp"_tag),
         group("Attacks",
             {
-                DDX_ComboIndexOffset(1037, "Desired Projectile Volume:", it.desired_projectile_volume, 1,
-                    {"NONE", "Unwieldy", "Small", "Large"}),
-                DDX_ListEditor<CAttackDlg>(1085, it.attacks, it.attack_count, &monster_attack::projectile_tag, "proj"_tag,
-                    "Attack #", get_default_monster_attack()),
+                DDX_ComboIndexOffset(
+                    "Desired Projectile Volume:", it.desired_projectile_volume, 1, {"NONE", "Unwieldy", "Small", "Large"}),
+                DDX_ListEditor<CAttackDlg>(it.attacks, it.attack_count, &monster_attack::projectile_tag, "proj"_tag, "Attack #",
+                    get_default_monster_attack()),
             }),
     };
 }
@@ -149,25 +147,25 @@ form describe_references(monster_definition &it)
     return {
         group("Projectile Groups",
             {
-                DDX_CachedTagCombo(1043, "Exploding:", it.exploding_tag, "prgr"_tag),
-                DDX_CachedTagCombo(1044, "Melee Impact:", it.melee_impact_tag, "prgr"_tag),
-                DDX_CachedTagCombo(1045, "Dying:", it.dying_tag, "prgr"_tag),
-                DDX_CachedTagCombo(1046, "Blocked Impact:", it.blocked_impact_tag, "prgr"_tag),
-                DDX_CachedTagCombo(1047, "Absorbed Impact:", it.absorbed_impact_tag, "prgr"_tag),
-                DDX_CachedTagCombo(1048, "Entrance:", it.entrance_tag, "prgr"_tag),
+                DDX_CachedTagCombo("Exploding:", it.exploding_tag, "prgr"_tag),
+                DDX_CachedTagCombo("Melee Impact:", it.melee_impact_tag, "prgr"_tag),
+                DDX_CachedTagCombo("Dying:", it.dying_tag, "prgr"_tag),
+                DDX_CachedTagCombo("Blocked Impact:", it.blocked_impact_tag, "prgr"_tag),
+                DDX_CachedTagCombo("Absorbed Impact:", it.absorbed_impact_tag, "prgr"_tag),
+                DDX_CachedTagCombo("Entrance:", it.entrance_tag, "prgr"_tag),
             }),
         group("String Lists",
             {
-                DDX_CachedTagCombo(1049, "Spelling:", it.spelling_tag, "stli"_tag),
-                DDX_CachedTagCombo(1050, "Names:", it.names_tag, "stli"_tag),
-                DDX_CachedTagCombo(1051, "Flavor:", it.flavor_tag, "stli"_tag),
-                DDX_CachedTagCombo(1052, "Special Ability:", it.special_ability_tag, "stli"_tag),
+                DDX_CachedTagCombo("Spelling:", it.spelling_tag, "stli"_tag),
+                DDX_CachedTagCombo("Names:", it.names_tag, "stli"_tag),
+                DDX_CachedTagCombo("Flavor:", it.flavor_tag, "stli"_tag),
+                DDX_CachedTagCombo("Special Ability:", it.special_ability_tag, "stli"_tag),
             }),
         group("Ammunition",
             {
-                DDX_CachedTagCombo(1053, "Ammo Tag:", it.ammunition_tag, "proj"_tag),
-                DDX_ShortRange(1082, 1083, "Initial Count:", it.initial_ammunition, it.initial_ammunition_range),
-                DDX_Short(1084, "Maximum Count:", it.maximum_ammunition),
+                DDX_CachedTagCombo("Ammo Tag:", it.ammunition_tag, "proj"_tag),
+                DDX_ShortRange("Initial Count:", it.initial_ammunition, it.initial_ammunition_range),
+                DDX_Short("Maximum Count:", it.maximum_ammunition),
             }),
     };
 }
@@ -175,26 +173,26 @@ form describe_references(monster_definition &it)
 form describe_numbers(monster_definition &it)
 {
     return {
-        DDX_Fraction(1062, "Left Handed Fraction:", it.left_handed_fraction),
-        DDX_AngularRate(1063, "Turning speed (°/sec):", it.turning_speed),
-        DDX_Fraction(1064, "Hard Death System Shock:", it.hard_death_system_shock),
-        DDX_Fraction(1065, "Flinch System Shock:", it.flinch_system_shock),
-        DDX_Fraction(1066, "Absorbed Fraction:", it.absorbed_fraction),
-        DDX_Number(1067, "Healing Fraction:", as_byte_fraction, it.healing_fraction),
-        DDX_Short(1068, "Combined Power:", it.combined_power),
-        DDX_WorldDistance(1069, "Longest Range:", it.longest_range),
-        DDX_Short(1070, "Experience Point Value:", it.experience_point_value),
-        DDX_Short(1071, "Cost:", it.cost),
-        DDX_WorldDistance(1072, "Pathfinding Radius:", it.pathfinding_radius),
-        DDX_ShortFixed(1073, "Maximum Mana:", it.maximum_mana),
-        DDX_ShortFixed(1074, "Mana Recharge Rate:", it.mana_recharge_rate),
-        DDX_Fraction(1086, "Berserk System Shock:", it.berserk_system_shock),
-        DDX_Fraction(1087, "Berserk Health Fraction:", it.berserk_health_fraction),
+        DDX_Fraction("Left Handed Fraction:", it.left_handed_fraction),
+        DDX_AngularRate("Turning speed (°/sec):", it.turning_speed),
+        DDX_Fraction("Hard Death System Shock:", it.hard_death_system_shock),
+        DDX_Fraction("Flinch System Shock:", it.flinch_system_shock),
+        DDX_Fraction("Absorbed Fraction:", it.absorbed_fraction),
+        number_edit("Healing Fraction:", as_byte_fraction, it.healing_fraction),
+        DDX_Short("Combined Power:", it.combined_power),
+        DDX_WorldDistance("Longest Range:", it.longest_range),
+        DDX_Short("Experience Point Value:", it.experience_point_value),
+        DDX_Short("Cost:", it.cost),
+        DDX_WorldDistance("Pathfinding Radius:", it.pathfinding_radius),
+        DDX_ShortFixed("Maximum Mana:", it.maximum_mana),
+        DDX_ShortFixed("Mana Recharge Rate:", it.mana_recharge_rate),
+        DDX_Fraction("Berserk System Shock:", it.berserk_system_shock),
+        DDX_Fraction("Berserk Health Fraction:", it.berserk_health_fraction),
         group("Distances",
             {
-                DDX_WorldDistance(1079, "Warning:", it.warning_distance),
-                DDX_WorldDistance(1080, "Critical:", it.critical_distance),
-                DDX_WorldDistance(1081, "Activation:", it.activation_distance),
+                DDX_WorldDistance("Warning:", it.warning_distance),
+                DDX_WorldDistance("Critical:", it.critical_distance),
+                DDX_WorldDistance("Activation:", it.activation_distance),
             }),
     };
 }
@@ -207,19 +205,19 @@ form CMonsterDlg::describe(monster_definition &it)
     return {
         columns({describe_kind(it, [this] { follow_collection(); }), describe_references(it), describe_numbers(it)}),
         row({
-            item_button<CMonsterSequencesDlg>(1075, "Sequences...", it.sequences, "Monster Sequences"),
-            item_button<CMonsterFlagsDlg>(1078, "Flags...", it.flags, "Monster Flags"),
-            item_button<CMonsterSoundsDlg>(1076, "Sounds...", it, "Monster Sounds"),
-            item_button<CTerrainParamsDlg>(1077, "Terrain Params...", it, "Terrain Parameters"),
+            item_button<CMonsterSequencesDlg>("Sequences...", it.sequences, "Monster Sequences"),
+            item_button<CMonsterFlagsDlg>("Flags...", it.flags, "Monster Flags"),
+            item_button<CMonsterSoundsDlg>("Sounds...", it, "Monster Sounds"),
+            item_button<CTerrainParamsDlg>("Terrain Params...", it, "Terrain Parameters"),
         }),
     };
 }
 
-tag CMonsterDlg::GetCollectionTag() { return get_chosen_tag(collection_item); }
+tag CMonsterDlg::GetCollectionTag() { return get_chosen_tag(&definition.collection_tag); }
 
 bool CMonsterDlg::write_tag_data()
 {
-    if (!CDefinitionDlg::write_tag_data())
+    if (!definition_dialog::write_tag_data())
         return false;
     warn_of_mismatched_units(subgroup_tag);
     return true;
@@ -228,7 +226,7 @@ bool CMonsterDlg::write_tag_data()
 // The collections of soldiers have sequences of the same names.
 void CMonsterDlg::follow_collection()
 {
-    if (!is_on(collection_item))
+    if (!is_on(&definition.collection_tag))
         return;
     const tag former = std::exchange(sequence_collection, GetCollectionTag());
     const auto follow = [&](int16_t &sequence) { sequence = find_namesake(sequence, former, sequence_collection); };

@@ -6,8 +6,8 @@
 
 namespace vask::editor {
 
-struct CMonsterDlg : CDefinitionDlg<monster_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CMonsterDlg : definition_dialog<monster_definition> {
+    using definition_dialog::definition_dialog;
     form describe(monster_definition &it) override;
     tag GetCollectionTag() override;
 

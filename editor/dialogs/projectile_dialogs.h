@@ -7,24 +7,25 @@
 
 namespace vask::editor {
 
-struct CDamageDlg : CItemDlg<damage_definition> {
-    using CItemDlg::CItemDlg;
+struct CDamageDlg : item_dialog<damage_definition> {
+    using item_dialog::item_dialog;
     form describe(damage_definition &it) override;
 };
 
-struct CProjectileDlg : CDefinitionDlg<projectile_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CProjectileDlg : definition_dialog<projectile_definition> {
+    using definition_dialog::definition_dialog;
     form describe(projectile_definition &it) override;
     void encode(std::vector<uint8_t> &data) override;
 
 private:
     // As their edits show them, also while their boxes are clear: after a failed write those can be ticked again.
+    bool has_contrail_limit = false, has_lifespan = false;
     int16_t contrail_limit = 0;
     short_range lifespan = {};
 };
 
-struct CProjectileGroupDlg : CDefinitionDlg<projectile_group_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CProjectileGroupDlg : definition_dialog<projectile_group_definition> {
+    using definition_dialog::definition_dialog;
     form describe(projectile_group_definition &it) override;
 };
 

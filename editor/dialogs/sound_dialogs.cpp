@@ -16,9 +16,7 @@ namespace vask::editor {
 
 namespace {
 
-constexpr int subtitle_list_item = 1030, subtitle_item = 1031;
-constexpr int permutations_item = 1036, name_item = 1004, size_text = 1035, channels_text = 1318;
-constexpr int skip_slider = 1116, skip_text = 1290;
+enum item { permutations_list = first_own_item, name_edit, skip_slider, skip_text, size_text, channels_text };
 constexpr size_t most_permutations = 5; // that can be added; a sound that has more keeps them
 constexpr int32_t longest_name = sizeof(sound_permutation::name) - 1;
 constexpr int16_t preview_voice = 0;
@@ -80,14 +78,14 @@ std::optional<stored_permutation> import_wave_file(const std::string &path)
     return imported;
 }
 
-struct CSoundListEntryDlg : CItemDlg<sound_list_definition::entry> {
-    using CItemDlg::CItemDlg;
-    form describe(element &it) override { return {DDX_CachedTagCombo(1008, "Sound:", it.sound_tag, "soun"_tag)}; }
+struct CSoundListEntryDlg : item_dialog<sound_list_definition::entry> {
+    using item_dialog::item_dialog;
+    form describe(element &it) override { return {DDX_CachedTagCombo("Sound:", it.sound_tag, "soun"_tag)}; }
 };
 
 } // namespace
 
-CSoundDlg::CSoundDlg(tag group, tag subgroup, QWidget *parent) : CDefinitionDlg(group, subgroup, parent)
+CSoundDlg::CSoundDlg(tag group, tag subgroup, QWidget *parent) : definition_dialog(group, subgroup, parent)
 {
     if (!platform::open_sound_output(1))
         show_message("DirectSoundCreate failed!", "Error");
@@ -99,27 +97,26 @@ form CSoundDlg::describe(sound_definition &it)
 {
     const auto change_subtitles = [this, &it] {
         it.subtitle_list = NONE;
-        refill(subtitle_item);
+        refill(&it.subtitle_index);
     };
     const form settings = {
-        DDX_ComboIndexOffset(1171, "Loudness:", it.loudness, 0, {"Quiet", "Normal", "Loud", "Narration"}),
-        DDX_CachedTagCombo(subtitle_list_item, "Subtitle String List:", it.subtitle_list_tag, "stli"_tag)
-            .on_change(change_subtitles),
-        DDX_ComboIndexOffset(subtitle_item, "Subtitle String:", it.subtitle_index, 1,
-            [this] { return list_subtitles(get_chosen_tag(subtitle_list_item)); })
-            .enabled_by(subtitle_list_item),
-        DDX_Fraction(1161, "Play Fraction:", it.play_fraction),
-        DDX_ShortFixed(1162, "External Frequency Modifier:", it.external_frequency_modifier),
-        DDX_ShortFixedRange(1165, 1163, "Pitch:", it.pitch_lower_bound, it.pitch_range),
-        DDX_ShortFixedRange(1166, 1164, "Volume:", it.volume_lower_bound, it.volume_range),
+        DDX_ComboIndexOffset("Loudness:", it.loudness, 0, {"Quiet", "Normal", "Loud", "Narration"}),
+        DDX_CachedTagCombo("Subtitle String List:", it.subtitle_list_tag, "stli"_tag).on_change(change_subtitles),
+        DDX_ComboIndexOffset("Subtitle String:", it.subtitle_index, 1,
+            [this, &it] { return list_subtitles(get_chosen_tag(&it.subtitle_list_tag)); })
+            .enabled_by(&it.subtitle_list_tag),
+        DDX_Fraction("Play Fraction:", it.play_fraction),
+        DDX_ShortFixed("External Frequency Modifier:", it.external_frequency_modifier),
+        DDX_ShortFixedRange("Pitch:", it.pitch_lower_bound, it.pitch_range),
+        DDX_ShortFixedRange("Volume:", it.volume_lower_bound, it.volume_range),
         group("Flags",
             flag_checks(it.flags,
                 {
-                    {1154, "Cannot Be Restarted", sound_cannot_be_restarted},
-                    {1155, "Can Occupy Multiple Channels", sound_can_occupy_multiple_channels},
-                    {1159, "Stopped when source disappears", sound_stops_with_its_source},
-                    {1157, "Cannot Be Obstructed By Media", sound_cannot_be_obstructed_by_media},
-                    {1158, "All permutations use the same subtitle", sound_has_one_subtitle},
+                    {"Cannot Be Restarted", sound_cannot_be_restarted},
+                    {"Can Occupy Multiple Channels", sound_can_occupy_multiple_channels},
+                    {"Stopped when source disappears", sound_stops_with_its_source},
+                    {"Cannot Be Obstructed By Media", sound_cannot_be_obstructed_by_media},
+                    {"All permutations use the same subtitle", sound_has_one_subtitle},
                 })),
     };
     return {columns({settings, {describe_permutations()}})};
@@ -132,26 +129,26 @@ field CSoundDlg::describe_permutations()
     const auto play = [this] { play_selected(); };
     return group("Permutations",
         {
-            list_box(permutations_item, "", play)
+            list_box(permutations_list, "", play)
                 .on_load([this] {
                     show_list(0);
                     show_selected();
                 })
                 .on_change([this] { offer_name(); }),
             row({
-                button(add_item, "Add", [this] { import_permutation(); }).enabled_when(has_room),
-                button(duplicate_item, "Duplicate", [this] { append_permutation(*get_selected()); })
+                button("Add", [this] { import_permutation(); }).enabled_when(has_room),
+                button("Duplicate", [this] { append_permutation(*get_selected()); })
                     .enabled_when(has_room)
                     .enabled_when(has_selection),
-                button(delete_item, "Delete", [this] { delete_selected(); }).enabled_when(has_selection),
+                button("Delete", [this] { delete_selected(); }).enabled_when(has_selection),
             }),
-            text_edit(name_item, "Name:", longest_name).on_change([this] { rename_selected(); }).enabled_when(has_selection),
-            row({slider(skip_slider, "Skip Fraction:").on_change([this] { take_skip_fraction(); }), static_text(skip_text, "")})
+            text_edit(name_edit, "Name:", longest_name).on_change([this] { rename_selected(); }).enabled_when(has_selection),
+            row({slider(skip_slider, "Skip Fraction:").on_change([this] { take_skip_fraction(); }), static_text(skip_text)})
                 .enabled_when(has_selection),
             headed_row({
-                button(1172, "▶ Play", play).enabled_when(has_selection),
-                static_text(size_text, "").shown_when(has_selection),
-                static_text(channels_text, "").shown_when(has_selection),
+                button("▶ Play", play).enabled_when(has_selection),
+                static_text(size_text).shown_when(has_selection),
+                static_text(channels_text).shown_when(has_selection),
             }),
         });
 }
@@ -163,12 +160,12 @@ void CSoundDlg::encode(std::vector<uint8_t> &data)
     if (permutations_have_changed)
         data = encode_sound(definition, permutations);
     else
-        CDefinitionDlg::encode(data);
+        definition_dialog::encode(data);
 }
 
 stored_permutation *CSoundDlg::get_selected()
 {
-    const int32_t row = get_control_value(window, permutations_item);
+    const int32_t row = get_control_value(window, permutations_list);
     return row < 0 ? nullptr : &permutations[static_cast<size_t>(row)];
 }
 
@@ -177,7 +174,7 @@ void CSoundDlg::show_list(int32_t selected)
     std::vector<std::string> names;
     for (const stored_permutation &it : permutations)
         names.push_back(get_shown_name(it.permutation.name));
-    set_list_rows(window, permutations_item, names, std::min(selected, static_cast<int32_t>(names.size()) - 1));
+    set_list_rows(window, permutations_list, names, std::min(selected, static_cast<int32_t>(names.size()) - 1));
 }
 
 void CSoundDlg::show_selected()
@@ -185,7 +182,7 @@ void CSoundDlg::show_selected()
     static const stored_permutation nothing = {};
     const stored_permutation &it = get_selected() ? *get_selected() : nothing;
     const std::string kilobytes = show_decimal(static_cast<double>(it.packets.size()) / 1024, 1);
-    set_dialog_item_text(window, name_item, get_shown_name(it.permutation.name));
+    set_dialog_item_text(window, name_edit, get_shown_name(it.permutation.name));
     set_dialog_item_text(window, size_text, fill_text("%d-bit, %sK", {it.header.bits_per_sample, kilobytes}));
     set_dialog_item_text(window, channels_text, it.header.channels > 1 ? "stereo" : "mono");
     set_slider(window, skip_slider, 0, UINT16_MAX, it.permutation.skip_fraction);
@@ -202,8 +199,8 @@ void CSoundDlg::offer_name()
 {
     show_selected();
     apply_rules();
-    select_dialog_item_text(window, name_item, whole_text_start, whole_text_end);
-    focus_dialog_item(window, name_item);
+    select_dialog_item_text(window, name_edit, whole_text_start, whole_text_end);
+    focus_dialog_item(window, name_edit);
 }
 
 void CSoundDlg::import_permutation()
@@ -223,7 +220,7 @@ void CSoundDlg::append_permutation(stored_permutation added)
 
 void CSoundDlg::delete_selected()
 {
-    const int32_t row = get_control_value(window, permutations_item);
+    const int32_t row = get_control_value(window, permutations_list);
     permutations.erase(permutations.begin() + row);
     permutations_have_changed = true;
     show_list(row);
@@ -232,14 +229,14 @@ void CSoundDlg::delete_selected()
 
 void CSoundDlg::rename_selected()
 {
-    const std::string typed = get_dialog_item_text(window, name_item);
+    const std::string typed = get_dialog_item_text(window, name_edit);
     if (!confirm_characters("Name:", typed))
         return show_selected();
     set_name(get_selected()->permutation, typed);
     if (const std::string stored = get_shown_name(get_selected()->permutation.name); stored != typed)
-        set_dialog_item_text(window, name_item, stored);
+        set_dialog_item_text(window, name_edit, stored);
     permutations_have_changed = true;
-    show_list(get_control_value(window, permutations_item));
+    show_list(get_control_value(window, permutations_list));
 }
 
 void CSoundDlg::take_skip_fraction()
@@ -267,18 +264,18 @@ void CSoundDlg::play_selected()
 form CSoundListDlg::describe(sound_list_definition &it)
 {
     return {DDX_ListEditor<CSoundListEntryDlg>(
-        1055, it.entries, it.count, &sound_list_definition::entry::sound_tag, "soun"_tag, "Sound #", {.sound_tag = no_tag})};
+        it.entries, it.count, &sound_list_definition::entry::sound_tag, "soun"_tag, "Sound #", {.sound_tag = no_tag})};
 }
 
 form CAmbientSoundDlg::describe(ambient_sound_definition &it)
 {
     return {
-        DDX_CachedTagCombo(1007, "Background Sound:", it.background_sound_tag, "soun"_tag),
-        DDX_WorldDistance(1009, "Inner Radius:", it.inner_radius),
-        DDX_WorldDistance(1010, "Outer Radius:", it.outer_radius),
-        DDX_CachedTagCombo(1008, "Random Sound:", it.random_sound_tag, "soun"_tag),
-        DDX_ShortSecondsRange(1012, 1011, "Period (seconds):", it.random_period_lower_bound, it.random_period_range),
-        DDX_WorldDistance(1013, "Random Sound Radius:", it.random_sound_radius),
+        DDX_CachedTagCombo("Background Sound:", it.background_sound_tag, "soun"_tag),
+        DDX_WorldDistance("Inner Radius:", it.inner_radius),
+        DDX_WorldDistance("Outer Radius:", it.outer_radius),
+        DDX_CachedTagCombo("Random Sound:", it.random_sound_tag, "soun"_tag),
+        DDX_ShortSecondsRange("Period (seconds):", it.random_period_lower_bound, it.random_period_range),
+        DDX_WorldDistance("Random Sound Radius:", it.random_sound_radius),
     };
 }
 

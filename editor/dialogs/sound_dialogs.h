@@ -6,7 +6,7 @@
 
 namespace vask::editor {
 
-class CSoundDlg : public CDefinitionDlg<sound_definition> {
+class CSoundDlg : public definition_dialog<sound_definition> {
 public:
     CSoundDlg(tag group, tag subgroup, QWidget *parent); // it has the sound output while it lives
     ~CSoundDlg() override;
@@ -34,13 +34,13 @@ private:
     bool permutations_have_changed = false;
 };
 
-struct CSoundListDlg : CDefinitionDlg<sound_list_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CSoundListDlg : definition_dialog<sound_list_definition> {
+    using definition_dialog::definition_dialog;
     form describe(sound_list_definition &it) override;
 };
 
-struct CAmbientSoundDlg : CDefinitionDlg<ambient_sound_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CAmbientSoundDlg : definition_dialog<ambient_sound_definition> {
+    using definition_dialog::definition_dialog;
     form describe(ambient_sound_definition &it) override;
 };
 

@@ -22,7 +22,7 @@ struct text_page : control {
         constexpr int tab_columns = 5;
         QFont font("Times New Roman", 10);
         font.setStyleHint(QFont::Serif);
-        edit = new_item<page_edit>(id);
+        edit = new page_edit;
         edit->setFont(font);
         edit->setTabStopDistance(get_text_columns_width(edit, tab_columns));
         return edit;
@@ -58,7 +58,7 @@ private:
 
 } // namespace
 
-form CTextDlg::describe_fields() { return {field(1206, "", std::make_shared<text_page>(text))}; }
+form CTextDlg::describe_fields() { return {field("", std::make_shared<text_page>(text))}; }
 
 bool CTextDlg::decode(const std::vector<uint8_t> &data)
 {

@@ -10,8 +10,8 @@
 
 namespace vask::editor {
 
-struct CSceneryDlg : CDefinitionDlg<scenery_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CSceneryDlg : definition_dialog<scenery_definition> {
+    using definition_dialog::definition_dialog;
     form describe(scenery_definition &it) override;
     void encode(std::vector<uint8_t> &data) override;
     tag GetCollectionTag() override; // here a collection reference
@@ -20,18 +20,18 @@ private:
     int16_t shown_flag_number = 0; // counted from 1
 };
 
-struct CObjectDlg : CDefinitionDlg<object_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CObjectDlg : definition_dialog<object_definition> {
+    using definition_dialog::definition_dialog;
     form describe(object_definition &it) override;
 };
 
-struct CConnectorDlg : CDefinitionDlg<connector_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CConnectorDlg : definition_dialog<connector_definition> {
+    using definition_dialog::definition_dialog;
     form describe(connector_definition &it) override;
 };
 
-struct CModelAnimationDlg : CDefinitionDlg<model_animation_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CModelAnimationDlg : definition_dialog<model_animation_definition> {
+    using definition_dialog::definition_dialog;
     form describe(model_animation_definition &it) override;
     void encode(std::vector<uint8_t> &data) override;
 
@@ -39,8 +39,8 @@ private:
     int16_t stored_frame_count = 0;
 };
 
-struct CFormationDlg : CDefinitionDlg<formation_definition> {
-    using CDefinitionDlg::CDefinitionDlg;
+struct CFormationDlg : definition_dialog<formation_definition> {
+    using definition_dialog::definition_dialog;
     form describe(formation_definition &it) override;
 };
 

@@ -34,7 +34,7 @@ struct dialog_rules : editor_test {
     }
     std::string save()
     {
-        EXPECT_TRUE(dialog->OnOK());
+        EXPECT_TRUE(dialog->save());
         return read_tag(find_tag(dialog->group_tag, "test"_tag));
     }
     int16_t save_and_read(size_t offset) { return static_cast<int16_t>(read_big_endian_16(&save()[offset])); }
@@ -146,7 +146,7 @@ TEST_F(dialog_rules, a_projectile_has_its_limits_only_while_they_are_ticked)
     click(window, "Lifespan:");
     {
         const file_size_limit full_disk(100);
-        EXPECT_FALSE(dialog->OnOK());
+        EXPECT_FALSE(dialog->save());
     }
     click(window, "Lifespan:");
     EXPECT_EQ(save().substr(80, 4), (std::string{0, 60, 0, 31})); // as the edits still show it
@@ -196,7 +196,7 @@ TEST_F(dialog_rules, a_unit_follows_its_monster_to_a_reference_that_fits)
     set_user_data(collection_group, "fins"_tag, collection_holds_monsters);
     const auto wolf = open_editor("mons"_tag, "wolf"_tag);
     choose(wolf->window, "Collection:", "fins");
-    ASSERT_TRUE(wolf->OnOK());
+    ASSERT_TRUE(wolf->save());
     EXPECT_TRUE(messages.back().ends_with(":\ntest")) << messages.back();
     dialog = open_editor("unit"_tag, "test"_tag);
     EXPECT_EQ(save().substr(0, 8), "wolfblue");
@@ -350,7 +350,7 @@ TEST_F(dialog_rules, a_refused_number_on_another_page_is_brought_into_view)
     window->show();
     type_text(window, "Circle Unit Separation:", "wide");
     EXPECT_FALSE(find_control(window, "Circle Unit Separation:")->isVisible());
-    EXPECT_FALSE(dialog->OnOK());
+    EXPECT_FALSE(dialog->save());
     EXPECT_TRUE(find_control(window, "Circle Unit Separation:")->isVisible());
 }
 
@@ -368,7 +368,7 @@ TEST_F(dialog_rules, a_font_changes_only_the_kerning_that_was_moved)
 
     for (const size_t damaged : {15, 16, 22, 68}) { // count, offset, size, a width
         open("font"_tag, std::string(font).replace(damaged, 1, {100}));
-        EXPECT_FALSE(dialog->OnOK());
+        EXPECT_FALSE(dialog->save());
         EXPECT_EQ(std::exchange(messages, {}), texts{"Error reading tag file!"});
     }
 }
@@ -394,7 +394,7 @@ TEST_F(dialog_rules, characters_that_the_game_lacks_are_replaced_only_with_conse
     const std::string question = "The game lacks these characters: € 😀\nDo you want to store \"?\" in their place?";
     open("text"_tag, "old")->findChild<QPlainTextEdit *>()->setPlainText("ß? €\n😀€");
     answer = false;
-    EXPECT_FALSE(dialog->OnOK());
+    EXPECT_FALSE(dialog->save());
     answer = true;
     EXPECT_EQ(save(), "\xA7? ?\r??");
     EXPECT_EQ(std::exchange(messages, {}), (texts{question, question}));
@@ -403,6 +403,6 @@ TEST_F(dialog_rules, characters_that_the_game_lacks_are_replaced_only_with_conse
     make_tag("medi"_tag, "lake"_tag, "lake", "");
     type_text(open("mesh"_tag, "sandlake" + std::string(1024, 0)), "Cutscene Movies > Pregame:", "€😀");
     answer = false;
-    EXPECT_FALSE(dialog->OnOK());
+    EXPECT_FALSE(dialog->save());
     EXPECT_EQ(messages, texts{"Pregame:\n" + question});
 }

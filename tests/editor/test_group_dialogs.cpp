@@ -348,12 +348,12 @@ TEST_F(group_dialogs, store_each_control_in_its_own_bytes)
             std::string(size + 40, '\xFD').replace(it.preset.first, it.preset.second.size(), it.preset.second);
         make_tag(it.group, "test"_tag, "Z", filling, get_tag_group_version(it.group));
         const auto dialog = open_editor(it.group, "test"_tag);
-        ASSERT_TRUE(dialog->OnOK()) << tag_to_string(it.group); // counts are clamped
+        ASSERT_TRUE(dialog->save()) << tag_to_string(it.group); // counts are clamped
         std::string data = read_tag(find_tag(it.group, "test"_tag));
         EXPECT_EQ(data.substr(size), filling.substr(size));
         for (const control_case &control : it.controls) {
             work_in(dialog->window, it.path, [&](QWidget *window) { give_input(window, control); });
-            ASSERT_TRUE(dialog->OnOK());
+            ASSERT_TRUE(dialog->save());
             const std::string expected = get_expected(data, it.base, control);
             data = read_tag(find_tag(it.group, "test"_tag));
             EXPECT_TRUE(data == expected) << tag_to_string(it.group) << " " << control.name << " differs at "
@@ -374,7 +374,7 @@ TEST_F(group_dialogs, ask_for_what_the_game_wants_of_a_new_tag)
         make_tag(
             group.group, "new "_tag, "new", to_text(get_tag_group_default(group.group)), get_tag_group_version(group.group));
         const auto dialog = open_editor(group.group, "new "_tag);
-        for (int field = 0; field < 5 && !dialog->OnOK(); ++field)
+        for (int field = 0; field < 5 && !dialog->save(); ++field)
             fill_in_what_is_missing(dialog->window);
         EXPECT_TRUE(game_loads_tag(group.group, "new "_tag));
     }
@@ -399,7 +399,7 @@ TEST_F(group_dialogs, leave_new_tags_and_those_of_the_starter_game_as_they_are)
             answer = code == "new "_tag; // it is stored unfinished; elsewhere a reference to a tag that isn't there stays
             const auto dialog = open_editor(group.group, code);
             accept_inner_dialogs(dialog->window);
-            ASSERT_TRUE(dialog->OnOK());
+            ASSERT_TRUE(dialog->save());
             expect_same_but_for_empty_references(before, read_tag(find_tag(group.group, code)));
             for (const std::string &message : std::exchange(messages, {}))
                 EXPECT_TRUE(message.ends_with(answer ? "all the same?" : "in its place?")) << message;

@@ -55,8 +55,8 @@ struct CSamplerDlg : CTagDialog {
     bool read_tag_data() override { return true; }
     form describe_fields() override
     {
-        return {field(1033, "", preview), field(1037, "", colors).on_change([this] { ++changes; }),
-            field(1266, "", grid).on_change([this] { ++changes; })};
+        return {field("", preview), field("", colors).on_change([this] { ++changes; }),
+            field("", grid).on_change([this] { ++changes; })};
     }
 
     std::shared_ptr<CBitmapPreview> preview = std::make_shared<CBitmapPreview>();

@@ -67,7 +67,7 @@ struct sound_dialog : editor_test {
     }
     std::vector<uint8_t> save()
     {
-        EXPECT_TRUE(dialog->OnOK());
+        EXPECT_TRUE(dialog->save());
         const std::string data = read_tag(find_tag(group, code));
         return {data.begin(), data.end()};
     }
@@ -158,7 +158,7 @@ TEST_F(sound_dialog, keeps_more_permutations_than_it_can_add_and_refuses_damaged
     EXPECT_EQ(save_permutations().size(), 7);
     for (const size_t offset : {20, 24, 36, 40, 44, 64 + 7 * 32 + 16}) {
         open(to_text(seven).replace(offset, 1, {8}));
-        EXPECT_FALSE(dialog->OnOK());
+        EXPECT_FALSE(dialog->save());
         EXPECT_EQ(std::exchange(messages, {}), texts{"Error reading tag file!"}) << offset;
     }
 }

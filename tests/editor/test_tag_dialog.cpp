@@ -96,7 +96,7 @@ TEST_F(lightning_dialog, changes_only_the_bytes_of_what_was_edited)
     EXPECT_EQ(get_title(dialog->window), "Bolt (bolt)");
     in_next_dialog([](QWidget *damage) { click(damage, IDOK); });
     click(dialog->window, "Edit Damage...");
-    ASSERT_TRUE(dialog->OnOK());
+    ASSERT_TRUE(dialog->save());
     EXPECT_EQ(read(), original);
     EXPECT_EQ(get_tag_user_data(find_tag(group, code)), 0xFFFFFFFF);
 
@@ -110,7 +110,7 @@ TEST_F(lightning_dialog, changes_only_the_bytes_of_what_was_edited)
         click(damage, IDOK);
     });
     click(dialog->window, "Edit Damage...");
-    ASSERT_TRUE(dialog->OnOK());
+    ASSERT_TRUE(dialog->save());
     original[3] ^= 4;
     EXPECT_EQ(read(), original.replace(26, 2, {3, 0}).replace(30, 4, {0, 2, 0, 4}).replace(54, 2, {2, 0}));
     EXPECT_EQ(messages, texts{});
@@ -125,7 +125,7 @@ TEST_F(lightning_dialog, sequences_follow_the_reference)
     EXPECT_EQ(read_core_sequence_names("Red "_tag), (texts{"spark", "glöw"}));
     choose(dialog->window, "Collection Reference:", "No Tag");
     EXPECT_FALSE(is_enabled(dialog->window, "Fork:"));
-    ASSERT_TRUE(dialog->OnOK());
+    ASSERT_TRUE(dialog->save());
     EXPECT_EQ(read(), original.replace(4, 4, 4, -1).replace(20, 6, 6, -1));
 }
 
@@ -135,10 +135,10 @@ TEST_F(lightning_dialog, a_reference_to_a_missing_tag_is_cleared_only_with_conse
     const auto dialog = open_editor(group, code);
     EXPECT_EQ(get_choice(dialog->window, "Collection Reference:"), "No Tag");
     answer = false;
-    ASSERT_TRUE(dialog->OnOK());
+    ASSERT_TRUE(dialog->save());
     EXPECT_EQ(read(), original);
     answer = true;
-    ASSERT_TRUE(dialog->OnOK());
+    ASSERT_TRUE(dialog->save());
     EXPECT_EQ(read(), original.replace(4, 4, 4, -1));
 }
 
@@ -147,15 +147,15 @@ TEST_F(lightning_dialog, a_refused_number_or_a_failed_write_loses_nothing)
     const auto dialog = open_editor(group, code);
     type_text(dialog->window, "Shock Duration:", "2");
     type_text(dialog->window, "Velocity:", "64");
-    EXPECT_FALSE(dialog->OnOK());
+    EXPECT_FALSE(dialog->save());
     type_text(dialog->window, "Velocity:", "1");
     {
         const file_size_limit full_disk(100);
-        EXPECT_FALSE(dialog->OnOK());
+        EXPECT_FALSE(dialog->save());
     }
     EXPECT_EQ(messages, (texts{"Velocity:\nPlease enter a number between -64.000 and 63.998.", "Error writing tag file!"}));
     EXPECT_EQ(read(), original);
-    ASSERT_TRUE(dialog->OnOK());
+    ASSERT_TRUE(dialog->save());
     EXPECT_EQ(read(), original.replace(8, 4, {0, 0, 0, 60}).replace(26, 2, {2, 0}));
 }
 
@@ -164,11 +164,11 @@ TEST_F(lightning_dialog, warns_of_other_versions_and_refuses_short_tags)
     make_tag(group, code, "Bolt", original, 3);
     const auto dialog = open_editor(group, code);
     EXPECT_EQ(get_tag_version(find_tag(group, code)), 3);
-    ASSERT_TRUE(dialog->OnOK());
+    ASSERT_TRUE(dialog->save());
     EXPECT_EQ(get_tag_version(find_tag(group, code)), 1);
 
     make_tag(group, code, "Bolt", "short");
-    EXPECT_FALSE(open_editor(group, code)->OnOK());
+    EXPECT_FALSE(open_editor(group, code)->save());
     EXPECT_EQ(read(), "short");
     EXPECT_EQ(messages,
         (texts{"Warning: expected version 1, got version 3", "Updating the version number to 1", "Error reading tag file!"}));
@@ -185,18 +185,18 @@ struct quiver {
     shot shots[3];
 };
 
-struct CShotDlg : CItemDlg<shot> {
-    using CItemDlg::CItemDlg;
-    form describe(shot &it) override { return {DDX_Short(1001, "Count:", it.count)}; }
+struct CShotDlg : item_dialog<shot> {
+    using item_dialog::item_dialog;
+    form describe(shot &it) override { return {DDX_Short("Count:", it.count)}; }
 };
 
-struct CQuiverDlg : CItemDlg<quiver> {
-    using CItemDlg::CItemDlg;
+struct CQuiverDlg : item_dialog<quiver> {
+    using item_dialog::item_dialog;
     tag GetCollectionTag() override { return "fire"_tag; }
     form describe(quiver &it) override
     {
-        return {DDX_ListEditor<CShotDlg>(1100, it.shots, it.count, &shot::projectile, "core"_tag, "Shot #", {no_tag, NONE, 9}),
-            sequence_list<CShotDlg>(1101, "Sequences:", it.shots, &shot::sequence)};
+        return {DDX_ListEditor<CShotDlg>(it.shots, it.count, &shot::projectile, "core"_tag, "Shot #", {no_tag, NONE, 9}),
+            sequence_list<CShotDlg>("Sequences:", it.shots, &shot::sequence)};
     }
 };
 
@@ -223,7 +223,7 @@ TEST_F(lightning_dialog, lists_add_duplicate_and_delete_within_their_capacity)
         click(copy, IDOK);
     });
     click(window, "Duplicate");
-    ASSERT_TRUE(dialog.OnOK());
+    ASSERT_TRUE(dialog.save());
     EXPECT_EQ(edited.count, 3);
     EXPECT_EQ(edited.shots[1].count, 3);
     EXPECT_EQ(edited.shots[2].count, 5);
