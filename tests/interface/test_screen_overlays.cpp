@@ -2,6 +2,7 @@
 
 #include "images/drawing.h"
 #include "input/key_codes.h"
+#include "input/key_sets.h"
 #include "interface/command_line.h"
 #include "interface/map_description.h"
 #include "interface/screen_messages.h"
@@ -11,6 +12,7 @@
 #include "simulation/presentation.h"
 #include "tests/support/played_battle.h"
 
+#include <algorithm>
 #include <utility>
 
 using namespace vask;
@@ -141,16 +143,17 @@ TEST_F(screen_overlays, a_key_lists_the_keys_in_two_columns_in_the_place_of_the_
     for (tag names : {"inan"_tag, "inkn"_tag})
         make_tag("stli"_tag, names, tag_to_string(names), "a\r");
     start();
-    constexpr int32_t last_row = 3 + 14 * 25;
+    const int32_t listed = static_cast<int32_t>(std::ranges::count_if(
+        get_current_input_definition().bindings, [](const key_binding &it) { return it.options & binding_is_listed; }));
+    const int32_t below_second_column = 3 + listed / 2 * 25;
     constexpr point2d between_columns = {318, 10};
-    EXPECT_FALSE(covers(4, last_row));
+    EXPECT_FALSE(covers(324, below_second_column - 25));
     EXPECT_TRUE(covers(between_columns.x, between_columns.y));
     set_key(key_f8, true);
     EXPECT_FALSE(covers(between_columns.x, between_columns.y));
-    for (const int32_t x : {4, 324}) {
-        EXPECT_TRUE(covers(x, last_row));
-        EXPECT_FALSE(covers(x, last_row + 25));
-    }
+    EXPECT_TRUE(covers(324, below_second_column - 25));
+    EXPECT_FALSE(covers(324, below_second_column));
+    EXPECT_EQ(covers(4, below_second_column), listed % 2 == 1);
     set_key(key_f8, false);
 }
 
