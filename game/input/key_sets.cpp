@@ -31,11 +31,11 @@ constexpr int16_t input_preferences_codes[] = {
 };
 // clang-format on
 
+constexpr bool held = false, once = true; // player_action::counts_once
 constexpr uint16_t listed = binding_is_listed;
 constexpr uint16_t has_value(uint16_t value) { return binding_has_value | value; }
 
 // Stored key sets keep this order, so a new action stands at the end.
-constexpr bool held = false, once = true;
 constexpr player_action player_actions[] = {
     {"Left Button", held, {mouse_device, mouse_left, action_left_button, 0}},
     {"Right Button", held, {mouse_device, mouse_right, action_right_button, 0}},
