@@ -1,7 +1,7 @@
 // A control that shows an 8-bit picture through a colour table, tinted.
 //
 //     std::shared_ptr<CBitmapPreview> preview = std::make_shared<CBitmapPreview>();   // in the dialog
-//     field(1033, "", preview)                                                        // in its table
+//     field("", preview)                                                              // in its table
 #pragma once
 
 #include "editor/form.h"

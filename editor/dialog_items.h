@@ -1,7 +1,7 @@
 // The controls of a window, by their numbers.
 //
-// A control's number is its widget's object name. With these a dialog's rules, and tests, read and
-// set controls without a Qt header. A number that names nothing does nothing. Texts are UTF-8.
+// OK and Cancel have one, and whatever else its dialog numbers: it is the widget's object name. With these a dialog's rules
+// read and set controls without a Qt header. A number that names nothing does nothing. Texts are UTF-8.
 #pragma once
 
 #include "images/rectangles.h"

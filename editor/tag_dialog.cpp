@@ -48,13 +48,13 @@ CTagDialog::~CTagDialog() { close_window(); }
 
 int CTagDialog::DoModal()
 {
-    Create();
+    create_window();
     const bool is_accepted = static_cast<QDialog *>(window)->exec() == QDialog::Accepted;
     close_window();
     return is_accepted ? IDOK : IDCANCEL;
 }
 
-void CTagDialog::Create()
+void CTagDialog::create_window()
 {
     auto *dialog = new QDialog(parent_window);
     window = dialog;

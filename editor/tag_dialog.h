@@ -29,8 +29,8 @@ public:
     int DoModal(); // IDOK or IDCANCEL
 
     // Its steps.
-    void Create(); // the window, filled but not shown
-    bool save();   // on OK; false: the dialog stays
+    void create_window(); // the window, filled but not shown
+    bool save();          // on OK; false: the dialog stays
 
     // The collection whose sequences the element editors offer.
     virtual tag GetCollectionTag() { return no_tag; }

@@ -67,7 +67,7 @@ std::unique_ptr<CTagDialog> open_editor(vask::tag group, vask::tag subgroup)
 {
     GetNameCache().Initialize();
     std::unique_ptr<CTagDialog> dialog = create_tag_editor(group, subgroup, nullptr);
-    dialog->Create();
+    dialog->create_window();
     return dialog;
 }
 

@@ -67,7 +67,7 @@ struct CSamplerDlg : CTagDialog {
 
 struct shared_controls : editor_test {
     CSamplerDlg dialog;
-    shared_controls() { dialog.Create(); }
+    shared_controls() { dialog.create_window(); }
     QWidget *get_sized(const char *name)
     {
         QWidget *widget = find_control(dialog.window, name);

@@ -207,7 +207,7 @@ TEST_F(lightning_dialog, lists_add_duplicate_and_delete_within_their_capacity)
     quiver edited = {200, {{"blue"_tag, 0, 1}, {"gone"_tag, 7, 2}, {no_tag, NONE, 3}}};
     const auto owner = open_editor(group, code);
     CQuiverDlg dialog(*owner, "Quiver", edited);
-    dialog.Create();
+    dialog.create_window();
     QWidget *window = dialog.window;
     EXPECT_EQ(get_entries(window, ""), (texts{"blue", "<unknown>", "Shot #3"}));
     EXPECT_EQ(get_entries(window, "Sequences:"), (texts{"spark", "#7", "Sequence #3"}));
