@@ -14,6 +14,7 @@
 #include <cstdint>
 #include <span>
 #include <type_traits>
+#include <vector>
 
 namespace vask {
 
@@ -98,6 +99,30 @@ template <class record, class globals_record = no_globals> struct data_array_of 
         return reinterpret_cast<record *>(get_datum_with_identifier(*this, index, identifier));
     }
     globals_record *get_globals() const { return static_cast<globals_record *>(globals); }
+};
+
+// What a module keeps of its own about another's records. Whatever takes a record's slot starts afresh.
+template <class value> class kept_beside {
+public:
+    explicit kept_beside(const data_array &array) : records(array), slots(static_cast<size_t>(array.maximum_count)) {}
+
+    value &operator[](int32_t index)
+    {
+        slot &it = slots[static_cast<size_t>(index)];
+        const uint16_t identifier = datum_pointer(records, static_cast<int16_t>(index))->identifier;
+        if (it.identifier != identifier)
+            it = {identifier, {}};
+        return it.kept;
+    }
+    void clear() { slots.assign(slots.size(), {}); } // for a new map, where identifiers begin again
+
+private:
+    struct slot {
+        uint16_t identifier;
+        value kept;
+    };
+    const data_array &records;
+    std::vector<slot> slots;
 };
 
 } // namespace vask

@@ -4,6 +4,7 @@
 #include "interface/selection.h"
 #include "interface/selection_description.h"
 #include "interface/selection_orders.h"
+#include "render/object_rendering.h"
 #include "render/observer.h"
 #include "render/picking.h"
 #include "render/renderer.h"
@@ -30,7 +31,6 @@ struct {
     selection_list groups[number_of_groups];
     int16_t last_group; // the one that was found last
     int16_t hovered_object;
-    uint16_t hovered_identifier;
 } selected;
 
 object *find_body(int16_t unit) // null when the unit is gone
@@ -72,7 +72,7 @@ void change_selection(int16_t unit, selection_edit edit)
 {
     selected.selection.edit(unit, edit);
     selected.has_changed = true;
-    set_unit_highlight(unit, object_is_selected, selected.selection.contains(unit));
+    set_unit_highlight(unit, highlight_selected, selected.selection.contains(unit));
 }
 
 } // namespace
@@ -133,8 +133,7 @@ void deselect_all()
     selected.is_foreign = false;
     selected.has_changed = true;
     for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
-        if (object *body = find_body(unit))
-            body->flags &= ~(object_is_selected | object_is_targeted | object_is_under_cursor);
+        set_unit_highlight(unit, all_highlights, false);
     selected.hovered_object = NONE;
     forget_waypoints();
     set_command_mode(no_command_mode);
@@ -293,36 +292,35 @@ void set_selection_group(int16_t group, int16_t count, const uint16_t *identifie
 
 // Highlights.
 
-void set_unit_highlight(int16_t unit, uint32_t object_flag, bool is_on)
+void set_unit_highlight(int16_t unit, uint8_t highlights, bool is_on)
 {
-    if (object *body = find_body(unit))
-        body->flags = is_on ? body->flags | object_flag : body->flags & ~object_flag;
+    if (const monster *it = monsters.get(unit))
+        set_object_highlight(it->object, highlights, is_on);
 }
+
+bool unit_is_selected(int16_t unit) { return object_is_highlighted(monsters[unit].object, highlight_selected); }
 
 void show_selected(bool is_on)
 {
     for (int16_t unit : selected.selection.get())
-        set_unit_highlight(unit, object_is_selected, is_on);
+        set_unit_highlight(unit, highlight_selected, is_on);
 }
 
 void highlight_local_player_monsters(bool is_on)
 {
     for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
         if (const monster *it = monsters.get(unit))
-            set_unit_highlight(unit, object_is_under_cursor, is_on && it->player == get_local_player_index());
+            set_unit_highlight(unit, highlight_under_cursor, is_on && it->player == get_local_player_index());
 }
 
 void update_hovered_unit(int16_t unit)
 {
-    const object *body = unit_can_be_selected(unit) && !selected.selection.contains(unit) ? find_body(unit) : nullptr;
-    const int16_t hovered = body ? monsters[unit].object : NONE;
-    if (object *last = objects.get(selected.hovered_object, selected.hovered_identifier);
-        last && selected.hovered_object != hovered)
-        last->flags &= ~object_is_under_cursor;
+    const int16_t hovered =
+        unit_can_be_selected(unit) && !selected.selection.contains(unit) ? monsters[unit].object : int16_t{NONE};
+    if (selected.hovered_object != hovered)
+        set_object_highlight(selected.hovered_object, highlight_under_cursor, false);
     selected.hovered_object = hovered;
-    selected.hovered_identifier = body ? body->identifier : uint16_t{0};
-    if (body)
-        set_unit_highlight(unit, object_is_under_cursor, true);
+    set_object_highlight(hovered, highlight_under_cursor, true);
 }
 
 void initialize_selected_units_for_new_map()

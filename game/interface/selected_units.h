@@ -1,7 +1,6 @@
 // The units that the local player has selected, and the groups kept for later.
 //
-// Nothing here changes the battle. What the renderer shows of it (selected, under the mouse, target) is
-// kept in flags of the units' objects that the simulation never reads.
+// Nothing here changes the battle.
 #pragma once
 
 #include "simulation/units/monsters.h"
@@ -53,7 +52,7 @@ void gather_monsters_near(
     int16_t seed, int32_t radius, selection_list &found, const std::function<bool(const monster &)> &belongs);
 
 void show_selected(bool is_on); // the selected units' marks; they blink when an order is given
-void set_unit_highlight(int16_t unit, uint32_t object_flag, bool is_on);
+void set_unit_highlight(int16_t unit, uint8_t highlights, bool is_on);
 void highlight_local_player_monsters(bool is_on);
 void update_hovered_unit(int16_t unit); // NONE: nobody
 

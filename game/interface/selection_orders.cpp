@@ -10,6 +10,7 @@
 #include "simulation/combat/monster_sounds.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/players.h"
+#include "simulation/presentation.h"
 #include "simulation/world/mesh.h"
 #include "simulation/world/objects.h"
 
@@ -32,10 +33,12 @@ struct {
     int16_t selection_countdown, target_countdown; // samples
     selection_list targets;
     int16_t picked_object;
-    uint16_t picked_identifier;
     int16_t waypoint_count;
     world_point2d waypoints[maximum_waypoints];
 } orders;
+
+// What each unit was told last, at first the default. Kept beside its body, as charming it changes its own identifier.
+kept_beside<int16_t> formations{objects};
 
 world_point2d get_position(int16_t unit) { return get_position(monsters[unit]); }
 
@@ -96,20 +99,6 @@ bool units_stand_together() // each within reach of another
     return found.count == static_cast<int16_t>(units.size());
 }
 
-int16_t get_selection_formation() // NONE: they differ
-{
-    int16_t shared = NONE;
-    for (int16_t unit : get_selection().get()) {
-        if (!is_commanded_by_local_team(unit))
-            continue;
-        const auto type = static_cast<int16_t>(monsters[unit].formation_type);
-        if (shared != NONE && type != shared)
-            return NONE;
-        shared = type;
-    }
-    return shared;
-}
-
 movement_payload build_movement(uint16_t options, angle facing)
 {
     movement_payload payload = {options, 0, facing, 0};
@@ -142,9 +131,8 @@ void collect_targets(const selection_list &attackers, int16_t target, bool sprea
 void show_targets(bool is_on)
 {
     for (int16_t unit : orders.targets.get())
-        set_unit_highlight(unit, object_is_targeted, is_on);
-    if (object *picked = objects.get(orders.picked_object, orders.picked_identifier))
-        picked->flags = is_on ? picked->flags | object_is_targeted : picked->flags & ~object_is_targeted;
+        set_unit_highlight(unit, highlight_targeted, is_on);
+    set_object_highlight(orders.picked_object, highlight_targeted, is_on);
 }
 
 } // namespace
@@ -244,11 +232,9 @@ void order_pick_up(int16_t index)
     const selection_list units = get_units_for_order();
     if (!units.count)
         return;
-    const uint16_t identifier = objects[index].identifier;
-    issue_pick_up_command(issued_by_player, {0, 0, index, identifier}, units.count, units.units);
+    issue_pick_up_command(issued_by_player, {0, 0, index, objects[index].identifier}, units.count, units.units);
     clear_target_highlights();
     orders.picked_object = index;
-    orders.picked_identifier = identifier;
     orders.target_countdown = feedback_samples;
     show_targets(true);
     close_selection_order();
@@ -259,11 +245,27 @@ void set_selection_formation(int16_t type)
     orders.current_formation = type;
     for (int16_t unit : get_selection().get())
         if (is_commanded_by_local_team(unit))
-            monsters[unit].formation_type = static_cast<uint16_t>(type);
+            set_unit_formation(unit, type);
     if (has_waypoints())
         preview_movement();
     set_command_mode(formation_mode);
 }
+
+int16_t get_selection_formation()
+{
+    int16_t shared = NONE;
+    for (int16_t unit : get_selection().get()) {
+        if (!is_commanded_by_local_team(unit))
+            continue;
+        const int16_t type = formations[monsters[unit].object];
+        if (shared != NONE && type != shared)
+            return NONE;
+        shared = type;
+    }
+    return shared;
+}
+
+void set_unit_formation(int16_t unit, int16_t type) { formations[monsters[unit].object] = type; }
 
 int16_t get_current_formation() { return orders.current_formation; }
 
@@ -383,7 +385,11 @@ void clear_target_highlights()
     orders.target_countdown = 0;
 }
 
-void remove_target_highlight(int16_t unit) { orders.targets.edit(unit, selection_remove); }
+void remove_target_highlight(int16_t unit)
+{
+    orders.targets.edit(unit, selection_remove);
+    set_unit_highlight(unit, highlight_targeted, false);
+}
 
 void update_order_feedback_before_input()
 {
@@ -400,6 +406,7 @@ void update_order_feedback_after_input()
 void initialize_selection_orders_for_new_map()
 {
     orders = {};
+    formations.clear();
     orders.current_formation = get_default_formation();
     orders.picked_object = NONE;
 }

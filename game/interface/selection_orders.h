@@ -27,7 +27,8 @@ void play_unit_response_sound(const int16_t *units, int16_t count, int16_t sound
 
 // Formations.
 void set_selection_formation(int16_t type);
-int16_t get_current_formation(); // the one chosen last
+int16_t get_current_formation();   // the one chosen last
+int16_t get_selection_formation(); // that of all selected units; NONE: they differ
 
 // Attacks. Spreading ones choose among the enemies near the target, others among its kind.
 void attack_with_selection(const selection_list &attackers, int16_t target, uint16_t options, bool spreads);

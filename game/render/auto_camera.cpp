@@ -3,6 +3,8 @@
 #include "definitions/string_definitions.h"
 #include "input/action_queue.h"
 #include "render/observer.h"
+#include "simulation/combat/projectile_definitions.h"
+#include "simulation/combat/projectiles.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_preferences.h"
 #include "simulation/presentation.h"
@@ -61,6 +63,28 @@ struct automatic_camera {
 
 uint16_t mode;
 automatic_camera camera;
+
+uint8_t get_interest_in_action(int16_t action)
+{
+    switch (action) {
+    case action_idle: return 0;
+    case action_turning_to_attack: return 75;
+    case action_attacking:
+    case action_being_healed:
+    case action_held:
+    case action_paralysed:
+    case action_flinching: return 100;
+    default: return 25;
+    }
+}
+
+uint8_t get_interest(const object &it)
+{
+    if (const monster *unit = it.owner_kind == owner_monster ? monsters.get(it.owner) : nullptr)
+        return get_interest_in_action(unit->action);
+    const projectile *flying = it.owner_kind == owner_projectile ? projectiles.get(it.owner) : nullptr;
+    return flying ? static_cast<uint8_t>(get_projectile_definition(flying->definition)->tracking_priority) : uint8_t{0};
+}
 
 bool object_is_interesting(const object &it)
 {
@@ -150,7 +174,8 @@ void choose_subject()
     for (camera_subject &subject : camera.subjects) {
         if (subject.object == NONE)
             continue;
-        subject.interest = subject.find()->camera_interest;
+        if (!subject.is_projectile)
+            subject.interest = get_interest(*subject.find());
         if (subject.interest > greatest) {
             greatest = subject.interest;
             best = &subject;
@@ -214,9 +239,10 @@ void dispose_camera_for_map() { mode = 0; }
 void auto_camera_consider_object(int16_t index)
 {
     const object *it = objects.get(index);
-    if (!(mode & camera_is_automatic) || !it || !it->camera_interest || !object_is_interesting(*it))
+    const uint8_t interest = mode & camera_is_automatic && it ? get_interest(*it) : 0;
+    if (!interest || !object_is_interesting(*it))
         return;
-    const camera_subject offered = {index, it->identifier, it->owner_kind == owner_projectile, it->camera_interest, 0};
+    const camera_subject offered = {index, it->identifier, it->owner_kind == owner_projectile, interest, 0};
     camera_subject *place = &camera.subjects[0];
     for (camera_subject &subject : camera.subjects) {
         if (subject.is(offered))

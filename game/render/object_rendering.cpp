@@ -1,5 +1,6 @@
 #include "render/object_rendering.h"
 
+#include "cseries/bit_vectors.h"
 #include "images/collections.h"
 #include "images/interface_definition.h"
 #include "render/landscape.h"
@@ -194,6 +195,8 @@ bool add_sprite(drawn_object &drawn, const bitmap_instance &instance, bool &is_s
 
 // Selection boxes and bars.
 
+kept_beside<uint8_t> object_highlights{objects};
+
 class overlay_maker {
 public:
     overlay_maker(const drawn_object &drawn, const item_rectangle &box, uint16_t transparency)
@@ -309,15 +312,15 @@ private:
 void add_unit_overlay_items(const drawn_object &drawn)
 {
     const object &it = drawn.it;
-    constexpr uint32_t shown = object_is_selected | object_is_targeted | object_is_under_cursor;
-    if (!(it.flags & shown) || drawn.mode.is_reflected || drawn.view.flags & view_is_preview)
+    const uint8_t highlights = drawn.index == NONE ? uint8_t{0} : object_highlights[drawn.index];
+    if (!highlights || drawn.mode.is_reflected || drawn.view.flags & view_is_preview)
         return;
     const screen_scale scale(drawn.view, drawn.place);
     const item_rectangle box = {scale.get_x(-it.radius), scale.get_y(it.highest), scale.get_x(it.radius),
         scale.get_y(it.lowest), drawn.rectangle.first_row, drawn.rectangle.end_row, {}};
     if (!is_on_screen(drawn.view, box))
         return;
-    const bool is_only_pointed_at = it.flags & object_is_under_cursor && !(it.flags & object_is_targeted);
+    const bool is_only_pointed_at = highlights & highlight_under_cursor && !(highlights & highlight_targeted);
     const overlay_maker overlays(drawn, box, is_only_pointed_at ? 43690 : 21845);
     const object_definition *definition = object_definitions.get_usable(it.definition);
     overlays.add_selection_box();
@@ -473,6 +476,19 @@ void render_visible_objects(const view_data &view, const visible_cell_rows &rows
     }
     render_command_markers(view, rows);
 }
+
+void set_object_highlight(int16_t object, uint8_t highlights, bool is_on)
+{
+    if (objects.get(object))
+        set_flags(object_highlights[object], highlights, is_on);
+}
+
+bool object_is_highlighted(int16_t object, object_highlight highlight)
+{
+    return objects.get(object) && object_highlights[object] & highlight;
+}
+
+void reset_object_highlights() { object_highlights.clear(); }
 
 void reset_command_markers()
 {

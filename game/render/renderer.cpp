@@ -72,6 +72,7 @@ void initialize_renderer()
 
 void initialize_renderer_for_new_map()
 {
+    reset_object_highlights();
     reset_command_markers();
     renderer.has_view = renderer.has_list = false;
 }

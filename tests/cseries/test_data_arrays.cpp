@@ -49,6 +49,17 @@ TEST_F(data_arrays, a_reference_that_outlived_its_record_finds_nothing)
         EXPECT_EQ(array.get(index), nullptr);
 }
 
+TEST_F(data_arrays, what_is_kept_beside_a_record_ends_with_it)
+{
+    kept_beside<int> marks{array};
+    fill(3);
+    marks[1] = 5;
+    EXPECT_EQ(marks[1], 5);
+    delete_datum(array, 1);
+    ASSERT_EQ(new_datum(array), 1);
+    EXPECT_EQ(marks[1], 0);
+}
+
 TEST_F(data_arrays, identifiers_begin_again_without_zero)
 {
     for (int i = 0; i < 0x8000; ++i)

@@ -7,6 +7,7 @@
 #include "interface/selection_description.h"
 #include "interface/selection_orders.h"
 #include "platform/clock.h"
+#include "render/object_rendering.h"
 #include "render/observer.h"
 #include "render/picking.h"
 #include "simulation/combat/attacks.h"
@@ -323,7 +324,7 @@ TEST_F(selection, an_attack_finds_its_targets_around_the_one_clicked)
     const auto get_targets = [] {
         units lit;
         for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
-            if (get_body(monsters[unit]).flags & object_is_targeted)
+            if (object_is_highlighted(monsters[unit].object, highlight_targeted))
                 lit.push_back(unit);
         return lit;
     };
@@ -337,6 +338,8 @@ TEST_F(selection, an_attack_finds_its_targets_around_the_one_clicked)
         click();
         EXPECT_EQ(read_big_endian_16(take_payload(command_attack)), attack_with_secondary);
         EXPECT_EQ(get_targets(), (shoot ? units{6} : units{6, 8}));
+        remove_monster_from_selection(6); // as when it is charmed
+        EXPECT_EQ(get_targets(), (shoot ? units{} : units{8}));
         wait(10);
         EXPECT_EQ(get_targets(), units{});
     }
@@ -490,7 +493,7 @@ TEST_F(selection, a_unit_that_is_not_solid_is_lit_and_boxed_and_needs_no_portrai
     aim(body(0));
     platform::step_clock(300);
     wait(2);
-    EXPECT_TRUE(ghost.flags & object_is_under_cursor);
+    EXPECT_TRUE(object_is_highlighted(monsters[0].object, highlight_under_cursor));
     aim(ground(78, 58));
     hold(action_left_button);
     sample();

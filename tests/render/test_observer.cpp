@@ -28,7 +28,7 @@ struct observer : played_battle {
     }
     static observer_camera &camera() { return *get_observer_state(); }
 
-    // The automatic camera alone runs: the units keep their places and the interests that they are given.
+    // The automatic camera alone runs: the units keep their places and the actions that they are given.
     void start_watching()
     {
         start_battle({{swordsman, 0, 40, 60}, {swordsman, 0, 48, 60}, {swordsman, 0, 60, 60}, {swordsman, 0, 64, 60},
@@ -36,9 +36,9 @@ struct observer : played_battle {
         wait(2);
         set_camera_mode(camera_is_automatic);
     }
-    static void offer(int16_t unit, uint8_t interest)
+    static void offer(int16_t unit, monster_action action)
     {
-        get_body(monsters[unit]).camera_interest = interest;
+        monsters[unit].action = action;
         auto_camera_consider_object(monsters[unit].object);
     }
     static void run(int32_t frames)
@@ -266,11 +266,10 @@ TEST_F(observer, follows_the_most_interesting_unit_by_itself)
         return distance2d({location.x, location.y}, world_point2d{there.x, there.y});
     };
     set_camera_mode(camera_is_automatic);
-    for (int16_t unit : {0, 1}) {
-        get_body(monsters[unit]).camera_interest = static_cast<uint8_t>(3 + 2 * unit);
-        auto_camera_consider_object(monsters[unit].object);
-    }
-    wait(40);
+    offer(0, action_holding);
+    offer(1, action_turning_to_attack);
+    run(40);
+    wait(1);
     const view_data &view = *get_current_view();
     aim(body(1));
     EXPECT_LT(std::abs(mouse.x - view.width / 2), view.width / 8);
@@ -286,15 +285,15 @@ TEST_F(observer, follows_the_most_interesting_unit_by_itself)
 TEST_F(observer, glides_to_a_near_subject_and_jumps_to_a_far_one)
 {
     start_watching();
-    offer(0, 3);
+    offer(0, action_holding);
     run(1);
     EXPECT_TRUE(looks_at(0));
-    offer(1, 4);
+    offer(1, action_turning_to_attack);
     run(29);
     EXPECT_FALSE(looks_at(1));
     run(2);
     EXPECT_TRUE(looks_at(1));
-    offer(2, 5);
+    offer(2, action_attacking);
     run(1);
     EXPECT_TRUE(looks_at(2));
 }
@@ -302,14 +301,13 @@ TEST_F(observer, glides_to_a_near_subject_and_jumps_to_a_far_one)
 TEST_F(observer, gives_the_dullest_of_five_places_to_something_better)
 {
     start_watching();
-    int16_t unit = 0;
-    for (const uint8_t interest : {5, 3, 5, 7, 9, 4, 4}) // the last is no better than the dullest
-        offer(unit++, interest);
+    for (int16_t unit = 0; unit <= 6; ++unit)
+        offer(unit, unit == 1 || unit == 6 ? action_holding : action_turning_to_attack); // the last comes too late
     for (const int16_t forgotten : {1, 6})
-        get_body(monsters[forgotten]).camera_interest = 200;
+        monsters[forgotten].action = action_attacking;
     run(1);
-    EXPECT_TRUE(looks_at(4));
-    get_body(monsters[5]).camera_interest = 100;
+    EXPECT_FALSE(looks_at(1) || looks_at(6));
+    monsters[5].action = action_attacking;
     run(31);
     EXPECT_TRUE(looks_at(5));
 }
@@ -317,12 +315,12 @@ TEST_F(observer, gives_the_dullest_of_five_places_to_something_better)
 TEST_F(observer, leaves_a_subject_that_has_lost_its_place)
 {
     start_watching();
-    offer(0, 100);
+    offer(0, action_attacking);
     run(1);
-    offer(0, 0); // the fight is over
+    offer(0, action_idle); // the fight is over
     run(1);
     for (int16_t unit = 2; unit <= 6; ++unit)
-        offer(unit, unit == 4 ? 75 : 25);
+        offer(unit, unit == 4 ? action_turning_to_attack : action_holding);
     run(1);
     EXPECT_TRUE(looks_at(4));
 }
@@ -330,8 +328,8 @@ TEST_F(observer, leaves_a_subject_that_has_lost_its_place)
 TEST_F(observer, does_not_give_up_its_only_subject_for_idle_units)
 {
     start_watching();
-    offer(0, 25);
-    offer(1, 0);
+    offer(0, action_holding);
+    offer(1, action_idle);
     run(300);
     get_body(monsters[0]).location.x += 100;
     run(1);

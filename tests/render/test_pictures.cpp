@@ -432,8 +432,9 @@ TEST_F(pictures, the_health_bar_shows_what_is_left)
 {
     make_definition_tag(object_definitions, "unit"_tag, {.flags = object_draws_vitality_box});
     start_map();
-    object &figure = objects[add_figure(red_figure, 64 * world_one, 64 * world_one)];
-    figure.flags |= object_is_selected;
+    const int16_t index = add_figure(red_figure, 64 * world_one, 64 * world_one);
+    set_object_highlight(index, highlight_selected, true);
+    object &figure = objects[index];
     figure.action = fade_out;
     figure.action_ticks = 0; // nothing may be divided by it
     figure.definition = static_cast<uint8_t>(load_definition(object_definitions, "unit"_tag));

@@ -113,7 +113,7 @@ uint16_t monster_pick_up_object(int16_t index, int16_t object_index)
             found.charges =
                 static_cast<uint8_t>(artifact->initial_charges + game_random_below(artifact->initial_charges_range));
     }
-    found.flags = (found.flags & ~object_is_selected) | object_is_hidden;
+    found.flags |= object_is_hidden;
     return answer;
 }
 

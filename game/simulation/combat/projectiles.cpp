@@ -139,7 +139,6 @@ int16_t new_projectile_object(
     placement.definition = static_cast<uint8_t>(definition.object_definition);
     placement.owner_kind = owner_projectile;
     placement.owner = index;
-    placement.camera_interest = static_cast<uint8_t>(definition.tracking_priority);
     placement.scale = static_cast<int16_t>(body.scale + game_random_below(body.scale_range));
     placement.location.location = origin;
     placement.location.velocity = draw_launch_velocity(definition, request.velocity);
@@ -709,6 +708,7 @@ int16_t new_projectile(const new_projectile_request &given)
         return NONE;
     }
     fill_projectile(it, *definition, request);
+    auto_camera_consider_object(it.object);
     give_object_its_looks(it, *definition);
     inherit_from_others(it, *definition, request);
     if (definition->flags & projectile_is_lightning && !start_bolt(it, *definition)) {

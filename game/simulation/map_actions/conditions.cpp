@@ -3,6 +3,7 @@
 #include "simulation/map_actions/procedure_units.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/scoring.h"
+#include "simulation/presentation.h"
 
 #include <cstdlib>
 
@@ -97,13 +98,13 @@ bool each_unit_passes(int16_t action, const monster_list &units)
 {
     const std::optional<int32_t> ammunition = read_integer(action, "ammo"_tag);
     const std::optional<fixed> mana = read_fixed(action, "mana"_tag);
-    const bool wants_selection = has_flag(action, "sele"_tag); // this machine's: for the tutorial alone
+    const bool wants_selection = has_flag(action, "sele"_tag);
     const auto passes = [&](int16_t unit) {
         const monster &it = monsters[unit];
         const int32_t capacity = get_definition_of(it)->maximum_mana;
         const bool is_supplied =
             ammunition ? it.ammunition > *ammunition : !mana || capacity <= 0 || it.mana * fixed_one / capacity > *mana;
-        return is_supplied && (!wants_selection || get_body(monsters[unit]).flags & object_is_selected);
+        return is_supplied && (!wants_selection || unit_is_selected(unit));
     };
     const auto taunts = [](int16_t unit) { return monsters[unit].action == action_taunting; };
     return std::ranges::all_of(units, passes) && (!has_flag(action, "taun"_tag) || std::ranges::any_of(units, taunts));

@@ -32,21 +32,19 @@ namespace vask {
 
 namespace {
 
-// What the player at this machine sees and selects is not part of the world.
+// What this machine alone shows or counts is not part of the world.
 void forget_local_monster(void *record)
 {
     monster &it = *static_cast<monster *>(record);
     it.change_flags = 0;
     it.effect_group = NONE;
-    it.formation_type = it.formation_identifier = 0; // identifiers are only compared with each other
+    it.formation_identifier = 0; // counts on from map to map
 }
 
 void forget_local_object(void *record)
 {
     object &it = *static_cast<object *>(record);
-    it.flags &=
-        ~(object_is_selected | object_is_translucent | object_is_not_drawn | object_is_targeted | object_is_under_cursor);
-    it.camera_interest = 0;
+    it.flags &= ~(object_is_translucent | object_is_not_drawn);
     it.collection = 0; // counts what was loaded before the map, too
 }
 

@@ -105,20 +105,6 @@ action_entry enter_action(int16_t index, int16_t action, int16_t parameter)
     }
 }
 
-uint8_t get_camera_interest(int16_t action)
-{
-    switch (action) {
-    case action_idle: return 0;
-    case action_turning_to_attack: return 75;
-    case action_attacking:
-    case action_being_healed:
-    case action_held:
-    case action_paralysed:
-    case action_flinching: return 100;
-    default: return 25;
-    }
-}
-
 void show_action(int16_t index, int16_t action, bool was_tinted)
 {
     monster &it = monsters[index];
@@ -468,7 +454,6 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
         if (!is_in_play(it)) // an order or a last victim can still reach it
             body.flags |= object_is_hidden;
     }
-    body.camera_interest = get_camera_interest(action);
     auto_camera_consider_object(it.object);
 
     if (get_definition_of(it)->flags & monster_is_not_solid) {

@@ -172,7 +172,6 @@ void join_team(monster &it, int16_t team_index)
     const team *own_team = teams.get(team_index);
     it.team = static_cast<int8_t>(team_index);
     it.player = static_cast<int8_t>(own_team ? own_team->captain : NONE);
-    it.formation_type = get_default_formation();
     it.formation_identifier = new_formation_identifier();
     it.formation_slot = NONE;
 }

@@ -164,7 +164,7 @@ struct monster {
     int16_t base_speed;
     uint16_t formation_identifier;
     int16_t formation_slot;
-    uint16_t formation_type;
+    uint16_t unused;
     angle formation_facing;
     int16_t confusion_timer;
     int16_t pacing_ticks; // for which it has walked to and fro

@@ -106,8 +106,7 @@ void log_monster_command(const command_header &command, const unit_list &units, 
 {
     if (!command_log_is_on || !game_is_replay())
         return;
-    const bool is_watched = std::any_of(units.values, units.values + units.count,
-        [](int16_t unit) { return get_body(monsters[unit]).flags & object_is_selected; });
+    const bool is_watched = std::any_of(units.values, units.values + units.count, unit_is_selected);
     if (is_watched)
         add_screen_message(false, "%04x #%d #%d #%02d %s", command.time, command.player, command.type, command.size, name);
 }
@@ -245,7 +244,7 @@ void execute_movement_command(command_header &command, int16_t issuer)
         return;
     if (game_is_replay() && issuer == issued_by_player && payload.options & movement_takes_formation)
         for (int16_t i = 0; i < units.count; ++i) // the player's choice, which a restored game has from here alone
-            monsters[units.values[i]].formation_type = payload.formation_type;
+            set_unit_formation(units.values[i], static_cast<int16_t>(payload.formation_type));
 
     if (comes_back) {
         waypoints.count = std::min<int16_t>(waypoints.count + 1, maximum_waypoints);

@@ -147,7 +147,6 @@ int16_t new_object(const object_placement &placement)
     it.collection = static_cast<int8_t>(placement.collection);
     it.sequence = NONE;
     it.shading = static_cast<uint8_t>(placement.shading_table << 3);
-    it.camera_interest = placement.camera_interest;
     it.next_object = it.attached_object = it.ignored_object = NONE;
     it.geometry = it.charges = it.animated_scenery = 255;
     it.definition = placement.definition;
@@ -162,8 +161,6 @@ int16_t new_object(const object_placement &placement)
         it.flags |= object_is_hidden;
 
     add_object_to_mesh(index);
-    if (it.camera_interest)
-        auto_camera_consider_object(index);
     it.vitality = it.maximum_vitality =
         static_cast<int16_t>(definition.vitality + game_random_below(definition.vitality_range));
     return index;
@@ -195,7 +192,6 @@ int16_t duplicate_object(int16_t index)
     object &source = objects[index];
     objects[copy] = source;
     objects[copy].attached_object = NONE;
-    objects[copy].flags &= ~(object_is_selected | object_is_targeted | object_is_under_cursor);
     source.next_object = copy;
     return copy;
 }

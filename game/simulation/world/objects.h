@@ -34,7 +34,6 @@ enum object_flags : uint32_t {
     object_is_soft = 0x2000,               // nothing bounces off it
     object_ignores_media_surface = 0x4000, // drawn neither cut nor mirrored
     object_passes_through = 0x8000,
-    object_is_selected = 0x10000,
     object_is_mirrored = 0x20000,
     object_is_upside_down = 0x40000,
     object_animates_backwards = 0x80000,
@@ -47,8 +46,6 @@ enum object_flags : uint32_t {
     object_is_not_on_overhead_map = 0x8000000,
     object_is_translucent = 0x10000000,
     object_is_not_drawn = 0x20000000,
-    object_is_targeted = 0x40000000,
-    object_is_under_cursor = 0x80000000,
 };
 
 enum object_owner_kind : uint8_t {
@@ -108,7 +105,7 @@ struct object {
     int8_t frame_tick;
     int8_t ticks_per_frame; // 0: stands still
     uint8_t view;           // for sequences without rotation
-    uint8_t camera_interest;
+    uint8_t unused_48;
     uint8_t action;
     int8_t action_tick;
     int8_t action_ticks;
@@ -181,7 +178,6 @@ struct object_placement {
     uint8_t definition = 0;
     uint8_t owner_kind = owner_none;
     int16_t owner = NONE;
-    uint8_t camera_interest = 0; // nonzero: offered to the automatic camera
     int16_t scale = 256;
     object_location location{};
     int16_t collection = NONE;

@@ -1,4 +1,6 @@
 #include "images/interface_definition.h"
+#include "interface/selected_units.h"
+#include "render/object_rendering.h"
 #include "render/renderer.h"
 #include "tests/support/played_battle.h"
 
@@ -21,9 +23,10 @@ struct unit_overlays : played_battle {
     // In the order in which they are made: the box first.
     static std::vector<item_rectangle> draw_overlays(int16_t unit)
     {
-        for (const int16_t index : {0, 1})
-            get_body(monsters[index]).flags &= ~(object_is_selected | object_respects_visibility);
-        get_body(monsters[unit]).flags |= object_is_selected;
+        for (const int16_t index : {0, 1}) {
+            get_body(monsters[index]).flags &= ~object_respects_visibility;
+            set_unit_highlight(index, highlight_selected, index == unit);
+        }
         owned_bitmap frame = new_bitmap(320, 240, 0, pixel_format_565);
         view_data view;
         build_observer_view(view, 0);

@@ -4,6 +4,7 @@
 
 #include "interface/quit_dialog.h"
 #include "interface/screen_messages.h"
+#include "interface/selection_orders.h"
 #include "screens/replay_report_dialog.h"
 #include "shell/saved_games.h"
 #include "simulation/match/recording.h"
@@ -204,10 +205,11 @@ TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
     ASSERT_EQ(game_data->state, game_state_playing);
     EXPECT_EQ(game_data->type, game_type_single_player);
     EXPECT_GE(game_data->game_time, 768);
+    select_alone(0);
+    EXPECT_EQ(get_selection_formation(), formation_box);
     give_order(1000);
     watch(restored, 1600, true);
     EXPECT_FALSE(game_data->flags & game_is_out_of_sync);
-    EXPECT_EQ(monsters[0].formation_type, formation_box);
     expect_same(played, restored);
     leave_battle();
 

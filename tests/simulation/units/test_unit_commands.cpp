@@ -2,6 +2,7 @@
 
 #include "interface/screen_messages.h"
 #include "interface/selected_units.h"
+#include "render/object_rendering.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
@@ -397,7 +398,7 @@ TEST_F(unit_commands, of_selected_units_are_logged_in_a_film_when_asked_for)
     const auto last_message = [] { return std::string(get_message_history().back().text); };
     const auto stop = [](int16_t unit) { issue_monster_order(issued_by_attack_ai, {0, order_stop}, 1, &unit); };
     const auto type = std::exchange(game_data->type, game_type_replay);
-    get_body(monsters[0]).flags |= object_is_selected;
+    set_unit_highlight(0, highlight_selected, true);
     toggle_monster_command_debug();
     stop(1);
     EXPECT_EQ(last_message(), "monster command debug ON\r");
