@@ -1,5 +1,6 @@
 #include "starter_game/maps/map_maker.h"
 
+#include "cseries/errors.h"
 #include "simulation/effects/local_projectiles.h"
 #include "simulation/units/unit_markers.h"
 #include "simulation/world/sound_sources.h"
@@ -239,7 +240,7 @@ bool map_maker::set_hints(const char *lines)
 bool map_maker::write(const char *texts)
 {
     if (!script.write_to(mesh))
-        return false;
+        return report_error(error_data_mismatch, __FILE__, __LINE__, "the map '%s' has no sound script.", name);
     close_corner_gaps();
     mesh.header.description_tag = code;
     build_normal_table();

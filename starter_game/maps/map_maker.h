@@ -33,8 +33,7 @@ marker_list operator+(marker_list a, const marker_list &b);
 // For lists that are being added to the map: around an operator, compilers differ in which comes first.
 marker_list join(std::initializer_list<marker_list> lists);
 
-// Parameters of scripts whose own names say too little. simulation/map_actions describes them all: in scheduler.h the lists by
-// which actions start each other, in action_types.cpp the rest.
+// Parameters of scripts whose own names say too little. simulation/map_actions/action_types.cpp describes them all.
 using vask::operator""_tag;
 constexpr vask::tag fewer_than = "___<"_tag, more_than = "___>"_tag, exactly = "___="_tag;
 constexpr vask::tag cannot_be_commanded = "igno"_tag, is_no_target = "cnba"_tag, is_invisible = "majk"_tag;

@@ -1,6 +1,8 @@
 #include "starter_game/writers/script_writer.h"
 
 #include "cseries/errors.h"
+#include "cseries/text.h"
+#include "simulation/map_actions/script_check.h"
 #include "simulation/map_actions/script_format.h"
 #include "simulation/world/mesh_file.h"
 
@@ -60,10 +62,11 @@ script_action &map_script::add(action_label label, tag type, const char *name)
     script_action &it = actions.emplace_back();
     it.record.identifier = label.identifier;
     it.record.type = type;
+    it.name = name ? name : "";
     return name ? it.string("name"_tag, name) : it;
 }
 
-std::vector<uint8_t> map_script::encode() const
+script_contents map_script::collect() const
 {
     script_contents script;
     for (const script_action &it : actions) {
@@ -72,7 +75,19 @@ std::vector<uint8_t> map_script::encode() const
         record.parameter_bytes = static_cast<uint16_t>(it.parameters.size());
         script.parameters.insert(script.parameters.end(), it.parameters.begin(), it.parameters.end());
     }
-    return encode_script(std::move(script));
+    return script;
+}
+
+std::vector<uint8_t> map_script::encode() const { return encode_script(collect()); }
+
+std::vector<std::string> map_script::find_faults() const
+{
+    const script_contents script = collect();
+    std::vector<std::string> faults;
+    for (const script_fault &it : find_unread_parameters(script.actions, script.parameters))
+        faults.push_back(fill_text("map action #%d '%s' (%s): %s",
+            {it.action, actions[it.action].name, tag_to_string(script.actions[it.action].type), it.text}));
+    return faults;
 }
 
 bool map_script::is_complete() const
@@ -90,6 +105,11 @@ bool map_script::write_to(mesh_file &mesh) const
     if (!is_complete())
         return report_error(
             error_data_mismatch, __FILE__, __LINE__, "a script is too large, or a label has not exactly one action.");
+    const std::vector<std::string> faults = find_faults();
+    for (const std::string &it : faults)
+        report_error(error_data_mismatch, nullptr, NONE, "%s", it.c_str());
+    if (!faults.empty())
+        return false;
     mesh.header.map_action_count = count();
     mesh.map_actions = encode();
     return true;

@@ -18,11 +18,13 @@
 #include "simulation/map_actions/parameters.h"
 
 #include <deque>
+#include <string>
 #include <vector>
 
 namespace vask {
 
 struct mesh_file;
+struct script_contents;
 
 struct action_label {
     uint16_t identifier;
@@ -86,6 +88,7 @@ public:
 private:
     friend class map_script;
     map_action record{};
+    std::string name;
     std::vector<uint8_t> parameters;
 
     script_action &set(uint32_t flag);
@@ -105,13 +108,16 @@ public:
 
     int32_t count() const { return static_cast<int32_t>(actions.size()); }
     std::vector<uint8_t> encode() const;
-    bool is_complete() const;             // each label stands for one action, and all of it fits a map
-    bool write_to(mesh_file &mesh) const; // false, and reported: it is not complete
+    bool is_complete() const;                     // each label stands for one action, and all of it fits a map
+    std::vector<std::string> find_faults() const; // parameters that no action reads
+    bool write_to(mesh_file &mesh) const;         // false, and reported: it is not complete, or has faults
 
 private:
     static constexpr uint16_t first_identifier = 0x8000;
     uint16_t next_identifier = first_identifier;
     std::deque<script_action> actions;
+
+    script_contents collect() const;
 };
 
 } // namespace vask

@@ -1,12 +1,14 @@
-// The types of map actions, and the procedure that carries out each. The table in action_types.cpp says what each type does,
-// and which parameters it reads.
+// The types of map actions: the procedure that carries out each, and the parameters that it reads. The table in
+// action_types.cpp says what they do.
 //
 // A procedure is given its action and answers with bits of map_action_result. One that needs many
 // checks answers 0 and keeps its progress in parameters of its own, whose names begin with "#".
 #pragma once
 
+#include "simulation/map_actions/parameters.h"
 #include "simulation/map_actions/scheduler.h"
 
+#include <initializer_list>
 #include <span>
 
 namespace vask {
@@ -14,13 +16,23 @@ namespace vask {
 using map_action_procedure = uint32_t (*)(int16_t action);
 constexpr uint32_t succeeds_if(bool condition) { return condition ? uint32_t{result_succeeded} : 0; }
 
+struct map_action_parameter {
+    parameter_type type;
+    tag name;
+    const char *meaning;
+};
+constexpr tag named_by_number = "2\xFF\xFF\xFF"_tag; // stands for all names that string_to_tag makes of a number
+
 struct map_action_type {
     tag type;
-    map_action_procedure procedure;
+    map_action_procedure procedure; // null: such an action only holds data
+    std::initializer_list<map_action_parameter> parameters;
 };
 std::span<const map_action_type> get_map_action_types();
-map_action_procedure find_map_action_proc(tag type); // null: such an action only holds data
-void check_map_action_types();                       // at start-up
+std::span<const map_action_parameter> get_parameters_of_all_types();
+const map_action_type *find_map_action_type(tag type); // null
+map_action_procedure find_map_action_proc(tag type);   // null
+void check_map_action_types();                         // at start-up
 
 // selections.cpp
 uint32_t run_geometry_filter(int16_t action);

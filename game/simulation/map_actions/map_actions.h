@@ -8,6 +8,7 @@
 //     effort.h         how much they may do in one tick
 //     action_types.h   the types and their procedures; their table, in the source, describes all parameters
 //     script_format.h  a script as the map's tag holds it
+//     script_check.h   what is wrong with a script
 //     editing.h        actions and parameters as an editor shows them
 //
 // Scripts come with strangers' maps. Every operation here takes an index that names no action, NONE

@@ -245,6 +245,8 @@ void start_map_action_parameter_search(
     search.count = 1;
     search.has_overflowed = false;
     search.entries[0] = {action, 0};
+    if (map_action_parameter_listener)
+        map_action_parameter_listener(action, name, type);
 }
 
 bool next_map_action_parameter(map_action_parameter_search &search, map_action_parameter_reference &reference)

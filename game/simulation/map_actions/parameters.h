@@ -94,6 +94,9 @@ struct map_action_parameter_search {
     } entries[64];
 };
 
+// Hears of each search that begins, so that tests can hold the table of types against it.
+inline void (*map_action_parameter_listener)(int16_t action, tag name, int16_t type);
+
 void start_map_action_parameter_search(
     map_action_parameter_search &search, int16_t action, uint32_t flags, tag name, int16_t type);
 bool next_map_action_parameter(map_action_parameter_search &search, map_action_parameter_reference &reference);

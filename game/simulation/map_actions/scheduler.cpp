@@ -138,8 +138,10 @@ void update_map_actions()
     renew_script_effort();
     if (game_data->game_time % ticks_between_passes)
         return;
-    if (!scheduler.has_activated_initial_actions)
+    if (!scheduler.has_activated_initial_actions) {
+        trace_unread_parameters();
         activate_initial_map_actions();
+    }
     scheduler.has_activated_initial_actions = true;
 
     update_spatial_groups();

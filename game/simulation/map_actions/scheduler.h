@@ -2,16 +2,8 @@
 //
 // Every 32 ticks each active action whose time has come is triggered: unless its lists refuse that,
 // its procedure is executed. Then it is deactivated or waits for its next check. An action chains
-// others to itself by lists of its own; those of linked actions do not count:
-//
-//     prer, inhi         one of these must, none of these may have succeeded
-//     acmp, acin         activated when that is not so
-//     acoe, acot, trsi   activated, activated and triggered before the procedure runs
-//     acoa, deoa         activated and deactivated when it is activated
-//     acod, deod         ... when it is deactivated
-//     acos, deos         ... when it succeeds
-//     acof               ... when it was executed without success
-//     acer, deer         ... when an error is reported
+// others to itself by lists of its own, which action_types.cpp describes before all types; those of
+// linked actions do not count.
 //
 // Only a check turns a procedure's result into success; an action that another one triggers hands
 // its result to that one.

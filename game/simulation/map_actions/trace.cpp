@@ -3,6 +3,8 @@
 #include "cseries/errors.h"
 #include "cseries/text.h"
 #include "simulation/map_actions/map_actions.h"
+#include "simulation/map_actions/parameters.h"
+#include "simulation/map_actions/script_check.h"
 #include "simulation/match/game_data.h"
 
 #include <cstdarg>
@@ -49,6 +51,15 @@ void trace_map_action_error(int16_t action, const char *format, ...)
     if (is_debugging)
         write_trace(action, "error: ", format, arguments);
     va_end(arguments);
+}
+
+void trace_unread_parameters()
+{
+    if (!is_debugging || map_actions.high_water_count <= 0)
+        return;
+    const std::span actions(&map_actions[0], static_cast<size_t>(map_actions.high_water_count));
+    for (const script_fault &it : find_unread_parameters(actions, get_map_action_parameter_area()))
+        trace_map_action_error(it.action, "%s", it.text.c_str());
 }
 
 } // namespace vask

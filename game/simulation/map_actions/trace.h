@@ -14,5 +14,6 @@ void set_map_action_debugging(int16_t mode);
 
 void trace_map_action(int16_t action, const char *format, ...) __attribute__((format(printf, 2, 3)));
 void trace_map_action_error(int16_t action, const char *format, ...) __attribute__((format(printf, 2, 3)));
+void trace_unread_parameters(); // when a map starts
 
 } // namespace vask

@@ -112,14 +112,15 @@ private:
     {
         for (tag type : {"plmo"_tag, "plsc"_tag}) {
             const action_label platoon = script.new_label();
-            script_action &state = script.add(type)
-                                       .points("wayp"_tag, route)
-                                       .flag("loop"_tag)
-                                       .distances("radi"_tag, {cells(4), cells(20)})
-                                       .distances("wayr"_tag, {0, 600})
-                                       .actions("alli"_tag, {platoon});
-            if (type == "plmo"_tag)
-                state.flag("ntrp"_tag).flag("cong"_tag).distance("spac"_tag, cells(3));
+            const action_label state = script.add(type)
+                                           .points("wayp"_tag, route)
+                                           .flag("loop"_tag)
+                                           .flag("ntrp"_tag)
+                                           .flag("cong"_tag)
+                                           .distance("spac"_tag, cells(3))
+                                           .distances("radi"_tag, {cells(4), cells(20)})
+                                           .distances("wayr"_tag, {0, 600})
+                                           .actions("alli"_tag, {platoon});
             const action_label squad = script.add("squa"_tag)
                                            .units("subj"_tag, foes())
                                            .point("cent"_tag, at(2, 1))
@@ -211,14 +212,15 @@ private:
             .actions("deac"_tag, {look});
         repeating("mung"_tag)
             .actions("prep"_tag, {receiver})
-            .integer("some"_tag, 1)
+            .integer("loss"_tag, 1)
             .actions("papp"_tag, {receiver})
-            .integer("more"_tag, 1)
+            .flag("near"_tag)
             .actions("asuc"_tag, {look});
         always("lock"_tag)
             .actions("keys"_tag, {test, look})
             .actions(string_to_tag("1"), {receiver, script.add("plan"_tag).integer("time"_tag, -9)});
         repeating("ngty"_tag).integer("team"_tag, light).flag("ties"_tag).integer("scor"_tag, 1);
+        script.add("prta"_tag).integers("free"_tag, {scoring_custom, 7});
         repeating("goal"_tag).integer("team"_tag, light).points("poly"_tag, route);
         script.add("endg"_tag).flag("noce"_tag);
         script.add("snif"_tag).integer("case"_tag, 52).integers("time"_tag, {10, 10});

@@ -37,6 +37,7 @@ struct scripted_map : testing::Test {
     static inline bool has_sound = false; // counts before the first fixture only
     mesh_file mesh;
     map_script script;
+    bool is_made_elsewhere = false; // where nobody checked its script
 
     scripted_map()
     {
@@ -100,12 +101,21 @@ struct scripted_map : testing::Test {
         return units;
     }
 
+    void write_script()
+    {
+        for (const std::string &fault : is_made_elsewhere ? std::vector<std::string>{} : script.find_faults())
+            ADD_FAILURE() << fault;
+        EXPECT_TRUE(script.is_complete());
+        mesh.header.map_action_count = script.count();
+        mesh.map_actions = script.encode();
+    }
     void start(uint32_t seed = 1)
     {
         leave();
         delete_tag_if_there("mesh"_tag, map);
         tag_identifier mesh_tag = create_local_tag_with_subgroup("mesh"_tag, map, "scripted", mesh_version);
-        ASSERT_TRUE(script.write_to(mesh) && write_mesh_file(mesh_tag, mesh) && start_single_player_map(map, false));
+        write_script();
+        ASSERT_TRUE(write_mesh_file(mesh_tag, mesh) && start_single_player_map(map, false));
         get_game_setup()->random_seed = seed;
         get_game_setup()->first_team_offset = 0;
         get_game_setup()->difficulty = 2;

@@ -316,8 +316,9 @@ TEST_F(behaviours, random_destinations_take_their_numbers_in_a_fixed_order)
         script = {};
         mesh.markers.resize(2);
         const uint16_t walker = add_unit(it.kind, dark, home, unit_marker_waits);
-        const action_label action =
-            script.add(it.type).units("subj"_tag, {walker}).point("cent"_tag, home).distance("radi"_tag, 3000);
+        script_action &action = script.add(it.type).units("subj"_tag, {walker});
+        if (it.type == "wand"_tag)
+            action.point("cent"_tag, home).distance("radi"_tag, 3000);
         start();
         bring_in_monster(walker, NONE);
         int32_t numbers[2];
@@ -394,6 +395,29 @@ TEST_F(behaviours, a_search_party_roams_notices_steps_and_ends_when_the_hunted_s
     set_monster_invisibility(unit(hunted), false);
     run(33);
     EXPECT_TRUE(is_active(seen) && !is_active(search));
+}
+
+TEST_F(behaviours, the_script_is_told_of_each_death)
+{
+    const uint16_t hunted = add_unit(swordsman, light, at(20, 60));
+    once("ctrl"_tag).units("subj"_tag, {hunted}).flag("majk"_tag);
+    std::vector<std::pair<uint16_t, action_label>> cases;
+    for (tag type : {"mean"_tag, "girl"_tag, "invi"_tag}) {
+        const identifiers band = add_squad(swordsman, dark, 2, at(70, 40 + 10.0 * cases.size()));
+        cases.emplace_back(band[0], lamp());
+        script_action &action = always(type).units("subj"_tag, band).actions("casu"_tag, {cases.back().second});
+        if (type == "invi"_tag)
+            action.units("invi"_tag, {hunted});
+    }
+    start();
+    run(70);
+    for (const auto &[victim, is_told] : cases) {
+        EXPECT_FALSE(is_active(is_told));
+        kill(victim);
+    }
+    run(33);
+    for (const auto &[victim, is_told] : cases)
+        EXPECT_TRUE(is_active(is_told)) << victim;
 }
 
 TEST_F(behaviours, meanderers_roam_between_places_and_run_from_enemies)
@@ -478,7 +502,7 @@ TEST_F(behaviours, a_leader_heads_for_a_unit_or_a_thing_until_it_is_gone_or_take
 {
     const uint16_t follower = add_unit(gatherer, light, at(40, 60)), quarry = add_unit(swordsman, dark, at(40, 100));
     const uint16_t leader = add_unit(swordsman, light, at(41, 60)), thing = add(marker_projectile, pebble, at(40, 20));
-    const action_label gone = lamp(), taken = lamp();
+    const action_label gone = lamp(), taken = lamp(), died = lamp();
     const auto lead = [&](int32_t type) -> action_label {
         return script.add("lead"_tag)
             .units("subj"_tag, {follower})
@@ -490,7 +514,8 @@ TEST_F(behaviours, a_leader_heads_for_a_unit_or_a_thing_until_it_is_gone_or_take
             .units("mons"_tag, {quarry})
             .objects("obje"_tag, {thing})
             .actions("gone"_tag, {gone})
-            .actions("succ"_tag, {taken});
+            .actions("succ"_tag, {taken})
+            .actions("died"_tag, {died});
     };
     const action_label to_unit = lead(1), to_thing = lead(2);
     start();
@@ -504,7 +529,10 @@ TEST_F(behaviours, a_leader_heads_for_a_unit_or_a_thing_until_it_is_gone_or_take
     EXPECT_TRUE(is_active(taken) && !is_active(gone));
     kill(quarry);
     EXPECT_EQ(trigger(to_unit), result_deactivates);
-    EXPECT_TRUE(is_active(gone));
+    EXPECT_TRUE(is_active(gone) && !is_active(died));
+    kill(leader);
+    EXPECT_EQ(trigger(to_unit), result_deactivates);
+    EXPECT_TRUE(is_active(died));
 }
 
 TEST_F(behaviours, a_search_party_attacks_who_wades_before_its_eyes)

@@ -70,6 +70,7 @@ TEST_F(logic, unit_test_holds_each_condition_against_the_units)
     once("ctrl"_tag).units("subj"_tag, peaceful({a, b})).real("hefr"_tag, 0.5);
     once("move"_tag).units("subj"_tag, {b}).point("wayp"_tag, at(43, 60));
     const auto both = [&]() -> script_action & { return script.add("tuni"_tag).units("subj"_tag, {a, b}); };
+    const action_label past_planning = script.add("plan"_tag).flag("plan"_tag);
     const std::pair<action_label, bool> cases[] = {
         {both().integer("___="_tag, 2).integer("___>"_tag, 1).integer("___<"_tag, 3), true},
         {both().integer("___>"_tag, 2), false},
@@ -95,7 +96,7 @@ TEST_F(logic, unit_test_holds_each_condition_against_the_units)
         {both().integer("diff"_tag, 3).distance("clos"_tag, cells(8)), true},
         {both().distances("clos"_tag, {cells(2), cells(6)}), false},
         {both().distance("clos"_tag, cells(8)).units("enem"_tag, {1001}), false},
-        {script.add("plan"_tag).flag("plan"_tag), true},
+        {past_planning, true},
         {script.add("plan"_tag).flag("deth"_tag), false},
         {script.add("plan"_tag).integer("time"_tag, 60), false}, // there is no time limit
         {script.add("ngty"_tag).integers("type"_tag, {2, net_game_type_single_player}), true},
@@ -111,6 +112,9 @@ TEST_F(logic, unit_test_holds_each_condition_against_the_units)
     start();
     for (const auto &it : cases)
         EXPECT_EQ(trigger(it.first), succeeds_if(it.second)) << "case " << &it - cases;
+    const int16_t phase = std::exchange(game_data->phase, phase_planning);
+    EXPECT_EQ(trigger(past_planning), 0u);
+    game_data->phase = phase;
     run(70);
     EXPECT_TRUE(is_active(change));
     kill(b); // the dead count as 0

@@ -10,7 +10,9 @@
 namespace {
 
 using bytes = std::vector<uint8_t>;
-struct parameters : scripted_map {};
+struct parameters : scripted_map {
+    parameters() { is_made_elsewhere = true; }
+};
 
 // One action with a parameter of each type, each with one value whose bytes count up.
 bytes make_stored_script()

@@ -53,8 +53,6 @@ TEST_F(whole_scripts, end_alike_live_from_the_film_and_from_a_saved_game_with_an
     std::set<tag> types;
     for (int16_t index = 0; index < map_actions.high_water_count; ++index)
         types.insert(map_actions[index].type);
-    for (tag type : types)
-        EXPECT_EQ(find_map_action_proc(type) == nullptr, type == no_tag) << tag_to_string(type);
     for (const map_action_type &it : get_map_action_types())
         EXPECT_TRUE(types.contains(it.type)) << tag_to_string(it.type);
 
@@ -134,6 +132,7 @@ TEST_F(scripted_map, every_type_answers_as_it_should_without_parameters_and_with
 {
     const std::string succeed = "soun tuni ctrl look plan ngty lpgr moma cdau miss rout",
                       stop = "rout atta plat surr lead knot foll suic mele girl assa mean";
+    is_made_elsewhere = true;
     std::vector<action_label> actions;
     for (const map_action_type &it : get_map_action_types())
         actions.insert(actions.end(), {script.add(it.type), script.add(it.type).units("subj"_tag, {77, 78})});

@@ -1,0 +1,99 @@
+// The table of types says which parameters each reads. It is held against what the procedures look for in the tests of this
+// folder, and scripts are held against the table.
+
+#include "tests/simulation/map_actions/busy_map.h"
+
+#include <set>
+
+namespace {
+
+struct parameter_read {
+    tag type; // of the action; no_tag: one that others list
+    tag name;
+    int16_t kind;
+    auto operator<=>(const parameter_read &) const = default;
+};
+std::set<parameter_read> reads;
+
+void remember_read(int16_t action, tag name, int16_t kind)
+{
+    const bool is_number = (name | 0xFF000000) == no_tag;
+    if (const map_action *it = map_actions.get(action); it && name != no_tag)
+        reads.insert({it->type, is_number ? named_by_number : name, kind == NONE ? int16_t{parameter_flag} : kind});
+}
+
+bool is_described(const parameter_read &it)
+{
+    return std::ranges::any_of(get_map_action_types(), [&](const map_action_type &type) {
+        return (it.type == type.type || it.type == no_tag) &&
+            std::ranges::any_of(type.parameters,
+                [&](const map_action_parameter &parameter) { return parameter.name == it.name && parameter.type == it.kind; });
+    });
+}
+
+struct reads_of_all_tests : testing::Environment {
+    void SetUp() override { map_action_parameter_listener = remember_read; }
+    void TearDown() override
+    {
+        if (GTEST_FLAG_GET(filter) != "*")
+            return;
+        for (const map_action_type &type : get_map_action_types())
+            for (const map_action_parameter &it : type.parameters) {
+                const bool is_read =
+                    reads.contains({type.type, it.name, it.type}) || reads.contains({no_tag, it.name, it.type});
+                EXPECT_TRUE(is_read || type.type == "mung"_tag) // which goes through its lists in their order
+                    << "no test makes " << tag_to_string(type.type) << " read " << tag_to_string(it.name);
+            }
+    }
+};
+const testing::Environment *const environment = testing::AddGlobalTestEnvironment(new reads_of_all_tests);
+
+struct action_types : busy_map {};
+
+TEST_F(action_types, describe_all_that_is_read)
+{
+    std::set<parameter_read> earlier;
+    reads.swap(earlier);
+    start(7);
+    run(1200);
+    for (const parameter_read &it : reads)
+        EXPECT_TRUE(is_described(it) || it.name >> 24 == '#' || it.name >> 24 == '!') // a procedure's own
+            << tag_to_string(it.type) << " reads " << tag_to_string(it.name) << " of type " << it.kind;
+    reads.merge(earlier);
+}
+
+struct script_faults : scripted_map {};
+
+TEST_F(script_faults, are_parameters_that_nobody_reads)
+{
+    const action_label lender = script.add(no_tag, "lender").units("subj"_tag, {1000}).real("lost"_tag, 1),
+                       linked = script.add("plan"_tag).point("wayp"_tag, at(9, 9));
+    script.add("plan"_tag, "timer").integer("tiem"_tag, 3).actions("acos"_tag, {lender});
+    script.add("geom"_tag, "ford").integer("radi"_tag, 3).field_names("insi"_tag, {"near"_tag}).units("near"_tag, {});
+    script.add("lock"_tag).actions(string_to_tag("3"), {lender}).link({linked}).string("#sta"_tag, "");
+    script.add("mung"_tag).actions("pins"_tag, {lender}).point("cent"_tag, at(9, 9)).point("cnet"_tag, at(9, 9));
+    script.add("guar"_tag).actions("acti"_tag, {linked, script.add("atta"_tag).distance("radi"_tag, 9)});
+    script.add("paln"_tag, "typist").flag("over"_tag);
+    const std::vector<std::string> faults = {
+        "map action #0 'lender' (): nobody reads the real \"lost\"",
+        "map action #2 'timer' (plan): nobody reads the integer \"tiem\"",
+        "map action #2 'timer' (plan): it reads the integer \"time\": at most so many seconds of this phase are left",
+        "map action #3 'ford' (geom): nobody reads the integer \"radi\"",
+        "map action #3 'ford' (geom): it reads the distance \"radi\": inside this circle",
+        "map action #5 '' (mung): nobody reads the point \"cnet\"",
+        "map action #8 'typist' (paln): there is no such type of action",
+    };
+    EXPECT_EQ(script.find_faults(), faults);
+    EXPECT_FALSE(script.write_to(mesh));
+    clear_pending_error();
+
+    is_made_elsewhere = true;
+    set_map_action_debugging(debugging_on);
+    start();
+    set_map_action_debugging(debugging_off);
+    std::string log;
+    platform::read_whole_file("vask_log.txt", log);
+    EXPECT_NE(log.find("#2 plan timer: error: nobody reads the integer \"tiem\""), std::string::npos) << log;
+}
+
+} // namespace
