@@ -165,8 +165,7 @@ void gather_monsters_near(
         for (int32_t y = std::max(cell_y - radius, 0); y <= std::min(cell_y + radius, loaded_mesh.rows - 1); ++y)
             for (int32_t x = std::max(cell_x - radius, 0); x <= std::min(cell_x + radius, loaded_mesh.columns - 1); ++x)
                 for (const object *it = objects.get(get_mesh_cell(x, y)->first_object); it; it = objects.get(it->next_object)) {
-                    const monster *unit =
-                        it->owner_kind == owner_monster && !(it->flags & object_is_hidden) ? monsters.get(it->owner) : nullptr;
+                    const monster *unit = it->flags & object_is_hidden ? nullptr : get_monster_of(*it);
                     if (unit && found.count < maximum_commanded_monsters && !found.contains(it->owner) && belongs(*unit))
                         found.units[found.count++] = it->owner;
                 }

@@ -595,7 +595,7 @@ bool get_selection_order_drag(selection_order_drag &drag)
 int16_t get_unit_of_object(int16_t index)
 {
     const object *it = objects.get(index);
-    return it && it->owner_kind == owner_monster && monsters.get(it->owner) ? it->owner : NONE;
+    return it && get_monster_of(*it) ? it->owner : NONE;
 }
 
 void remove_monster_from_selection(int16_t unit)

@@ -279,7 +279,7 @@ private:
         return unit && marks_units && unit->status_flags & monster_is_key_unit && unit->team == get_local_team_index();
     }
 
-    const monster *get_unit() const { return drawn.it.owner_kind == owner_monster ? monsters.get(drawn.it.owner) : nullptr; }
+    const monster *get_unit() const { return get_monster_of(drawn.it); }
 
     void add_frame(const item_rectangle &r, const rgb_color &color, uint16_t frame_transparency) const
     {
@@ -326,7 +326,7 @@ void add_unit_overlay_items(const drawn_object &drawn)
     overlays.add_selection_box();
     if (definition && definition->flags & object_draws_vitality_box)
         overlays.add_health_bar();
-    if (const monster *unit = it.owner_kind == owner_monster ? monsters.get(it.owner) : nullptr)
+    if (const monster *unit = get_monster_of(it))
         if (const monster_definition *kind = get_definition_of(*unit); kind && kind->maximum_mana > 0)
             overlays.add_mana_bar(unit->mana, kind->maximum_mana);
 }

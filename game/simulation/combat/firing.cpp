@@ -532,8 +532,7 @@ bool friends_near_target(const world_point3d &point, int16_t team, int32_t radiu
     get_cell_square_around(point.x, point.y, 2 * ((radius + 512) / 512) + 1).for_each_cell([&](const mesh_cell &cell) {
         for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
             const object &it = objects[index];
-            const monster *unit =
-                it.owner_kind == owner_monster && !(it.flags & object_is_hidden) ? monsters.get(it.owner) : nullptr;
+            const monster *unit = it.flags & object_is_hidden ? nullptr : get_monster_of(it);
             const bool is_safe = index == shooter && distance2d(it.location, point) > radius;
             if (unit && !is_safe)
                 (teams_are_allied(unit->team, team) ? friends : enemies) += it.vitality;

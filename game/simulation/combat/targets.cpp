@@ -129,8 +129,7 @@ void call_monsters_for_help(int16_t index, int16_t enemy)
     area.for_each_cell([&](const mesh_cell &cell) {
         for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
             const object &body = objects[other];
-            const monster *friendly =
-                body.owner_kind == owner_monster && !(body.flags & object_is_hidden) ? monsters.get(body.owner) : nullptr;
+            const monster *friendly = body.flags & object_is_hidden ? nullptr : get_monster_of(body);
             if (!friendly || friendly->team != it.team || body.owner == index)
                 continue;
             // Who was told to stop joins no fight of others, but a squad that was answers together.
@@ -179,11 +178,8 @@ int16_t find_monster_target(int16_t index, int16_t mode)
     area.for_each_cell([&](const mesh_cell &cell) {
         for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
             const object &found = objects[other];
-            if (found.owner_kind != owner_monster || found.flags & object_is_hidden ||
-                (found.flags ^ body.flags) & object_is_under_media)
-                continue;
-            const monster *neighbor = monsters.get(found.owner);
-            if (!neighbor)
+            const monster *neighbor = get_monster_of(found);
+            if (!neighbor || found.flags & object_is_hidden || (found.flags ^ body.flags) & object_is_under_media)
                 continue;
             if (!monsters_are_allied(it, *neighbor)) {
                 if (mode != search_for_friends_fights)

@@ -75,7 +75,7 @@ damage_context describe_strike(const lightning_bolt &it, const world_point3d &po
     damage_context context;
     context.centre = point;
     const object *origin = objects.get(it.origin_object, it.origin_object_identifier);
-    if (const monster *owner = origin && origin->owner_kind == owner_monster ? monsters.get(origin->owner) : nullptr) {
+    if (const monster *owner = origin ? get_monster_of(*origin) : nullptr) {
         context.owner_unit_type = owner->unit_definition;
         context.owner = origin->owner;
         context.owner_identifier = owner->identifier;

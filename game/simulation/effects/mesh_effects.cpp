@@ -65,7 +65,7 @@ bool touches_model(int32_t x, int32_t y)
 
 bool is_flying_unit(const object &it)
 {
-    const monster *unit = it.owner_kind == owner_monster ? monsters.get(it.owner) : nullptr;
+    const monster *unit = get_monster_of(it);
     return unit && get_definition_of(*unit)->flags & monster_flies;
 }
 

@@ -167,9 +167,8 @@ template <class visitor> void for_each_unit_on_cells(const cell_rectangle &area,
     for_each_cell(area, [&](const mesh_cell &cell, int32_t, int32_t) {
         spend_script_effort(1);
         for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object)
-            if (const object &it = objects[index]; it.owner_kind == owner_monster && !(it.flags & object_is_hidden))
-                if (monsters.get(it.owner))
-                    visit(it.owner);
+            if (const object &it = objects[index]; get_monster_of(it) && !(it.flags & object_is_hidden))
+                visit(it.owner);
     });
 }
 

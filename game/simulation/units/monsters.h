@@ -226,6 +226,10 @@ void forget_monster_target(monster &it);                // and the attack order 
 inline const monster_definition *get_definition_of(const monster &it) { return get_monster_definition(it.definition); }
 inline object &get_body(monster &it) { return objects[it.object]; } // each has one for as long as it exists
 inline const object &get_body(const monster &it) { return objects[it.object]; }
+inline monster *get_monster_of(const object &body) // null: it isn't a unit's
+{
+    return body.owner_kind == owner_monster ? monsters.get(body.owner) : nullptr;
+}
 world_point2d get_position(const monster &it);
 inline const world_point2d &get_current_waypoint(const monster &it) // while it has some
 {

@@ -51,7 +51,7 @@ template <class visitor> void for_each_monster_around(int32_t cell_x, int32_t ce
 {
     for_each_cell(get_cells_around(cell_x, cell_y, reach), [&](const mesh_cell &cell, int32_t, int32_t) {
         for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object)
-            if (monster *it = objects[index].owner_kind == owner_monster ? monsters.get(objects[index].owner) : nullptr)
+            if (monster *it = get_monster_of(objects[index]))
                 visit(*it);
     });
 }
@@ -679,7 +679,7 @@ int32_t get_monster_ground_velocity(int16_t index, world_vector3d *velocity)
 {
     *velocity = {};
     const object &body = objects[index];
-    const monster *it = body.owner_kind == owner_monster ? monsters.get(body.owner) : nullptr;
+    const monster *it = get_monster_of(body);
     if (!it || it->action != action_moving)
         return 0;
     const int32_t speed = get_ground_speed(*it);

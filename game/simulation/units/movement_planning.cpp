@@ -354,11 +354,9 @@ bool find_back_away_point(int16_t index, const world_point2d *flee_from, world_p
         .for_each_cell([&](const mesh_cell &cell) {
             for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
                 const object &body = objects[other];
-                if (other == it.object || body.owner_kind != owner_monster || !(body.flags & object_is_solid) ||
-                    body.flags & object_is_hidden)
+                if (other == it.object || !(body.flags & object_is_solid) || body.flags & object_is_hidden)
                     continue;
-                const monster *neighbor = monsters.get(body.owner);
-                if (neighbor)
+                if (const monster *neighbor = get_monster_of(body))
                     repel(get_position(*neighbor), monsters_are_allied(it, *neighbor));
             }
         });

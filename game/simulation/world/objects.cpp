@@ -669,10 +669,9 @@ uint32_t move_object(int16_t index)
 
 const int16_t *get_effect_modifiers(const object &it)
 {
-    if (it.owner_kind == owner_monster)
-        if (const monster *unit = monsters.get(it.owner); unit && unit->carried_artifact != NONE)
-            if (const artifact_definition *artifact = get_artifact_definition(unit->carried_artifact))
-                return artifact->bonus_effect_modifiers;
+    if (const monster *unit = get_monster_of(it); unit && unit->carried_artifact != NONE)
+        if (const artifact_definition *artifact = get_artifact_definition(unit->carried_artifact))
+            return artifact->bonus_effect_modifiers;
     return get_definition_of(it).effect_modifiers;
 }
 

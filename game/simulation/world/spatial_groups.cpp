@@ -70,8 +70,7 @@ void add_neighbours(const monster &unit)
         for (int32_t x = x0; x < x0 + 3; ++x)
             for (int16_t at = get_mesh_cell(x, y)->first_object; at != NONE; at = objects[at].next_object) {
                 const object &it = objects[at];
-                const monster *other =
-                    it.owner_kind == owner_monster && !(it.flags & object_is_hidden) ? monsters.get(it.owner) : nullptr;
+                const monster *other = it.flags & object_is_hidden ? nullptr : get_monster_of(it);
                 if (other && other->definition == unit.definition && other->team == unit.team &&
                     !(other->status_flags & monster_is_not_autotargeted) && !armies.is_grouped[it.owner])
                     add_member(it.owner);
