@@ -115,7 +115,7 @@ bool ground_is_explored(int32_t column, int32_t row) // of the base picture
     const int32_t step_x = loaded_mesh.columns * 65536 / picture.base.width,
                   step_y = loaded_mesh.rows * 65536 / picture.base.height;
     const int32_t cell_x = (loaded_mesh.columns * 65536 - step_x * column - 1) >> 16, cell_y = row * step_y >> 16;
-    return get_permanent_cell_visibility(static_cast<int16_t>(cell_x), static_cast<int16_t>(cell_y)) & 1;
+    return get_permanent_cell_visibility(cell_x, cell_y) & 1;
 }
 
 void round_corners()
@@ -177,9 +177,7 @@ struct unit_dot {
 
 bool cell_is_in_sight(const object &it)
 {
-    return get_cell_visibility(
-               static_cast<int16_t>(it.location.x >> world_one_bits), static_cast<int16_t>(it.location.y >> world_one_bits)) &
-        1;
+    return get_cell_visibility(it.location.x >> world_one_bits, it.location.y >> world_one_bits) & 1;
 }
 
 uint8_t choose_dot_color(int16_t index, const monster &unit, uint16_t colors)

@@ -146,8 +146,7 @@ void drop_unseen_foreign_unit()
     const int16_t unit = selected.selection.units[0];
     const object *body = find_body(unit);
     const bool is_seen = body && !(body->flags & object_is_under_media) &&
-        get_cell_visibility(
-            static_cast<int16_t>(body->location.x >> world_one_bits), static_cast<int16_t>(body->location.y >> world_one_bits));
+        get_cell_visibility(body->location.x >> world_one_bits, body->location.y >> world_one_bits);
     if (!is_seen)
         edit_selection(unit, selection_remove);
 }

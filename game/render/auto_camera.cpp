@@ -88,11 +88,8 @@ uint8_t get_interest(const object &it)
 
 bool object_is_interesting(const object &it)
 {
-    if (it.flags & object_is_hidden)
-        return false;
-    const auto cell_x = static_cast<int16_t>(it.location.x >> world_one_bits),
-               cell_y = static_cast<int16_t>(it.location.y >> world_one_bits);
-    if (!(get_cell_visibility(cell_x, cell_y) & 2))
+    if (it.flags & object_is_hidden ||
+        !(get_cell_visibility(it.location.x >> world_one_bits, it.location.y >> world_one_bits) & 2))
         return false;
     if (it.owner_kind == owner_monster) {
         const monster *unit = monsters.get(it.owner);

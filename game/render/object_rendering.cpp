@@ -469,7 +469,7 @@ void render_visible_objects(const view_data &view, const visible_cell_rows &rows
             const mesh_cell &cell = *get_mesh_cell(x, y);
             if (cell.first_object == NONE)
                 continue;
-            const int32_t visibility = get_cell_visibility(static_cast<int16_t>(x), static_cast<int16_t>(y));
+            const int32_t visibility = get_cell_visibility(x, y);
             for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object)
                 render_object_on_cell(view, rows, cell, visibility, index);
         }

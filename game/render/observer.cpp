@@ -178,9 +178,7 @@ bool view_shows_explored_ground(const world_point2d &position, angle facing)
     get_view_footprint(position, facing, corners);
     return std::any_of(corners, corners + 4, [](const world_point2d &corner) {
         return point_is_on_mesh(corner.x, corner.y) &&
-            get_permanent_cell_visibility(
-                static_cast<int16_t>(corner.x >> world_one_bits), static_cast<int16_t>(corner.y >> world_one_bits)) &
-            2;
+            get_permanent_cell_visibility(corner.x >> world_one_bits, corner.y >> world_one_bits) & 2;
     });
 }
 

@@ -491,8 +491,7 @@ TEST_F(network_battles, a_cooperative_game_is_one_team_against_two_computer_side
         while (!monsters.get(man) || monsters[man].team != 0 || !is_in_play(monsters[man]))
             ++man;
         const world_point3d at = get_body(monsters[man]).location;
-        return get_cell_visibility(
-                   static_cast<int16_t>(at.x >> world_one_bits), static_cast<int16_t>(at.y >> world_one_bits)) != 0;
+        return get_cell_visibility(at.x >> world_one_bits, at.y >> world_one_bits) != 0;
     })) << "he sees what they see";
 
     machines[2].ask([] { open_quit_dialog(); });

@@ -50,7 +50,7 @@ void render_cell_sprite_layer(const view_data &view, const visible_cell_rows &ro
         local_projectile_group_definitions.get_usable(cell_sprite_layer_group);
     for (int32_t y = rows.first_row; definition && y < rows.end_row; ++y)
         for (int32_t x = rows.spans[y - rows.first_row].first; x < rows.spans[y - rows.first_row].end; ++x) {
-            const int32_t visibility = get_cell_visibility(static_cast<int16_t>(x), static_cast<int16_t>(y));
+            const int32_t visibility = get_cell_visibility(x, y);
             if (visibility & is_seen)
                 continue;
             const uint16_t transparency = visibility & is_partly_seen ? 32768 : 0;

@@ -262,8 +262,7 @@ void show_as_central_object(local_projectile_group &group)
     group.is_hidden = false;
     if (!body || !(body->flags & object_respects_visibility))
         return;
-    const int32_t visibility = get_cell_visibility(
-        static_cast<int16_t>(body->location.x >> world_one_bits), static_cast<int16_t>(body->location.y >> world_one_bits));
+    const int32_t visibility = get_cell_visibility(body->location.x >> world_one_bits, body->location.y >> world_one_bits);
     group.is_hidden = !(visibility & is_drawn);
     group.opacity = group.is_hidden ? 0 : visibility & is_opaque ? 65535 : 32768;
 }

@@ -115,8 +115,7 @@ int16_t find_unit_nearest_to_listener(monster_list units)
 {
     units.keep_if([](int16_t unit) {
         const world_point2d place = get_unit_position(unit);
-        return get_cell_visibility(
-                   static_cast<int16_t>(place.x >> world_one_bits), static_cast<int16_t>(place.y >> world_one_bits)) != 0;
+        return get_cell_visibility(place.x >> world_one_bits, place.y >> world_one_bits) != 0;
     });
     const sound_listener *listener = get_sound_listener_location();
     const auto get_distance = [&](int16_t unit) {

@@ -60,7 +60,7 @@ void stamp_row(uint32_t *row, int32_t first, int32_t last, uint32_t pattern)
     row[last / cells_per_word] |= pattern & mask & all_seen >> 2 * (cells_per_word - 1 - last % cells_per_word);
 }
 
-int32_t read_cell(const std::vector<uint32_t> &buffer, int16_t cell_x, int16_t cell_y)
+int32_t read_cell(const std::vector<uint32_t> &buffer, int32_t cell_x, int32_t cell_y)
 {
     if (!visibility.is_ready)
         return 3;
@@ -133,8 +133,8 @@ void swap_visibility_buffers()
 void get_visibility_centre(uint32_t *centre) { *centre = visibility.centre; }
 bool visibility_centre_known() { return visibility.centre != 0; }
 
-int32_t get_cell_visibility(int16_t cell_x, int16_t cell_y) { return read_cell(visibility.front, cell_x, cell_y); }
-int32_t get_permanent_cell_visibility(int16_t cell_x, int16_t cell_y)
+int32_t get_cell_visibility(int32_t cell_x, int32_t cell_y) { return read_cell(visibility.front, cell_x, cell_y); }
+int32_t get_permanent_cell_visibility(int32_t cell_x, int32_t cell_y)
 {
     return read_cell(visibility.permanent, cell_x, cell_y);
 }

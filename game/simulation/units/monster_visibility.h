@@ -20,7 +20,7 @@ void get_visibility_centre(uint32_t *centre); // x in the low half, y in the hig
 bool visibility_centre_known();
 
 // Before a map has visibility, everything is seen.
-int32_t get_cell_visibility(int16_t cell_x, int16_t cell_y);
-int32_t get_permanent_cell_visibility(int16_t cell_x, int16_t cell_y);
+int32_t get_cell_visibility(int32_t cell_x, int32_t cell_y);
+int32_t get_permanent_cell_visibility(int32_t cell_x, int32_t cell_y);
 
 } // namespace vask

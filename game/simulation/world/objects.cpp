@@ -260,7 +260,7 @@ void play_object_sound_if_visible(int16_t index, int16_t sound)
 {
     const object &it = objects[index];
     const int32_t x = it.location.x >> world_one_bits, y = it.location.y >> world_one_bits;
-    if (sound != NONE && get_cell_visibility(static_cast<int16_t>(x), static_cast<int16_t>(y)))
+    if (sound != NONE && get_cell_visibility(x, y))
         play_object_sound(index, sound);
 }
 
