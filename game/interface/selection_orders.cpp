@@ -40,8 +40,6 @@ struct {
 // What each unit was told last, at first the default. Kept beside its body, as charming it changes its own identifier.
 kept_beside<int16_t> formations{objects};
 
-world_point2d get_position(int16_t unit) { return get_position(monsters[unit]); }
-
 const monster_definition &get_definition(int16_t unit) { return *get_definition_of(monsters[unit]); }
 
 // Marks on the ground.
@@ -94,7 +92,8 @@ bool units_stand_together() // each within reach of another
     found.units[found.count++] = units[0];
     for (int16_t i = 0; i < found.count; ++i)
         for (int16_t unit : units)
-            if (!found.contains(unit) && distance2d(get_position(found.units[i]), get_position(unit)) < cluster_step)
+            if (!found.contains(unit) &&
+                distance2d(get_position(monsters[found.units[i]]), get_position(monsters[unit])) < cluster_step)
                 found.units[found.count++] = unit;
     return found.count == static_cast<int16_t>(units.size());
 }
@@ -193,7 +192,7 @@ void rotate_selection(angle rotation)
         return;
     const auto get_goal = [](int16_t unit) {
         const monster &it = monsters[unit];
-        return it.waypoint_count > 0 ? get_current_waypoint(it) : get_position(unit);
+        return it.waypoint_count > 0 ? get_current_waypoint(it) : get_position(it);
     };
     world_point2d pivot = {0, 0};
     for (int16_t unit : units.get()) {

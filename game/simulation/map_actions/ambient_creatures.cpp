@@ -28,11 +28,11 @@ static_assert(sizeof(walker_state) == 12 && sizeof(deer_state) == 20 && sizeof(b
 
 template <class record> record &get_state(int16_t creature) { return *static_cast<record *>(get_ambient_state(creature)); }
 
-void initialize_walker(int16_t creature) { get_state<walker_state>(creature) = {NONE, get_unit_position(creature)}; }
+void initialize_walker(int16_t creature) { get_state<walker_state>(creature) = {NONE, get_position(monsters[creature])}; }
 
 void initialize_deer(int16_t creature)
 {
-    get_state<deer_state>(creature) = {false, NONE, get_unit_position(creature), get_body(monsters[creature]).vitality};
+    get_state<deer_state>(creature) = {false, NONE, get_position(monsters[creature]), get_body(monsters[creature]).vitality};
 }
 
 void initialize_bird(int16_t creature)
@@ -85,14 +85,14 @@ int32_t stroll(int16_t creature, const world_point2d &home, world_distance least
 
 angle get_direction_away(int16_t creature, int16_t from)
 {
-    return get_direction(get_unit_position(from), get_unit_position(creature));
+    return get_direction(get_position(monsters[from]), get_position(monsters[creature]));
 }
 
 void lead_chicken(int16_t chicken, walker_state &state, const monster_list &)
 {
     std::optional<int32_t> way;
     const int16_t threat = find_unit_near(
-        get_unit_position(chicken), 3, [&](const monster &it) { return it.definition != monsters[chicken].definition; });
+        get_position(monsters[chicken]), 3, [&](const monster &it) { return it.definition != monsters[chicken].definition; });
     if (threat != NONE)
         way = walk_to(chicken, get_point_at(state.home, draw_scaled(3072) + 1536, get_direction_away(chicken, threat)));
     if (has_run_out(state.timer))
@@ -112,7 +112,7 @@ void lead_deer(int16_t deer, deer_state &state, const monster_list &herd)
     const auto frightens = [&](const monster &it) {
         return it.definition != monsters[deer].definition && !is_of_class(it.definition, class_ambient_life);
     };
-    if (find_unit_near(get_unit_position(deer), 6, frightens) != NONE) {
+    if (find_unit_near(get_position(monsters[deer]), 6, frightens) != NONE) {
         order_units(issued_by_no_action, herd, order_retreat);
         run_off(state);
         set_monster_idle(deer, sub_action_running);
@@ -128,7 +128,7 @@ void lead_deer(int16_t deer, deer_state &state, const monster_list &herd)
     if (!has_run_out(state.timer))
         return;
     if (state.has_run_off)
-        state.home = get_unit_position(deer);
+        state.home = get_position(monsters[deer]);
     state.has_run_off = false;
     const int32_t way = stroll(deer, state.home, 512, 2560);
     set_monster_idle(deer, sub_action_walking);

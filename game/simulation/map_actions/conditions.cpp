@@ -44,14 +44,14 @@ void keep_units_in_place(int16_t action, monster_list &units)
     if (const auto corners = peek_values<world_point2d>(action, "poly"_tag, parameter_point2d); !corners.empty()) {
         const bool is_closed = has_flag(action, "clpo"_tag);
         units.keep_if([&](int16_t unit) {
-            return is_seen(unit) && is_in_polygon(get_unit_position(unit), corners, is_closed) == wants_inside;
+            return is_seen(unit) && is_in_polygon(get_position(monsters[unit]), corners, is_closed) == wants_inside;
         });
     }
     if (const std::optional<world_point2d> centre = read_point(action, "radi"_tag)) {
         const world_distance radius = read_circle_radius(action, *centre);
         units.keep_if([&](int16_t unit) {
             return is_seen(unit) && !(get_body(monsters[unit]).flags & object_is_hidden) &&
-                is_within(get_unit_position(unit), *centre, radius) == wants_inside;
+                is_within(get_position(monsters[unit]), *centre, radius) == wants_inside;
         });
     }
     units.count = remove_inactive_monsters(units.values, units.count);
@@ -166,7 +166,7 @@ bool any_unit_is_close_to_enemy(int16_t action, const monster_list &units, world
     if (has_flag(action, "igin"_tag))
         enemies.keep_if([](int16_t enemy) { return !is_invisible(enemy); });
     for (int16_t unit : units) {
-        const world_point2d position = get_unit_position(unit);
+        const world_point2d position = get_position(monsters[unit]);
         for (int16_t enemy : enemies) {
             if (!are_listed && monsters[enemy].team == monsters[unit].team)
                 continue;

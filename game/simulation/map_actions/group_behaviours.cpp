@@ -48,11 +48,12 @@ bool create_meander(int16_t action, meander_state &state)
 bool run_from_enemy(const meander_state &state, int16_t unit)
 {
     constexpr world_distance flight = 4096;
-    const world_point2d position = get_unit_position(unit);
+    const world_point2d position = get_position(monsters[unit]);
     const int16_t enemy =
         find_unit_near(position, state.watched_cells, [&](const monster &it) { return it.team != monsters[unit].team; });
     if (enemy != NONE)
-        send_unit(issued_by_no_action, unit, get_point_at(position, flight, get_direction(get_unit_position(enemy), position)));
+        send_unit(
+            issued_by_no_action, unit, get_point_at(position, flight, get_direction(get_position(monsters[enemy]), position)));
     return enemy != NONE;
 }
 

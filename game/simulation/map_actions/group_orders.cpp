@@ -30,7 +30,7 @@ monster_list read_defenders(int16_t action)
         return defenders;
     const bool is_closed = has_parameter(action, "clpo"_tag), wants_inside = !has_parameter(action, "repo"_tag);
     defenders.keep_if([&](int16_t unit) {
-        return !is_invisible(unit) && is_in_polygon(get_unit_position(unit), corners, is_closed) == wants_inside;
+        return !is_invisible(unit) && is_in_polygon(get_position(monsters[unit]), corners, is_closed) == wants_inside;
     });
     trace_map_action(action, "%d defenders inside geometry", defenders.count);
     return defenders;
@@ -92,7 +92,7 @@ identifier_list take_units_for(int16_t pattern, monster_list &available)
     identifier_list taken;
     while (taken.count < wanted && !available.is_empty()) {
         int16_t *next = std::ranges::min_element(
-            available, {}, [&](int16_t unit) { return place ? distance2d(*place, get_unit_position(unit)) : 0; });
+            available, {}, [&](int16_t unit) { return place ? distance2d(*place, get_position(monsters[unit])) : 0; });
         taken.add(monsters[*next].identifier);
         std::copy(next + 1, available.end(), next);
         --available.count;
@@ -191,10 +191,10 @@ surroundings look_around(const follow_state &state, int16_t team)
 world_point2d choose_target(const world_point2d &centre, const surroundings &seen, const monster_list &targets)
 {
     for (int16_t target : targets)
-        if (const world_point2d offset = get_unit_position(target) - centre;
+        if (const world_point2d offset = get_position(monsters[target]) - centre;
             offset.x * seen.away_x + offset.y * seen.away_y > 0)
-            return get_unit_position(target);
-    return get_unit_position(find_nearest_unit(targets, centre));
+            return get_position(monsters[target]);
+    return get_position(monsters[find_nearest_unit(targets, centre)]);
 }
 
 // They keep behind what they follow, as the enemy sees it. False: there is nothing to follow.

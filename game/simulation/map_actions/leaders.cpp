@@ -48,7 +48,7 @@ ending read_target_unit(int16_t action, int16_t, route &way)
     const int16_t target = read_unit(action, "mons"_tag);
     if (target == NONE)
         return end_with(action, "target monster is dead", "gone"_tag);
-    way.add(get_unit_position(target));
+    way.add(get_position(monsters[target]));
     return goes_on;
 }
 
@@ -63,7 +63,7 @@ ending read_target_object(int16_t action, int16_t leader, route &way)
     const monster_list carriers = find_all_units([&](const monster &it) { return it.carried_object == target; });
     if (!carriers.is_empty() && monsters[carriers[0]].team == monsters[leader].team)
         return end_with(action, "Friendly monster picked up target object", "succ"_tag);
-    way.add(carriers.is_empty() ? without_height(objects[target].location) : get_unit_position(carriers[0]));
+    way.add(carriers.is_empty() ? without_height(objects[target].location) : get_position(monsters[carriers[0]]));
     return goes_on;
 }
 
@@ -162,19 +162,20 @@ bool flee_from_danger_at(const leading_task &task, const world_point2d &point)
     const int8_t team = monsters[task.leader].team;
     const int16_t enemy = find_nearest_unit(
         find_all_units([&](const monster &it) { return is_in_play(it) && it.team != team && it.team != NONE; }), point);
-    if (enemy == NONE || distance2d(point, get_unit_position(enemy)) >= read_distance(task.action, "mrbf"_tag).value_or(3072))
+    if (enemy == NONE ||
+        distance2d(point, get_position(monsters[enemy])) >= read_distance(task.action, "mrbf"_tag).value_or(3072))
         return false;
     const world_point2d centre = get_centre(task.group);
     const world_distance depth = read_distance(task.action, "flra"_tag).value_or(1024);
-    send_unit(
-        get_issuer(task.action), task.leader, get_point_at(centre, depth, get_direction(get_unit_position(enemy), centre)));
+    send_unit(get_issuer(task.action), task.leader,
+        get_point_at(centre, depth, get_direction(get_position(monsters[enemy]), centre)));
     return true;
 }
 
 void lead_on(const leading_task &task, leading_progress &progress)
 {
-    const world_point2d position = get_unit_position(task.leader);
-    const world_point2d foremost = get_unit_position(find_nearest_unit(task.group, position));
+    const world_point2d position = get_position(monsters[task.leader]);
+    const world_point2d foremost = get_position(monsters[find_nearest_unit(task.group, position)]);
     bool closes_up = progress.closes_up && !(map_actions[task.action].flags & map_action_has_succeeded); // it has arrived
     if (const world_distance gap = distance2d(position, foremost); gap < task.nearest || gap > task.farthest) {
         closes_up = true;
@@ -202,7 +203,7 @@ ending lead(const leading_task &task)
     leading_progress progress{read_own_integer(action, state_tag).value_or(1) != 0,
         std::clamp(read_own_integer(action, point_tag).value_or(0), 0, task.way.count - 1), {action, cry_for_help},
         {action, beckoning}};
-    if (distance2d(get_unit_position(task.leader), task.way[progress.point]) < get_reach(action))
+    if (distance2d(get_position(monsters[task.leader]), task.way[progress.point]) < get_reach(action))
         ++progress.point;
     else
         lead_on(task, progress);

@@ -66,7 +66,7 @@ fixed get_power_ratio(int32_t own, int32_t other)
 
 int16_t find_nearest_unit(monster_span units, const world_point2d &point)
 {
-    const auto get_distance = [&](int16_t unit) { return distance2d(point, get_unit_position(unit)); };
+    const auto get_distance = [&](int16_t unit) { return distance2d(point, get_position(monsters[unit])); };
     return units.empty() ? int16_t{NONE} : *std::ranges::min_element(units, {}, get_distance);
 }
 
@@ -74,7 +74,7 @@ fixed get_vitality_fraction(int32_t vitality, int32_t maximum) { return maximum 
 
 int32_t get_travel_ticks(int16_t unit, const world_point2d &destination)
 {
-    return distance2d(get_unit_position(unit), destination) / std::max<int32_t>(monsters[unit].base_speed, 1);
+    return distance2d(get_position(monsters[unit]), destination) / std::max<int32_t>(monsters[unit].base_speed, 1);
 }
 
 bool carries_projectile(int16_t unit, tag projectile)

@@ -46,7 +46,6 @@ template <class member, int16_t capacity> void drop_casualties(int16_t action, v
     });
 }
 
-inline world_point2d get_unit_position(int16_t unit) { return get_position(monsters[unit]); }
 inline bool is_invisible(int16_t unit) { return monsters[unit].status_flags & monster_is_invisible; }
 world_point2d get_centre(monster_span units, int32_t *extent = nullptr);
 int32_t sum_power(monster_span units);
@@ -181,7 +180,7 @@ template <class test> int16_t find_unit_near(const world_point2d &point, int32_t
     for_each_unit_on_cells(get_cells_around(x, y, cells), [&](int16_t unit) {
         if (is_invisible(unit) || !counts(monsters[unit]))
             return;
-        if (const int32_t distance = distance2d(point, get_unit_position(unit)); distance < shortest) {
+        if (const int32_t distance = distance2d(point, get_position(monsters[unit])); distance < shortest) {
             nearest = unit;
             shortest = distance;
         }

@@ -19,7 +19,7 @@ bool read_flight(int16_t action, camera_flight &flight)
         if (units.count != 1)
             return give_up(action, "only works with 1 monster in subject list");
         flight.looks_at_point = true;
-        flight.point = get_unit_position(units[0]);
+        flight.point = get_position(monsters[units[0]]);
         return true;
     }
     const std::optional<world_point2d> destination = read_point(action, "dest"_tag);

@@ -63,7 +63,7 @@ bool create_search_party(int16_t action, search_state &state)
     state = {.action = action,
         .hunted = hunted[0],
         .hunted_identifier = monsters[hunted[0]].identifier,
-        .last_seen = get_unit_position(hunted[0]),
+        .last_seen = get_position(monsters[hunted[0]]),
         .sight_in_media = 4096,
         .sight = 2048,
         .alertness_gain = 21,
@@ -104,13 +104,13 @@ struct search {
     }
     movement_payload facing_the_hunted(const searcher &it) const
     {
-        return facing_toward(get_direction(get_unit_position(it.unit), state.last_seen));
+        return facing_toward(get_direction(get_position(monsters[it.unit]), state.last_seen));
     }
     void investigate(searcher &it) const { walk(it, searcher_investigates, state.last_seen, facing_the_hunted(it)); }
     void turn(searcher &it, searcher_conduct conduct) const
     {
         it.conduct = conduct;
-        send_unit(issuer, it.unit, get_unit_position(it.unit), facing_the_hunted(it));
+        send_unit(issuer, it.unit, get_position(monsters[it.unit]), facing_the_hunted(it));
         it.timer = static_cast<int8_t>(2 + (game_random() & 3));
     }
     void mark(searcher &it, searcher_conduct conduct) const
@@ -143,7 +143,7 @@ void search::notice_movement() const
     const bool stirs_media =
         get_body(monsters[state.hunted]).flags & (object_rests_on_media | object_is_in_media | object_is_under_media);
     for (searcher &it : state.searchers) {
-        const world_point2d position = get_unit_position(it.unit);
+        const world_point2d position = get_position(monsters[it.unit]);
         if (it.conduct > searcher_investigates ||
             distance2d(position, state.last_seen) >= (stirs_media ? state.sight_in_media : state.sight))
             continue;
@@ -203,8 +203,8 @@ uint32_t run_search_party(int16_t action)
         return result_deactivates;
 
     const search party{get_issuer(action), state};
-    state.has_moved = get_unit_position(state.hunted) != state.last_seen;
-    state.last_seen = get_unit_position(state.hunted);
+    state.has_moved = get_position(monsters[state.hunted]) != state.last_seen;
+    state.last_seen = get_position(monsters[state.hunted]);
     if (state.has_moved)
         party.notice_movement();
     if (!is_invisible(state.hunted)) {

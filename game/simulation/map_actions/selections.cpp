@@ -101,7 +101,7 @@ bool test_circle(int16_t action, thing_list &things, const char *kind)
 {
     std::optional<world_point2d> centre = read_point(action, "cent"_tag);
     if (const int16_t unit = centre ? int16_t{NONE} : read_unit(action, "cemo"_tag); unit != NONE)
-        centre = get_unit_position(unit);
+        centre = get_position(monsters[unit]);
     if (!centre)
         return false;
     const std::optional<world_distance> radius = read_distance(action, "radi"_tag);

@@ -44,13 +44,13 @@ void surround_enemy(int16_t action, const monster_list &units)
 {
     constexpr int32_t widest_turn = full_circle / 6;
     for (int16_t unit : units) {
-        const world_point2d position = get_unit_position(unit);
+        const world_point2d position = get_position(monsters[unit]);
         const nearest_of<spatial_group> enemy = find_nearest_enemy_reach(monsters[units[0]].team, position);
         world_point2d spread{};
         bool has_comrades = false;
         for (int16_t other : units) {
-            spread = spread + get_unit_vector(get_unit_position(other), position);
-            has_comrades |= get_unit_position(other) != position;
+            spread = spread + get_unit_vector(get_position(monsters[other]), position);
+            has_comrades |= get_position(monsters[other]) != position;
         }
         if (!enemy || !has_comrades)
             continue;
@@ -88,7 +88,7 @@ uint32_t run_rout(int16_t action)
     if (destinations.empty())
         return give_up(action, "missing or invalid destination field");
     for (int16_t unit : units)
-        send_unit(get_issuer(action), unit, destinations[find_nearest_point(destinations, get_unit_position(unit))]);
+        send_unit(get_issuer(action), unit, destinations[find_nearest_point(destinations, get_position(monsters[unit]))]);
     return 0;
 }
 

@@ -57,7 +57,7 @@ int32_t get_arc_step(int16_t unit, world_distance radius, int32_t widest = full_
 
 void send_round(int16_t unit, const world_point2d &centre, world_distance radius, int32_t turn)
 {
-    const angle bearing = get_direction(centre, get_unit_position(unit));
+    const angle bearing = get_direction(centre, get_position(monsters[unit]));
     send_unit(issued_by_no_action, unit, get_point_at(centre, radius, static_cast<angle>(bearing + turn)));
 }
 
@@ -85,7 +85,7 @@ static_assert(sizeof(assassin_state) == 116);
 void lead_assassin(int16_t action, const assassin_state &state, roster_entry &it, int16_t team)
 {
     constexpr world_distance berth = 3072;
-    const world_point2d position = get_unit_position(it.unit);
+    const world_point2d position = get_position(monsters[it.unit]);
     nearest_of<spatial_supergroup> group, single;
     for_each_enemy_force(team, [&](const spatial_supergroup &force) {
         (force.unit_count > 1 ? group : single).offer(force, get_edge_distance(position, force));
@@ -185,7 +185,7 @@ std::optional<bomber_course> choose_course(const suicide_state &state, roster_en
     if (!target)
         return {};
     if (archers && archers.distance < 0 && target->radius + target.distance > state.friend_distance) {
-        if (is_in_front_of(*archers.found, get_unit_position(it.unit), 1))
+        if (is_in_front_of(*archers.found, get_position(monsters[it.unit]), 1))
             it.countdown = static_cast<uint16_t>(state.dodge_runs);
         if (it.countdown)
             return bomber_course{archers->centre, archers->radius + archers->reach};
@@ -218,7 +218,7 @@ bool is_too_deep_to_detonate(int16_t unit)
 void lead_bomber(int16_t action, const suicide_state &state, roster_entry &it, int16_t team)
 {
     constexpr int32_t widest_turn = 4096;
-    const world_point2d position = get_unit_position(it.unit);
+    const world_point2d position = get_position(monsters[it.unit]);
     const bomber_view seen = look_around(state, position, team);
     const std::optional<bomber_course> course = choose_course(state, it, seen);
     const bool would_detonate = is_time_to_detonate(state, position, team, seen.target);
@@ -312,7 +312,7 @@ struct encounter {
 
     static constexpr world_distance margin = 1024;
     bool is_close() const { return distance - enemy.radius - enemy.reach < margin; }
-    angle get_bearing() const { return get_direction(enemy.centre, get_unit_position(unit)); }
+    angle get_bearing() const { return get_direction(enemy.centre, get_position(monsters[unit])); }
 
     harasser_conduct attack(harasser_conduct next) const
     {
@@ -356,7 +356,7 @@ harasser_conduct meet_enemy(const harass_state &state, const harasser &it, const
         return harasser_skirts;
     default:
         if (meeting.is_close())
-            return is_in_front_of(meeting.enemy, get_unit_position(it.unit)) ? meeting.flank() : meeting.close_in();
+            return is_in_front_of(meeting.enemy, get_position(monsters[it.unit])) ? meeting.flank() : meeting.close_in();
         return it.conduct == harasser_engages && !is_in_sight ? meeting.skirt(harasser_engages)
                                                               : meeting.attack(harasser_engages);
     }
@@ -368,7 +368,7 @@ bool lies_free(const object *it) { return it && it->owner_kind == owner_resting_
 int16_t choose_object_to_fetch(const harass_state &state, const harasser &it)
 {
     const int16_t volume = get_definition_of(monsters[it.unit])->desired_projectile_volume;
-    const world_point2d position = get_unit_position(it.unit);
+    const world_point2d position = get_position(monsters[it.unit]);
     int16_t best = NONE;
     std::pair<int32_t, int32_t> best_worth;
     for (int16_t index = 0; volume != NONE && index < objects.high_water_count; ++index) {
@@ -391,7 +391,7 @@ int16_t choose_object_to_fetch(const harass_state &state, const harasser &it)
 
 harasser_conduct go_home(const harass_state &state, const harasser &it, world_distance least_distance)
 {
-    if (!(state.flags & harassers_have_home) || distance2d(get_unit_position(it.unit), state.home) < least_distance)
+    if (!(state.flags & harassers_have_home) || distance2d(get_position(monsters[it.unit]), state.home) < least_distance)
         return harasser_idles;
     send_unit(issued_by_no_action, it.unit, state.home, facing_toward(0));
     return harasser_goes_home;
@@ -426,7 +426,7 @@ harasser_conduct use_peace(const harass_state &state, harasser &it)
 
 harasser_conduct lead_harasser(const harass_state &state, harasser &it)
 {
-    const world_point2d position = get_unit_position(it.unit);
+    const world_point2d position = get_position(monsters[it.unit]);
     nearest_of<spatial_group> enemy;
     for_each_enemy_group(static_cast<int16_t>(state.team),
         [&](const spatial_group &group) { enemy.offer(group, distance2d(position, group.centre)); });

@@ -203,7 +203,7 @@ void shift_units(const monster_list &units, const world_point2d &destination)
     const world_point2d shift = destination - get_centre(units);
     for (int16_t unit : units) {
         remove_monster_from_selection(unit);
-        relocate_unit(unit, place_on_ground(get_unit_position(unit) + shift));
+        relocate_unit(unit, place_on_ground(get_position(monsters[unit]) + shift));
     }
 }
 

@@ -114,7 +114,7 @@ void read_shot(int16_t action, model_effect_parameters &effect)
 int16_t find_unit_nearest_to_listener(monster_list units)
 {
     units.keep_if([](int16_t unit) {
-        const world_point2d place = get_unit_position(unit);
+        const world_point2d place = get_position(monsters[unit]);
         return get_cell_visibility(place.x >> world_one_bits, place.y >> world_one_bits) != 0;
     });
     const sound_listener *listener = get_sound_listener_location();
@@ -274,7 +274,7 @@ uint32_t run_lightning(int16_t action)
     get_sound_source_location(*source, request.origin);
     keep_on_mesh(request.origin);
     const world_point2d origin = without_height(request.origin);
-    victims.keep_if([&](int16_t unit) { return is_within(get_unit_position(unit), origin, *radius); });
+    victims.keep_if([&](int16_t unit) { return is_within(get_position(monsters[unit]), origin, *radius); });
     request.target_monster = find_nearest_unit(victims, origin);
     new_projectile(request);
     return 0;

@@ -126,8 +126,6 @@ void take_order(const command_header &command, unit_list &units, int16_t issuer,
     log_monster_command(command, units, name);
 }
 
-world_point2d get_position(int16_t monster) { return get_position(monsters[monster]); }
-
 // The nearest that is still to be had; of equally near ones the first. NONE: none is left.
 template <class test> int16_t find_nearest_unit(const unit_list &units, const world_point2d &point, test is_free)
 {
@@ -136,7 +134,7 @@ template <class test> int16_t find_nearest_unit(const unit_list &units, const wo
     for (int16_t i = 0; i < units.count; ++i) {
         if (!is_free(i))
             continue;
-        const int64_t distance = squared_distance2d(get_position(units.values[i]), point);
+        const int64_t distance = squared_distance2d(get_position(monsters[units.values[i]]), point);
         if (nearest == NONE || distance < shortest) {
             nearest = i;
             shortest = distance;
@@ -278,7 +276,7 @@ void concentrate_attack(const unit_list &attackers, const unit_list &targets, ui
     world_point2d center;
     get_monsters_center(attackers.count, attackers.values, &center);
     const int16_t nearest = find_nearest_unit(targets, center, [&](int16_t i) {
-        const world_point2d position = get_position(targets.values[i]);
+        const world_point2d position = get_position(monsters[targets.values[i]]);
         return position.x - center.x < farthest_common_target && position.y - center.y < farthest_common_target;
     });
     for (int16_t i = 0; i < attackers.count; ++i)
@@ -292,8 +290,8 @@ void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t opti
     world_point2d center;
     get_monsters_center(attackers.count, attackers.values, &center);
     heapsort(targets.values, targets.count, [&center](int16_t a, int16_t b) {
-        const int64_t distance_a = squared_distance2d(get_position(a), center),
-                      distance_b = squared_distance2d(get_position(b), center);
+        const int64_t distance_a = squared_distance2d(get_position(monsters[a]), center),
+                      distance_b = squared_distance2d(get_position(monsters[b]), center);
         return distance_a > distance_b ? -1 : distance_a < distance_b;
     });
 
@@ -308,7 +306,7 @@ void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t opti
         for (int16_t target = std::max<int16_t>(0, targets.count - free_count); target < targets.count && free_count > 0;
              ++target) {
             const int16_t nearest = find_nearest_unit(
-                attackers, get_position(targets.values[target]), [&](int16_t unit) { return !is_taken[unit]; });
+                attackers, get_position(monsters[targets.values[target]]), [&](int16_t unit) { return !is_taken[unit]; });
             is_taken[nearest] = true;
             --free_count;
             set_monster_attack_target(attackers.values[nearest], static_cast<uint8_t>(options), targets.values[target]);

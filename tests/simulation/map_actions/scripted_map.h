@@ -172,7 +172,7 @@ struct scripted_map : testing::Test {
         return unit(identifier) == NONE || body(identifier).vitality < body(identifier).maximum_vitality;
     }
     static bool any_is_hurt(const identifiers &units) { return std::ranges::any_of(units, is_hurt); }
-    static world_point2d where(uint16_t identifier) { return get_unit_position(unit(identifier)); }
+    static world_point2d where(uint16_t identifier) { return get_position(record(identifier)); }
     static world_point2d where(const identifiers &units)
     {
         identifier_list list;
