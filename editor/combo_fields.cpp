@@ -203,7 +203,7 @@ combo_entries fill_core_sequence_combo(CTagDialog &dialog, tag collection_refere
     return fill_collection_sequence_combo(dialog, get_core_collection(collection_reference));
 }
 
-field make_linked_combo(edited_member leader, std::string label, integer_member value, combo_entries (*list)(CTagDialog &, tag))
+field make_linked_combo(std::string label, integer_member value, edited_member leader, combo_entries (*list)(CTagDialog &, tag))
 {
     const auto list_entries = [=](CTagDialog &dialog) { return list(dialog, dialog.get_chosen_tag(leader)); };
     return field(std::move(label), std::make_shared<index_combo>(value, 1, list_entries, leader)).enabled_by(leader);
@@ -284,14 +284,14 @@ field DDX_CoreSequenceCombo(std::string label, member_16 value, tag collection_r
     return DDX_SequenceCombo(std::move(label), value, get_core_collection(collection_reference));
 }
 
-field DDX_LinkedSequenceCombo(const tag *collection, std::string label, member_16 value)
+field DDX_LinkedSequenceCombo(std::string label, member_16 value, const tag *collection)
 {
-    return make_linked_combo(collection, std::move(label), value, fill_collection_sequence_combo);
+    return make_linked_combo(std::move(label), value, collection, fill_collection_sequence_combo);
 }
 
-field DDX_LinkedCoreSequenceCombo(const tag *collection_reference, std::string label, member_16 value)
+field DDX_LinkedCoreSequenceCombo(std::string label, member_16 value, const tag *collection_reference)
 {
-    return make_linked_combo(collection_reference, std::move(label), value, fill_core_sequence_combo);
+    return make_linked_combo(std::move(label), value, collection_reference, fill_core_sequence_combo);
 }
 
 } // namespace vask::editor

@@ -98,11 +98,11 @@ tag_filter tag_user_data_equals(uint32_t value);
 tag_filter tag_subgroup_differs(tag subgroup);
 tag_filter core_collection_has_bits(uint32_t mask);
 
-// Combos of sequences: of a given collection or collection reference, or of the one that the combo of the first member shows.
+// Combos of sequences: of a given collection or collection reference, or of the one that the combo of that member shows.
 field DDX_SequenceCombo(std::string label, member_16 value, tag collection);
 field DDX_CoreSequenceCombo(std::string label, member_16 value, tag collection_reference);
-field DDX_LinkedSequenceCombo(const tag *collection, std::string label, member_16 value);
-field DDX_LinkedCoreSequenceCombo(const tag *collection_reference, std::string label, member_16 value);
+field DDX_LinkedSequenceCombo(std::string label, member_16 value, const tag *collection);
+field DDX_LinkedCoreSequenceCombo(std::string label, member_16 value, const tag *collection_reference);
 
 // Controls without a member: the dialog numbers them, to read and set them through dialog_items.h.
 field static_text(int item);

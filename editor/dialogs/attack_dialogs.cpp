@@ -86,7 +86,7 @@ form CArtifactDlg::describe(artifact_definition &it)
                 for (monster_attack_sequence &choice : it.attack.sequences)
                     choice.sequence = NONE;
             }),
-        DDX_LinkedSequenceCombo(&it.collection_tag, "Inventory Sequence:", it.sequences[0]),
+        DDX_LinkedSequenceCombo("Inventory Sequence:", it.sequences[0], &it.collection_tag),
         DDX_CachedTagCombo("Monster Restriction Tag:", it.monster_restriction_tag, "mons"_tag),
         DDX_ComboIndexOffset("Specialization Restriction:", it.specialization, 1, {"None", "Bow", "Sword"}),
         DDX_CachedTagCombo("Special Ability:", it.special_ability_tag, "stli"_tag),

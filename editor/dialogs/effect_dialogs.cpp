@@ -83,8 +83,8 @@ form CLocalProjGroupDlg::describe(local_projectile_group_definition &it)
         DDX_CachedTagCombo("Physics:", it.physics_tag, "phys"_tag),
         group("Sequences",
             {
-                DDX_LinkedCoreSequenceCombo(&it.collection_reference_tag, "Flight:", it.flight_sequence),
-                DDX_LinkedCoreSequenceCombo(&it.collection_reference_tag, "Stain:", it.stain_sequence),
+                DDX_LinkedCoreSequenceCombo("Flight:", it.flight_sequence, &it.collection_reference_tag),
+                DDX_LinkedCoreSequenceCombo("Stain:", it.stain_sequence, &it.collection_reference_tag),
             }),
         DDX_ShortFixedRange("Scale Fraction:", it.scale.lower, it.scale.delta),
         DDX_ShortFixedRange("Animation Rate:", it.animation_rate.lower, it.animation_rate.delta),
@@ -114,7 +114,7 @@ form CParticleSystemDlg::describe(particle_system_definition &it)
 {
     const form particles = {
         DDX_CachedTagCombo("Collection Reference:", it.collection_reference_tag, "core"_tag).required(),
-        DDX_LinkedCoreSequenceCombo(&it.collection_reference_tag, "Sequence:", it.sequence),
+        DDX_LinkedCoreSequenceCombo("Sequence:", it.sequence, &it.collection_reference_tag),
         DDX_CachedTagCombo("Ambient Sound:", it.ambient_sound_tag, "amso"_tag),
         DDX_CachedTagCombo("Splash Local Projectile Group:", it.splash_tag, "lpgr"_tag),
         DDX_LongWorldDistance("Minimum View Distance:", it.minimum_distance),
@@ -152,9 +152,9 @@ form CLightningDlg::describe(lightning_definition &it)
         DDX_CachedTagCombo("Collection Reference:", it.collection_reference_tag, "core"_tag).required(),
         group("Sequences",
             {
-                DDX_LinkedCoreSequenceCombo(&it.collection_reference_tag, "Fork:", it.fork_sequence),
-                DDX_LinkedCoreSequenceCombo(&it.collection_reference_tag, "Main Bolt:", it.main_sequence),
-                DDX_LinkedCoreSequenceCombo(&it.collection_reference_tag, "Mesh Stain:", it.stain_sequence),
+                DDX_LinkedCoreSequenceCombo("Fork:", it.fork_sequence, &it.collection_reference_tag),
+                DDX_LinkedCoreSequenceCombo("Main Bolt:", it.main_sequence, &it.collection_reference_tag),
+                DDX_LinkedCoreSequenceCombo("Mesh Stain:", it.stain_sequence, &it.collection_reference_tag),
             }),
         DDX_FlagCheck("Duration Based on Length", it.flags, lightning_duration_follows_length),
         DDX_FlagCheck("Scars Ground", it.flags, lightning_scars_ground),
@@ -193,7 +193,7 @@ form CMeshEffectDlg::describe(mesh_effect_definition &it)
                 DDX_CachedTagCombo("Collection Reference:", it.collection_reference_tag, "core"_tag).required_when([this, &it] {
                     return is_on({&it.flags, mesh_effect_has_shockwave});
                 }),
-                DDX_LinkedCoreSequenceCombo(&it.collection_reference_tag, "Sequence:", it.sequence),
+                DDX_LinkedCoreSequenceCombo("Sequence:", it.sequence, &it.collection_reference_tag),
                 DDX_Short("Number of Radial Points:", it.point_count),
                 DDX_WorldDistance("Thickness:", it.thickness),
                 DDX_WorldDistance("Height Offset:", it.height_offset),

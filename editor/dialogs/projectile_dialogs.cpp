@@ -71,9 +71,9 @@ form describe_looks(projectile_definition &it)
                 "Explosive Object", "Potentially Explosive Object", "Item"}),
         group("Sequences",
             {
-                DDX_LinkedSequenceCombo(&it.collection_tag, "Flight:", it.flight_sequence),
-                DDX_LinkedSequenceCombo(&it.collection_tag, "Debris:", it.debris_sequence),
-                DDX_LinkedSequenceCombo(&it.collection_tag, "Bounce:", it.bounce_sequence),
+                DDX_LinkedSequenceCombo("Flight:", it.flight_sequence, &it.collection_tag),
+                DDX_LinkedSequenceCombo("Debris:", it.debris_sequence, &it.collection_tag),
+                DDX_LinkedSequenceCombo("Bounce:", it.bounce_sequence, &it.collection_tag),
             }),
         group("Sound",
             {

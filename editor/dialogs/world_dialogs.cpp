@@ -131,8 +131,8 @@ form CConnectorDlg::describe(connector_definition &it)
         DDX_CachedTagCombo("Collection Reference:", it.collection_reference_tag, "core"_tag).required(),
         group("Sequences",
             {
-                DDX_LinkedCoreSequenceCombo(&it.collection_reference_tag, "Normal:", it.normal_sequence),
-                DDX_LinkedCoreSequenceCombo(&it.collection_reference_tag, "Damaged:", it.damaged_sequence),
+                DDX_LinkedCoreSequenceCombo("Normal:", it.normal_sequence, &it.collection_reference_tag),
+                DDX_LinkedCoreSequenceCombo("Damaged:", it.damaged_sequence, &it.collection_reference_tag),
             }),
         DDX_ShortFixed("Origin Object Height Fraction:", it.height_fraction),
         DDX_WorldDistance("Interpolant Distance:", it.piece_length),
