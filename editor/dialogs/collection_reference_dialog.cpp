@@ -3,7 +3,7 @@
 #include "cseries/text.h"
 #include "editor/character_table.h"
 #include "editor/dialogs/attack_dialogs.h"
-#include "editor/list_editors.h"
+#include "editor/fields.h"
 #include "editor/tag_data.h"
 #include "images/collections.h"
 

@@ -1,6 +1,5 @@
 // Where one control of a dialog bears on another, and dialogs that edit more than a record.
 
-#include "editor/list_editors.h"
 #include "editor/tag_data.h"
 #include "editor/tag_group_editors.h"
 #include "images/collections.h"

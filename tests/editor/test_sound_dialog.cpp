@@ -1,4 +1,3 @@
-#include "editor/list_editors.h"
 #include "editor/sound_utils/sound_intermediate.h"
 #include "editor/tag_group_editors.h"
 #include "platform/clock.h"
