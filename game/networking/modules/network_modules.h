@@ -101,7 +101,7 @@ struct module_description {
     char description[32] = {};
     uint32_t maximum_packet_size = 0;
     uint32_t maximum_endpoints = 0;
-    uint32_t flags = 0;
+    uint32_t flags = 0; // nothing reads them
 };
 static_assert(sizeof(module_description) == 84);
 
