@@ -17,6 +17,7 @@
 #include "simulation/world/objects.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vask {
 
@@ -221,17 +222,9 @@ void center_camera_on_selection()
             {static_cast<int32_t>(x / count), static_cast<int32_t>(y / count), get_observer_location().facing});
 }
 
-bool selection_needs_redraw()
-{
-    bool has_changed = selected.has_changed;
-    selected.has_changed = false;
-    for (int16_t unit : selected.selection.get())
-        if (monster *it = monsters.get(unit); it && it->change_flags) {
-            it->change_flags = 0;
-            has_changed = true;
-        }
-    return has_changed;
-}
+bool selection_needs_redraw() { return std::exchange(selected.has_changed, false); }
+
+void refresh_unit_description(int16_t unit) { selected.has_changed |= selected.selection.contains(unit); }
 
 // Groups.
 

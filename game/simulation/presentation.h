@@ -25,6 +25,7 @@ void open_unit_trading_dialog();  // if the local player has something to trade 
 // The selection.
 void set_selection_group(int16_t group, int16_t count, const uint16_t *identifiers); // a film's
 void set_unit_formation(int16_t unit, int16_t type);                                 // likewise
+void refresh_unit_description(int16_t unit);                                         // name, load or looks have changed
 void remove_monster_from_selection(int16_t unit);                                    // a map action takes it
 void remove_monster_from_selection_and_groups(int16_t unit, bool is_death);          // it leaves play, or the player
 

@@ -2,6 +2,7 @@
 
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/projectiles.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/world/objects.h"
 
@@ -97,14 +98,14 @@ uint16_t monster_pick_up_object(int16_t index, int16_t object_index)
         found.owner = get_projectile_definition(found.owner)->promotion_projectile;
     if (answer & may_take_as_ammunition) {
         ++it.ammunition;
-        it.change_flags |= monster_ammunition_changed;
+        refresh_unit_description(index);
         delete_object(object_index);
         return answer;
     }
 
     it.carried_object = object_index;
     it.carried_artifact = NONE;
-    it.change_flags |= monster_carried_object_changed;
+    refresh_unit_description(index);
     if (found.owner_kind == owner_resting_projectile) {
         const projectile_definition *definition = get_projectile_definition(found.owner);
         it.carried_artifact = definition ? definition->artifact : NONE;

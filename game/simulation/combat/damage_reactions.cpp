@@ -9,6 +9,7 @@
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
 #include "simulation/match/statistics.h"
+#include "simulation/presentation.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/path.h"
 #include "simulation/units/unit_commands.h"
@@ -49,10 +50,11 @@ int32_t get_shock(int32_t amount, int32_t maximum)
     return maximum <= 0 || amount > maximum ? 65535 : std::min(amount * 65536 / maximum, 65535);
 }
 
-void gain_experience(monster &it, int32_t points)
+void gain_experience(int16_t index, int32_t points)
 {
+    monster &it = monsters[index];
     it.experience = static_cast<int8_t>(std::min(it.experience + std::abs(points), INT8_MAX));
-    it.change_flags |= monster_experience_changed;
+    refresh_unit_description(index);
 }
 
 // Friends and enemies count alike for a unit that everybody hunts.
@@ -264,7 +266,7 @@ void complain_about_friend(const hit &it)
 
 void reward_attacker(const hit &it)
 {
-    monster &attacker = monsters[it.context.owner];
+    const monster &attacker = monsters[it.context.owner];
     const monster_definition &definition = *get_definition_of(monsters[it.index]);
     if (!(definition.flags & monster_is_inanimate)) {
         play_monster_sound(it.context.owner,
@@ -272,7 +274,7 @@ void reward_attacker(const hit &it)
         if (attacker.status_flags & monster_is_berserk && game_random() & 3)
             start_monster_taunt(it.context.owner);
     }
-    gain_experience(attacker, definition.experience_point_value);
+    gain_experience(it.context.owner, definition.experience_point_value);
 }
 
 void retaliate(const hit &it)
@@ -360,10 +362,10 @@ void note_harmful_healing(const monster &it, int32_t amount, bool is_killed)
 void kill_healed_undead(int16_t index)
 {
     monster &it = monsters[index];
-    monster *healer = monsters.get(it.last_attacker);
+    const monster *healer = monsters.get(it.last_attacker);
     note_harmful_healing(it, 0, true);
     if (healer && (healer->team != it.team || counts_as_enemy_anyway(it)))
-        gain_experience(*healer, get_definition_of(it)->experience_point_value);
+        gain_experience(it.last_attacker, get_definition_of(it)->experience_point_value);
     damage_context context;
     get_object_point(object_point_middle, it.object, &context.centre);
     kill_monster(index, nullptr, context, death_soft);
@@ -545,7 +547,7 @@ void set_monster_tint(int16_t index, int16_t tint, int16_t ticks)
     const int16_t old_look = new_expiring_copy(it.object, object_fades, 0, ticks);
     if (old_look != NONE)
         attach_object(it.object, projectiles[old_look].object);
-    it.change_flags |= monster_tint_changed;
+    refresh_unit_description(index);
     body.shading = static_cast<uint8_t>((body.shading & ~object_tint_mask) | tint);
 }
 

@@ -6,6 +6,7 @@
 #include "simulation/combat/monster_sounds.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/match/alliances.h"
+#include "simulation/presentation.h"
 #include "simulation/units/cell_squares.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/movement.h"
@@ -247,10 +248,8 @@ void pay_for_shot(int16_t index, const monster_attack &attack, int16_t projectil
     bool loses_object = attack.flags & attack_uses_carried_projectile;
     const bool is_artifact_attack = static_cast<int8_t>(it.sub_action) == artifact_attack;
     if (object *carried = objects.get(it.carried_object); carried && is_artifact_attack) {
-        if (carried->charges > 0) {
+        if (carried->charges > 0)
             --carried->charges;
-            it.change_flags |= monster_carried_object_changed;
-        }
         const artifact_definition *artifact = get_artifact_definition(it.carried_artifact);
         loses_object |= !carried->charges && artifact && artifact->flags & artifact_vanishes_after_last_charge;
     }
@@ -260,15 +259,13 @@ void pay_for_shot(int16_t index, const monster_attack &attack, int16_t projectil
         if (projectile != NONE)
             set_datum_identifier(objects, projectiles[projectile].object, identifier);
         it.carried_object = it.carried_artifact = NONE;
-        it.change_flags |= monster_carried_object_changed;
         if (is_artifact_attack)
             it.sub_action = static_cast<uint8_t>(NONE);
     }
-    if (attack.flags & attack_uses_ammunition) {
+    if (attack.flags & attack_uses_ammunition)
         it.ammunition = std::max<int8_t>(static_cast<int8_t>(it.ammunition - 1), 0);
-        it.change_flags |= monster_ammunition_changed;
-    }
     it.mana = static_cast<int16_t>(std::max(it.mana - attack.mana_cost, 0));
+    refresh_unit_description(index);
 }
 
 // False: the shot ended the unit itself. Its index tells: no unit comes into being meanwhile, but a

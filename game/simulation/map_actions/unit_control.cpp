@@ -83,7 +83,7 @@ void remove_carried_object(int16_t unit, int32_t)
         return;
     delete_object(it.carried_object);
     it.carried_object = it.carried_artifact = NONE;
-    it.change_flags |= monster_carried_object_changed;
+    refresh_unit_description(unit);
     if (it.sub_action == static_cast<uint8_t>(artifact_attack))
         it.sub_action = static_cast<uint8_t>(NONE);
 }
@@ -93,13 +93,13 @@ int8_t limit_count(int32_t count) { return static_cast<int8_t>(std::clamp(count,
 void set_ammunition(int16_t unit, int32_t count)
 {
     monsters[unit].ammunition = limit_count(count);
-    monsters[unit].change_flags |= monster_ammunition_changed;
+    refresh_unit_description(unit);
 }
 
 void set_name(int16_t unit, int32_t index)
 {
     monsters[unit].name_index = static_cast<int8_t>(index);
-    monsters[unit].change_flags |= monster_name_changed;
+    refresh_unit_description(unit);
 }
 
 // A fade that is turned round goes back from where it is.
@@ -230,7 +230,6 @@ void take_place_of(int16_t unit, int16_t other)
     monster &it = monsters[unit], &replaced = monsters[other];
     it.carried_byte = replaced.carried_byte;
     it.name_index = replaced.name_index;
-    it.change_flags = replaced.change_flags;
     it.ammunition = replaced.ammunition;
     it.experience = replaced.experience;
     std::memmove(it.own_name, replaced.own_name, sizeof(it.own_name));

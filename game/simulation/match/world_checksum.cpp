@@ -36,7 +36,6 @@ namespace {
 void forget_local_monster(void *record)
 {
     monster &it = *static_cast<monster *>(record);
-    it.change_flags = 0;
     it.effect_group = NONE;
     it.formation_identifier = 0; // counts on from map to map
 }

@@ -108,14 +108,6 @@ enum monster_status_flags : uint16_t {
     monster_is_berserk = 0x4000,
 };
 
-enum monster_change_flags : uint8_t { // read by the interface
-    monster_name_changed = 0x01,
-    monster_experience_changed = 0x02,
-    monster_carried_object_changed = 0x08,
-    monster_tint_changed = 0x20,
-    monster_ammunition_changed = 0x80,
-};
-
 struct monster {
     uint16_t identifier;
     uint8_t carried_byte; // comes from and goes back to the veterans' list
@@ -131,7 +123,7 @@ struct monster {
     uint8_t action;
     uint8_t sub_action;
     int8_t ammunition;
-    uint8_t change_flags;
+    uint8_t unused_20;
     int8_t waypoint_count;
     int8_t waypoint_index;
     int8_t experience;
@@ -164,7 +156,7 @@ struct monster {
     int16_t base_speed;
     uint16_t formation_identifier;
     int16_t formation_slot;
-    uint16_t unused;
+    uint16_t unused_140;
     angle formation_facing;
     int16_t confusion_timer;
     int16_t pacing_ticks; // for which it has walked to and fro

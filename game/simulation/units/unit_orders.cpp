@@ -3,6 +3,7 @@
 
 #include "cseries/bit_vectors.h"
 #include "cseries/text.h"
+#include "simulation/presentation.h"
 #include "simulation/units/formations.h"
 #include "simulation/units/monsters.h"
 #include "simulation/units/movement.h"
@@ -209,7 +210,7 @@ void set_monster_fetch_object(int16_t index, int16_t object_index, uint16_t obje
 void set_monster_own_name(int16_t index, const char *name)
 {
     copy_text(monsters[index].own_name, name);
-    monsters[index].change_flags |= monster_name_changed;
+    refresh_unit_description(index);
 }
 
 void set_monster_order_flags(int16_t count, const int16_t *units, bool stop, bool stand_ground, bool special_ability)
