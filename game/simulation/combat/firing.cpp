@@ -526,15 +526,16 @@ bool terrain_blocks_shot(const world_point3d &from, const world_point3d &to, ang
 bool friends_near_target(const world_point3d &point, int16_t team, int32_t radius, int16_t shooter)
 {
     int32_t friends = 0, enemies = 0;
-    get_cell_square_around(point.x, point.y, 2 * ((radius + 512) / 512) + 1).for_each_cell([&](const mesh_cell &cell) {
-        for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
-            const object &it = objects[index];
-            const monster *unit = it.flags & object_is_hidden ? nullptr : get_monster_of(it);
-            const bool is_safe = index == shooter && distance2d(it.location, point) > radius;
-            if (unit && !is_safe)
-                (teams_are_allied(unit->team, team) ? friends : enemies) += it.vitality;
-        }
-    });
+    for_each_cell(
+        get_cell_square_around(point.x, point.y, 2 * ((radius + 512) / 512) + 1), [&](const mesh_cell &cell, int32_t, int32_t) {
+            for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
+                const object &it = objects[index];
+                const monster *unit = it.flags & object_is_hidden ? nullptr : get_monster_of(it);
+                const bool is_safe = index == shooter && distance2d(it.location, point) > radius;
+                if (unit && !is_safe)
+                    (teams_are_allied(unit->team, team) ? friends : enemies) += it.vitality;
+            }
+        });
     return friends * 3 <= enemies;
 }
 

@@ -998,18 +998,19 @@ int16_t choose_nearby_target(const world_point3d &point, int16_t radius)
 {
     int16_t nearest = NONE;
     int32_t shortest = 0;
-    get_cell_square_around(point.x, point.y, 2 * (radius < 1 ? 4 : radius) + 1).for_each_cell([&](const mesh_cell &cell) {
-        for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
-            const object &it = objects[index];
-            if (it.owner_kind != owner_monster || it.flags & (object_is_hidden | object_was_chosen))
-                continue;
-            const int32_t distance = distance2d(point, it.location);
-            if (nearest == NONE || distance < shortest) {
-                nearest = index;
-                shortest = distance;
+    for_each_cell(get_cell_square_around(point.x, point.y, 2 * (radius < 1 ? 4 : radius) + 1),
+        [&](const mesh_cell &cell, int32_t, int32_t) {
+            for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
+                const object &it = objects[index];
+                if (it.owner_kind != owner_monster || it.flags & (object_is_hidden | object_was_chosen))
+                    continue;
+                const int32_t distance = distance2d(point, it.location);
+                if (nearest == NONE || distance < shortest) {
+                    nearest = index;
+                    shortest = distance;
+                }
             }
-        }
-    });
+        });
     if (nearest == NONE)
         return NONE;
     objects[nearest].flags |= object_was_chosen;

@@ -123,10 +123,10 @@ void call_monsters_for_help(int16_t index, int16_t enemy)
     const monster_definition &definition = *get_definition_of(it);
     const world_point3d &location = get_body(it).location;
     const int32_t reach = std::max<int32_t>(definition.warning_distance, 0);
-    const cell_square area = place_cell_square(location.x - reach, location.y - reach, reach / world_one * 2 + 1, 0, 0);
+    const cell_rectangle area = place_cell_square(location.x - reach, location.y - reach, reach / world_one * 2 + 1, 0, 0);
 
     // Friends that take the enemy change no cell's list, so it can be walked while they do.
-    area.for_each_cell([&](const mesh_cell &cell) {
+    for_each_cell(area, [&](const mesh_cell &cell, int32_t, int32_t) {
         for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
             const object &body = objects[other];
             const monster *friendly = body.flags & object_is_hidden ? nullptr : get_monster_of(body);
@@ -165,7 +165,7 @@ int16_t find_monster_target(int16_t index, int16_t mode)
         side = 12;
     else if (mode == search_for_friends_fights)
         side = 4;
-    cell_square area;
+    cell_rectangle area;
     if (it.status_flags & monster_is_berserk) {
         area = get_cell_square_around(search.point.x, search.point.y, 20);
     } else if (mode == search_around_target) {
@@ -175,7 +175,7 @@ int16_t find_monster_target(int16_t index, int16_t mode)
         area = get_cell_square_ahead(search.point.x, search.point.y, std::max(side, 1), facing);
     }
 
-    area.for_each_cell([&](const mesh_cell &cell) {
+    for_each_cell(area, [&](const mesh_cell &cell, int32_t, int32_t) {
         for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
             const object &found = objects[other];
             const monster *neighbor = get_monster_of(found);

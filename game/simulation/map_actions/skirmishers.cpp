@@ -199,9 +199,8 @@ bool is_time_to_detonate(
     const bool is_getting_away = target && dot_product(target->centre - position, {target->velocity.i, target->velocity.j}) > 0;
     if (is_getting_away && target->radius + target.distance < state.friend_distance - world_one)
         return true;
-    const cell_square near = get_cell_square_around(position.x, position.y, 5);
     int32_t victims = 0;
-    for_each_unit_on_cells({near.x, near.y, near.x + near.columns, near.y + near.rows},
+    for_each_unit_on_cells(get_cell_square_around(position.x, position.y, 5),
         [&](int16_t unit) { victims += !teams_are_allied(team, monsters[unit].team); });
     return victims >= state.victims_needed || (target && victims >= target->unit_count);
 }

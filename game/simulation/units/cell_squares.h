@@ -9,40 +9,22 @@
 
 namespace vask {
 
-struct cell_square {
-    int32_t x, y, columns, rows; // corner cell and extent
-
-    // Calls visit(cell) row by row.
-    template <class visitor> void for_each_cell(visitor &&visit) const
-    {
-        for (int32_t row = y; row < y + rows; ++row) {
-            mesh_cell *cell = get_mesh_cell(x, row);
-            for (int32_t column = 0; column < columns; ++column)
-                visit(cell[column]);
-        }
-    }
-};
-
 // The offsets say which part of the side, of 65536, lies below the point's cell.
-inline cell_square place_cell_square(int32_t world_x, int32_t world_y, int32_t side, int32_t offset_x, int32_t offset_y)
+inline cell_rectangle place_cell_square(int32_t world_x, int32_t world_y, int32_t side, int32_t offset_x, int32_t offset_y)
 {
-    cell_square square;
-    square.columns = std::min(side, loaded_mesh.columns);
-    square.rows = std::min(side, loaded_mesh.rows);
-    const int32_t x = world_x / world_one - offset_x * side / 65536;
-    const int32_t y = world_y / world_one - offset_y * side / 65536;
-    square.x = std::clamp(x, 0, loaded_mesh.columns - square.columns);
-    square.y = std::clamp(y, 0, loaded_mesh.rows - square.rows);
-    return square;
+    const int32_t columns = std::min(side, loaded_mesh.columns), rows = std::min(side, loaded_mesh.rows);
+    const int32_t x = std::clamp(world_x / world_one - offset_x * side / 65536, 0, loaded_mesh.columns - columns);
+    const int32_t y = std::clamp(world_y / world_one - offset_y * side / 65536, 0, loaded_mesh.rows - rows);
+    return {x, y, x + columns, y + rows};
 }
 
-inline cell_square get_cell_square_around(int32_t world_x, int32_t world_y, int32_t side)
+inline cell_rectangle get_cell_square_around(int32_t world_x, int32_t world_y, int32_t side)
 {
     return place_cell_square(world_x, world_y, side, 32768, 32768);
 }
 
 // Three quarters of the side lie in the direction of the facing.
-inline cell_square get_cell_square_ahead(int32_t world_x, int32_t world_y, int32_t side, angle facing)
+inline cell_rectangle get_cell_square_ahead(int32_t world_x, int32_t world_y, int32_t side, angle facing)
 {
     const angle turned = static_cast<angle>(facing + quarter_circle / 2);
     const int32_t slide = (turned & 16383) * 2 + 16384;

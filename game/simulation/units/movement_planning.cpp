@@ -36,7 +36,7 @@ bool stands_in_the_open(const monster &target)
 {
     int32_t blocked = 0, models = 0;
     const world_point2d position = get_position(target);
-    get_cell_square_around(position.x, position.y, 5).for_each_cell([&](const mesh_cell &cell) {
+    for_each_cell(get_cell_square_around(position.x, position.y, 5), [&](const mesh_cell &cell, int32_t, int32_t) {
         models += cell.model != NONE;
         blocked += cell_has_terrain_of(cell, target.impassable_mask);
     });
@@ -350,8 +350,8 @@ bool find_back_away_point(int16_t index, const world_point2d *flee_from, world_p
         is_repelled = true;
     };
 
-    get_cell_square_around(position.x, position.y, flee_from ? back_away_side : retreat_side)
-        .for_each_cell([&](const mesh_cell &cell) {
+    for_each_cell(get_cell_square_around(position.x, position.y, flee_from ? back_away_side : retreat_side),
+        [&](const mesh_cell &cell, int32_t, int32_t) {
             for (int16_t other = cell.first_object; other != NONE; other = objects[other].next_object) {
                 const object &body = objects[other];
                 if (other == it.object || !(body.flags & object_is_solid) || body.flags & object_is_hidden)

@@ -383,8 +383,8 @@ void collect_path_obstacles(const monster &self)
     scratch.object_radius = own_object.radius;
     scratch.pathfinding_radius = get_definition_of(self)->pathfinding_radius;
 
-    get_cell_square_ahead(own_object.location.x, own_object.location.y, cells_looked_at, self.facing_goal)
-        .for_each_cell([&](const mesh_cell &cell) {
+    for_each_cell(get_cell_square_ahead(own_object.location.x, own_object.location.y, cells_looked_at, self.facing_goal),
+        [&](const mesh_cell &cell, int32_t, int32_t) {
             for (int16_t index = cell.first_object; index != NONE; index = objects[index].next_object) {
                 const object &other = objects[index];
                 if (scratch.obstacle_count == maximum_path_obstacles || other.flags & object_is_hidden ||
