@@ -165,11 +165,6 @@ namespace {
 
 std::vector<uint8_t> original_shadows[maximum_model_animations]; // of the ground under each
 
-const model_animation_definition &get_definition_of(const model_animation &it)
-{
-    return *model_animation_definitions.get(it.definition);
-}
-
 struct texel_position {
     int32_t x, y;
 };

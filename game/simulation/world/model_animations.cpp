@@ -101,15 +101,6 @@ void dispose_model_animations()
 
 int16_t load_model_animation_definition(tag subgroup) { return load_usable_definition(model_animation_definitions, subgroup); }
 
-namespace {
-
-const model_animation_definition &get_definition_of(const model_animation &it)
-{
-    return *model_animation_definitions.get(it.definition);
-}
-
-} // namespace
-
 int16_t new_model_animation(const model_animation_placement &placement)
 {
     if (!model_animation_definitions.is_usable(placement.definition))

@@ -78,6 +78,10 @@ struct model_animation {
 
 constexpr int16_t maximum_model_animations = 32;
 extern data_array_of<model_animation> model_animations;
+inline const model_animation_definition &get_definition_of(const model_animation &it)
+{
+    return *model_animation_definitions.get(it.definition);
+}
 
 struct model_animation_placement {
     int16_t definition = NONE;
