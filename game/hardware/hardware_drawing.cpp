@@ -35,12 +35,6 @@ const drawing_style &get_style(const back_end &device, drawing_kind kind)
     return is_world ? device.world_style : device.flat_style;
 }
 
-rectangle make_rectangle(int32_t left, int32_t top, int32_t width, int32_t height)
-{
-    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height),
-        static_cast<int16_t>(left + width)};
-}
-
 } // namespace
 
 uint32_t get_vertex_color(const rgb_color &color, uint16_t transparency)
@@ -91,7 +85,7 @@ void fill_hardware_rect(bitmap &destination, uint32_t color, int32_t left, int32
     if (!get_back_end(destination))
         return;
     platform::set_gpu_state(get_drawing_state(color_drawing, destination));
-    draw_quad(destination, make_rectangle(left, top, right - left, bottom - top), color);
+    draw_quad(destination, make_rect(left, top, right - left, bottom - top), color);
 }
 
 // As a fan around its middle: one from a corner would fill the notches of a star.
@@ -133,9 +127,9 @@ void draw_hardware_character(bitmap &destination, const font_character &characte
 {
     if (!get_back_end(destination))
         return;
-    const interface_tile glyph = get_glyph_tile(character, make_rectangle(first_column, first_row, width, height));
+    const interface_tile glyph = get_glyph_tile(character, make_rect(first_column, first_row, width, height));
     platform::set_gpu_state(get_drawing_state(glyph_drawing, destination, glyph.texture));
-    draw_quad(destination, make_rectangle(x, y, width, height), color, glyph.area);
+    draw_quad(destination, make_rect(x, y, width, height), color, glyph.area);
 }
 
 } // namespace vask

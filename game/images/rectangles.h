@@ -22,6 +22,11 @@ constexpr int16_t rect_width(const rectangle &r) { return static_cast<int16_t>(r
 constexpr int16_t rect_height(const rectangle &r) { return static_cast<int16_t>(r.bottom - r.top); }
 constexpr bool rect_is_empty(const rectangle &r) { return r.left >= r.right || r.top >= r.bottom; }
 
+constexpr rectangle make_rect(int32_t left, int32_t top, int32_t width, int32_t height)
+{
+    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height),
+        static_cast<int16_t>(left + width)};
+}
 rectangle &set_rect(rectangle &r, int16_t left, int16_t top, int16_t right, int16_t bottom);
 rectangle &offset_rect(rectangle &r, int16_t dx, int16_t dy);
 rectangle &inset_rect(rectangle &r, int16_t dx, int16_t dy); // negative values grow it

@@ -159,7 +159,7 @@ void draw_command_line(overlay_canvas &canvas)
     if (!get_command_line_height(canvas))
         return;
     const int16_t gap = canvas.length(4), height = canvas.length(22);
-    const rectangle bar = canvas.box(gap, canvas.view.height - gap - height, canvas.view.width - 2 * gap, height);
+    const rectangle bar = make_rect(gap, canvas.view.height - gap - height, canvas.view.width - 2 * gap, height);
     fill_rect(canvas.view, black_color, bar, nullptr, 32768);
     canvas.write(command.title, bar, text_is_centered_vertically, canvas.color);
     canvas.write(command.subtitle, bar, text_is_centered_vertically | text_is_right_aligned, canvas.color);
@@ -185,7 +185,7 @@ void draw_choice_list(overlay_canvas &canvas, int16_t bottom)
     const int16_t gap = canvas.length(4), width = canvas.length(200), height = canvas.length(22);
     for (int32_t number = 0; number < count; ++number) {
         const int32_t above = (count - number) * (height + gap);
-        const rectangle box = canvas.box(canvas.view.width - gap - width, bottom - above, width, height);
+        const rectangle box = make_rect(canvas.view.width - gap - width, bottom - above, width, height);
         fill_rect(canvas.view, choices[number].color, box, nullptr, 32768);
         canvas.write(choices[number].text, box, text_is_centered_vertically, white_color);
     }

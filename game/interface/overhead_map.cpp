@@ -161,8 +161,7 @@ rectangle get_map_area(const bitmap &view)
     const point2d centering = get_overhead_centering();
     const int32_t width = picture.width / divisor, height = picture.height / divisor;
     const int32_t left = view.width - width + (centering.x - margin) / divisor, top = (centering.y + margin) / divisor;
-    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height),
-        static_cast<int16_t>(left + width)};
+    return make_rect(left, top, width, height);
 }
 
 point2d get_point_on_view(const world_point2d &point)

@@ -23,15 +23,10 @@ struct overlay_canvas {
     }
 
     int16_t length(int32_t pixels) const { return static_cast<int16_t>(is_half_size ? pixels / 2 : pixels); }
-    rectangle box(int32_t left, int32_t top, int32_t width, int32_t height) const
-    {
-        return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height),
-            static_cast<int16_t>(left + width)};
-    }
     rectangle box_above_middle(int32_t width) const // one line high
     {
         const int32_t height = length(22);
-        return box((view.width - width) / 2, (view.height - height) / 3, width, height);
+        return make_rect((view.width - width) / 2, (view.height - height) / 3, width, height);
     }
     void write(
         const char *text, const rectangle &r, uint32_t text_flags, const rgb_color &text_color, uint16_t transparency = 0)

@@ -186,7 +186,7 @@ rectangle get_scoreboard_row_box(const overlay_canvas &canvas, int32_t number, i
     const int32_t room = std::max(canvas.view.height - gap, 1), columns = std::max(canvas.view.width / (gap + width), 1);
     const int32_t usual_height = canvas.length(22), rows_needed = (row_count + columns - 1) / columns;
     const int32_t pitch = std::clamp(room / rows_needed, 1, gap + usual_height), rows = room / pitch;
-    return canvas.box(
+    return make_rect(
         (gap + width) * (number / rows) + gap, pitch * (number % rows) + gap, width, std::min(usual_height, pitch - 1));
 }
 

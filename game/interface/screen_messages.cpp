@@ -53,7 +53,7 @@ void draw_message_line(
     overlay_canvas &canvas, int16_t bottom, int32_t index, int16_t player_index, const char *text, uint16_t transparency)
 {
     const int16_t height = canvas.length(20), name_width = canvas.length(100);
-    rectangle line = canvas.box(0, bottom - (canvas.length(2) + height) * index - height, canvas.view.width, height);
+    rectangle line = make_rect(0, bottom - (canvas.length(2) + height) * index - height, canvas.view.width, height);
     if (const player *speaker = players.get(player_index)) {
         rectangle name = line;
         name.right = line.left = name_width;

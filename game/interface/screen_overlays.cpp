@@ -58,9 +58,9 @@ void draw_map_description(overlay_canvas &canvas)
     const int32_t margin = 5, width = canvas.length(350);
     uint16_t height;
     measure_wrapped_text(text, canvas.font, static_cast<int16_t>(width), height);
-    const rectangle box = canvas.box(margin, margin, width + 2 * margin, height + 2 * margin);
+    const rectangle box = make_rect(margin, margin, width + 2 * margin, height + 2 * margin);
     fill_rect(canvas.view, black_color, box, nullptr, static_cast<uint16_t>(transparency / 4 * 3 + 16384));
-    canvas.write(text, canvas.box(2 * margin, 2 * margin, width, height + margin), text_wraps, canvas.color, transparency);
+    canvas.write(text, make_rect(2 * margin, 2 * margin, width, height + margin), text_wraps, canvas.color, transparency);
 }
 
 void draw_screen_overlays(const view_data &view)
