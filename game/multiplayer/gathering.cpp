@@ -90,8 +90,6 @@ void clear_all_ready_flags()
 
 // Teams.
 
-bool is_captain(const player_information &player) { return player.captain_identifier == player.identifier; }
-
 ptrdiff_t count_team(const player_list &list, int32_t captain)
 {
     return std::ranges::count(list, captain, &player_information::captain_identifier);

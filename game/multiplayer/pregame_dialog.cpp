@@ -48,7 +48,7 @@ struct chosen_players {
     }
     bool other_is_selected() const { return local && selected && selected != local; }
     bool local_is_in_team() const { return local && local->captain_identifier != NONE; }
-    bool local_is_captain() const { return local && local->captain_identifier == local->identifier; }
+    bool local_is_captain() const { return local && is_captain(*local); }
 };
 
 void update_button(dialog *owner, uint16_t item, bool is_enabled, network_message label)

@@ -45,8 +45,6 @@ template <class change_procedure> void change_all_rows(dialog *owner, uint16_t i
         change_row(owner, item, i, change);
 }
 
-bool leads_team(const player_information &player) { return player.captain_identifier == player.identifier; }
-
 void add_team_row(dialog *owner, uint16_t item, const player_information &player, uint32_t id)
 {
     const player_list_row row = {player, id, 0, player_row_leads_list | player_row_is_team, 0};
@@ -191,7 +189,7 @@ void player_list_update_player(dialog *owner, uint16_t item, const player_inform
     const auto set_player = [&](player_list_row &row) { row.player = player; };
     change_row(owner, item, find_row(owner, item, id, false), set_player);
     const int32_t team_row = find_row(owner, item, id, true);
-    if (!leads_team(player))
+    if (!is_captain(player))
         list_control_remove_row(owner, item, team_row);
     else if (team_row == NONE)
         add_team_row(owner, item, player, id);

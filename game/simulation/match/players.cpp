@@ -55,10 +55,7 @@ constexpr int32_t replacement_color_count = std::size(replacement_colors);
 static_assert(replacement_color_count == 20);
 constexpr int32_t closest_color_distance = 1849600;
 
-bool leads_own_team(const player_information &record)
-{
-    return record.captain_identifier == NONE || record.captain_identifier == record.identifier;
-}
+bool leads_own_team(const player_information &record) { return record.captain_identifier == NONE || is_captain(record); }
 
 bool follows(const player_information &record, const player_information &leader)
 {

@@ -48,6 +48,7 @@ struct player_information { // stored and sent
     player_appearance appearance;
 };
 static_assert(sizeof(player_information) == 124);
+inline bool is_captain(const player_information &player) { return player.captain_identifier == player.identifier; }
 
 struct player {
     uint16_t datum_identifier;
