@@ -83,12 +83,7 @@ struct {
 // Short names are codes filled up with blanks.
 tag find_map_code(const char *name, size_t length)
 {
-    if (length > 4)
-        return string_to_tag(std::string(name, length).c_str());
-    tag code = 0;
-    for (size_t i = 0; i < 4; ++i)
-        code = code << 8 | static_cast<uint8_t>(i < length ? name[i] : ' ');
-    return code;
+    return length > 4 ? string_to_tag(std::string(name, length).c_str()) : operator""_tag(name, length);
 }
 
 // -mesh NAME starts in that map, -ten NUMBER in a network game.
