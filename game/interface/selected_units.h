@@ -1,6 +1,4 @@
-// The units that the local player has selected, and the groups kept for later.
-//
-// Nothing here changes the battle.
+// The units that the local player has selected, and the groups kept for later. Nothing here changes the battle.
 #pragma once
 
 #include "simulation/units/monsters.h"

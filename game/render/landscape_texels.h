@@ -1,6 +1,7 @@
 // The landscape's own pictures, and what leaves its traces on them: stains, blood, footprints, moving gates.
 //
 // Each submesh has a picture of colours and one of shadows: 256 x 256 texels, 8 a cell, 64 world units each.
+// The simulation says where the traces go, through its presentation.h.
 #pragma once
 
 #include "render/visible_cells.h"
