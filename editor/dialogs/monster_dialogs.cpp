@@ -3,6 +3,7 @@
 #include "editor/dialogs/attack_dialogs.h"
 #include "editor/list_editors.h"
 #include "images/collection_format.h"
+#include "simulation/world/mesh.h"
 
 #include <algorithm>
 #include <utility>
@@ -88,11 +89,11 @@ struct CTerrainParamsDlg : item_dialog<monster_definition> {
     using item_dialog::item_dialog;
     form describe(monster_definition &it) override
     {
-        constexpr const char *labels[number_of_terrains] = {"Dwarf-Depth Media:", "Human-Depth Media:", "Giant-Depth Media:",
-            "Really Deep Media:", "Sloped:", "Steep:", "Grass:", "Desert:", "Rocky:", "Marsh:", "Snow:", "Unused 0:",
-            "Unused 1:", "Unused 2:", "Walking Impassable:", "Flying Impassable:"};
+        constexpr const char *labels[number_of_terrain_types] = {"Dwarf-Depth Media:", "Human-Depth Media:",
+            "Giant-Depth Media:", "Really Deep Media:", "Sloped:", "Steep:", "Grass:", "Desert:", "Rocky:", "Marsh:", "Snow:",
+            "Unused 0:", "Unused 1:", "Unused 2:", "Walking Impassable:", "Flying Impassable:"};
         form terrains;
-        for (size_t i = 0; i < number_of_terrains; ++i) {
+        for (int i = 0; i < number_of_terrain_types; ++i) {
             is_passable[i] = it.terrain_costs[i] != impassable;
             costs[i] = is_passable[i] ? it.terrain_costs[i] : int8_t{0};
             terrains.push_back(headed_row({
@@ -106,16 +107,15 @@ struct CTerrainParamsDlg : item_dialog<monster_definition> {
 
     bool write_tag_data() override
     {
-        for (size_t i = 0; i < number_of_terrains; ++i)
+        for (int i = 0; i < number_of_terrain_types; ++i)
             copy.terrain_costs[i] = is_passable[i] ? costs[i] : impassable;
         return item_dialog::write_tag_data();
     }
 
 private:
     static constexpr int8_t impassable = -1;
-    static constexpr size_t number_of_terrains = std::size(element{}.terrain_costs);
-    bool is_passable[number_of_terrains] = {};
-    int8_t costs[number_of_terrains] = {};
+    bool is_passable[number_of_terrain_types] = {};
+    int8_t costs[number_of_terrain_types] = {};
 };
 
 form describe_kind(monster_definition &it, procedure follow_collection)
