@@ -4,6 +4,9 @@
 #include "simulation/map_actions/action_types.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
+#include <ranges>
 #include <set>
 
 namespace vask {
@@ -15,6 +18,8 @@ constexpr const char *kind_names[number_of_parameter_types] = { // as script_wri
     "string_list", "sound", "projectile", "point", "area", "objects", "models", "sound_sources", "point3d",
     "local_projectile_groups", "model_animations"};
 
+constexpr size_t most_lines = 200; // a hostile script could fill the disk
+
 using parameter_list = std::vector<map_action_parameter>;
 
 template <class value> std::span<const value> get_values(const parameter_header &header)
@@ -24,6 +29,15 @@ template <class value> std::span<const value> get_values(const parameter_header 
 
 constexpr bool is_private_state(tag name) { return name >> 24 == '#' || name >> 24 == '!'; }
 constexpr bool is_number(tag name) { return (name | 0xFF000000) == no_tag && name >> 24 >= '0' && name >> 24 <= '9'; }
+
+bool is_like(tag a, tag b) // one letter is another, or they are in another order
+{
+    const auto letters = std::bit_cast<std::array<char, 4>>(a), others = std::bit_cast<std::array<char, 4>>(b);
+    int same = 0;
+    for (size_t i = 0; i < 4; ++i)
+        same += letters[i] == others[i];
+    return same == 3 || std::ranges::is_permutation(letters, others);
+}
 
 struct script_check {
     std::span<const map_action> actions;
@@ -44,7 +58,7 @@ struct script_check {
         if (header.type == parameter_field_name)
             for (tag name : get_values<tag>(header))
                 given_names.insert(name);
-        if (header.type == parameter_action && header.name == "link"_tag)
+        if (header.type == parameter_action && (header.name == "link"_tag || it.type == "spup"_tag)) // new groups
             for (uint16_t lender : get_values<uint16_t>(header))
                 lenders.insert(lender);
         if (it.type == "guar"_tag && header.name == "acti"_tag && header.type == parameter_action && header.count == 2)
@@ -53,7 +67,8 @@ struct script_check {
 
     void complain(const map_action &it, const std::string &text)
     {
-        faults.push_back({static_cast<int16_t>(&it - actions.data()), text});
+        if (faults.size() < most_lines)
+            faults.push_back({static_cast<int16_t>(&it - actions.data()), text});
     }
 
     bool is_read(const parameter_header &header, const parameter_list &known) const
@@ -65,12 +80,15 @@ struct script_check {
             (given_names.contains(name) && std::ranges::none_of(known, has_name));
     }
 
-    // The same name as another kind, or else all of this kind.
+    // The same name as another kind, or else the names like it, or else all of this kind.
     void list_what_could_be_meant(const map_action &action, const parameter_header &header, const parameter_list &known)
     {
-        const bool is_name_known = std::ranges::count(known, header.name, &map_action_parameter::name);
+        const auto compare = [&](const map_action_parameter &it) {
+            return it.name == header.name ? 3 : is_like(it.name, header.name) ? 2 : it.type == header.type ? 1 : 0;
+        };
+        const int closest = std::max(1, std::ranges::max(known | std::views::transform(compare)));
         for (const map_action_parameter &it : known)
-            if (is_name_known ? it.name == header.name : it.type == header.type)
+            if (compare(it) == closest)
                 complain(
                     action, fill_text("it reads the %s \"%s\": %s", {kind_names[it.type], tag_to_string(it.name), it.meaning}));
     }
@@ -92,7 +110,9 @@ struct script_check {
         for_each_parameter(it, [&](const parameter_header &header) {
             if (is_read(header, known))
                 return;
-            complain(it, fill_text("nobody reads the %s \"%s\"", {kind_names[header.type], tag_to_string(header.name)}));
+            complain(it,
+                fill_text("%s the %s \"%s\"",
+                    {serves_others ? "nobody reads" : "it doesn't read", kind_names[header.type], tag_to_string(header.name)}));
             if (!serves_others)
                 list_what_could_be_meant(it, header, known);
         });

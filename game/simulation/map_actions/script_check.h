@@ -16,7 +16,7 @@ struct script_fault {
     std::string text;
 };
 
-// Behind a fault follow the parameters that may have been meant, a line each.
+// Behind a fault follow the parameters that may have been meant, a line each. After 200 lines it gives up.
 std::vector<script_fault> find_unread_parameters(std::span<const map_action> actions, std::span<const uint8_t> parameters);
 
 } // namespace vask

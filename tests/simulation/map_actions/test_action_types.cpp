@@ -68,20 +68,25 @@ TEST_F(script_faults, are_parameters_that_nobody_reads)
 {
     const action_label lender = script.add(no_tag, "lender").units("subj"_tag, {1000}).real("lost"_tag, 1),
                        linked = script.add("plan"_tag).point("wayp"_tag, at(9, 9));
-    script.add("plan"_tag, "timer").integer("tiem"_tag, 3).actions("acos"_tag, {lender});
+    script.add("plan"_tag, "timer").integer("tiem"_tag, 3).actions("acso"_tag, {lender});
     script.add("geom"_tag, "ford").integer("radi"_tag, 3).field_names("insi"_tag, {"near"_tag}).units("near"_tag, {});
     script.add("lock"_tag).actions(string_to_tag("3"), {lender}).link({linked}).string("#sta"_tag, "");
     script.add("mung"_tag).actions("pins"_tag, {lender}).point("cent"_tag, at(9, 9)).point("cnet"_tag, at(9, 9));
     script.add("guar"_tag).actions("acti"_tag, {linked, script.add("atta"_tag).distance("radi"_tag, 9)});
+    script.add("spup"_tag)
+        .field_names("setu"_tag, {"few "_tag})
+        .actions("few "_tag, {script.add("grou"_tag).integer("coun"_tag, 2)});
     script.add("paln"_tag, "typist").flag("over"_tag);
     const std::vector<std::string> faults = {
         "map action #0 'lender' (): nobody reads the real \"lost\"",
-        "map action #2 'timer' (plan): nobody reads the integer \"tiem\"",
+        "map action #2 'timer' (plan): it doesn't read the integer \"tiem\"",
         "map action #2 'timer' (plan): it reads the integer \"time\": at most so many seconds of this phase are left",
-        "map action #3 'ford' (geom): nobody reads the integer \"radi\"",
+        "map action #2 'timer' (plan): it doesn't read the actions \"acso\"",
+        "map action #2 'timer' (plan): it reads the actions \"acos\": activated when it succeeds",
+        "map action #3 'ford' (geom): it doesn't read the integer \"radi\"",
         "map action #3 'ford' (geom): it reads the distance \"radi\": inside this circle",
         "map action #5 '' (mung): nobody reads the point \"cnet\"",
-        "map action #8 'typist' (paln): there is no such type of action",
+        "map action #10 'typist' (paln): there is no such type of action",
     };
     EXPECT_EQ(script.find_faults(), faults);
     EXPECT_FALSE(script.write_to(mesh));
@@ -93,7 +98,7 @@ TEST_F(script_faults, are_parameters_that_nobody_reads)
     set_map_action_debugging(debugging_off);
     std::string log;
     platform::read_whole_file("vask_log.txt", log);
-    EXPECT_NE(log.find("#2 plan timer: error: nobody reads the integer \"tiem\""), std::string::npos) << log;
+    EXPECT_NE(log.find("#2 plan timer: error: it doesn't read the integer \"tiem\""), std::string::npos) << log;
 }
 
 } // namespace

@@ -77,6 +77,22 @@ TEST_F(hostile_scripts, are_cut_no_shorter_on_a_machine_that_traces_them)
     EXPECT_EQ(measure_effort_left(debugging_on), measure_effort_left(debugging_off));
 }
 
+TEST_F(hostile_scripts, of_countless_faults_dont_fill_the_log)
+{
+    const auto get_log_size = [] {
+        std::string log;
+        platform::read_whole_file("vask_log.txt", log);
+        return log.size();
+    };
+    repeat(script.add("legi"_tag), 8000, "????"_tag, {});
+    is_made_elsewhere = true;
+    const size_t before = get_log_size();
+    set_map_action_debugging(debugging_on);
+    start();
+    set_map_action_debugging(debugging_off);
+    EXPECT_LT(get_log_size() - before, 100'000);
+}
+
 TEST_F(hostile_scripts, but_the_largest_one_that_makes_sense_is_not)
 {
     const action_label lender = script.add(no_tag).units("subj"_tag, {army.begin(), army.begin() + 100});
