@@ -89,7 +89,7 @@ constexpr player_action player_actions[] = {
     {"Turn Selection Right", once, {keyboard_device, key_right, action_rotate_selection_right, listed}},
     {"Turn Selection Left", once, {keyboard_device, key_left, action_rotate_selection_left, listed}},
 };
-static_assert(std::size(player_actions) <= number_of_key_bindings);
+static_assert(std::size(player_actions) <= number_of_key_bindings, "stored key sets have no room for so many actions");
 
 // The left-handed set moves the camera from the keypad.
 constexpr struct {

@@ -240,7 +240,7 @@ bool map_maker::set_hints(const char *lines)
 bool map_maker::write(const char *texts)
 {
     if (!script.write_to(mesh))
-        return report_error(error_data_mismatch, __FILE__, __LINE__, "the map '%s' has no sound script.", name);
+        return report_error(error_data_mismatch, __FILE__, __LINE__, "the script of the map '%s' can't be written.", name);
     close_corner_gaps();
     mesh.header.description_tag = code;
     build_normal_table();
