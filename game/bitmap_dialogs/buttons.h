@@ -2,6 +2,9 @@
 //
 // A button shows a sequence: a view for each state, its second frame while it is pressed. A click steps
 // to the next state, with Shift to the one before. The owner reads the state when it hears of the hit.
+//
+// Today's programs don't call button_set_shading_table, button_set_transparency,
+// tabbed_buttons_set_overlap and tabbed_buttons_set_transparency.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

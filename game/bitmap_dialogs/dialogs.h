@@ -10,6 +10,9 @@
 // hit. An item-hit procedure may dispose its own dialog, or any other.
 //
 // Items are named by their ids; an operation on one that doesn't exist does nothing.
+//
+// Today's programs don't call append_dialog_definition, remove_dialog_items_after,
+// set_dialog_fill_color, bring_dialog_item_to_front, rectangle_touches_dialogs and get_dialog_overlap.
 #pragma once
 
 #include "cseries/codes.h"

@@ -6,6 +6,8 @@
 //
 //     list_control_add_record(owner, item, map_row{...}, true);
 //     const map_row *chosen = list_control_get_record<map_row>(owner, item, list_control_get_selection(owner, item));
+//
+// Today's programs don't call list_control_add_text_row and list_control_set_scroll_step.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

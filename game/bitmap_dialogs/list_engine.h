@@ -2,6 +2,8 @@
 //
 // It keeps copies of its rows, in the order they came or sorted, and draws those in view through a
 // procedure of its owner. Row numbers are not kept: sorting and the row limit move rows.
+//
+// Today's programs don't call list_find_row.
 #pragma once
 
 #include "images/bitmaps.h"

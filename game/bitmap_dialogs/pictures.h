@@ -1,4 +1,6 @@
 // Pictures: a frame of a collection or a colour, with a caption; frames can fade over.
+//
+// Today's programs don't call bitmap_control_set_text and bitmap_control_set_selectable.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

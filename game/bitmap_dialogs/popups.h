@@ -1,6 +1,8 @@
 // Popups: a box with the current entry that opens to the list of all while the mouse is held.
 //
 // The popup menu 'popm' is one whose entries carry two numbers besides their text.
+//
+// Today's programs call only popup_control_handler, popup_menu_handler and popup_set_draw_proc.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

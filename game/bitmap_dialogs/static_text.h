@@ -1,4 +1,6 @@
 // Static texts.
+//
+// Today's programs don't call static_text_get_text.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

@@ -1,4 +1,6 @@
 // String lists: list controls of texts, each with a number that names it, sorted by text.
+//
+// Today's programs don't call string_list_set_string and string_list_get_next_selected.
 #pragma once
 
 #include "bitmap_dialogs/list_control.h"

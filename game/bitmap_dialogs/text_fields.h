@@ -2,6 +2,8 @@
 //
 // text_edit is the line itself, also used outside dialogs; the controls 'edit', 'pass' (bullets for
 // characters) and 'keyb' (shows the name of the last key) put it into a dialog.
+//
+// Today's programs don't call text_edit_set_style.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

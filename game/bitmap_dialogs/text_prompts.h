@@ -1,4 +1,6 @@
 // Asking for films and saved games: their names, a choice among them, and whether to replace or delete.
+//
+// Today's programs don't call save_tag_as_prompt and choose_tag_prompt.
 #pragma once
 
 #include "bitmap_dialogs/tag_lists.h"

@@ -1,4 +1,6 @@
 // Arrays of bits in 32-bit words; bit 0 is the highest of word 0. Ranges include both ends.
+//
+// Today's programs call only set_flags.
 #pragma once
 
 #include <cstdint>

@@ -2,6 +2,8 @@
 //
 // All that is stored or sent is big-endian. Each record layout is described once by an array of
 // codes, and one walker turns records in place; the same call turns them back.
+//
+// Today's programs don't call get_byte_swap_definitions.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,7 @@
 // CRC-32 of buffers and files, and the running checksum of tag files.
+//
+// Today's programs don't call calculate_data_crc, calculate_file_crc and
+// calculate_crc_for_opened_file.
 #pragma once
 
 #include <cstdint>

@@ -7,6 +7,9 @@
 //     data_array_of<projectile> projectiles{"projectile", 1024};
 //     for (int16_t index = 0; index < projectiles.high_water_count; ++index)
 //         if (projectile *it = projectiles.get(index)) ...
+//
+// Today's programs don't call reinitialize_data_array, iterate_data_array, compact_data_array,
+// insert_data, checksum_data_array and get_data_arrays_in_use.
 #pragma once
 
 #include "cseries/codes.h"

@@ -3,6 +3,8 @@
 // report_error writes to the log and leaves its kind pending; handle_error, called after each larger
 // step, acts on what is pending. Any pending report, a warning too, makes a map's start fail: what
 // may be absent is looked for first, and what is only worth knowing goes to log_message.
+//
+// Today's programs don't call report_assertion.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,6 @@
 // The kinds of files that game and editors have in common.
+//
+// Today's programs call none of it.
 #pragma once
 
 #include "cseries/codes.h"

@@ -2,6 +2,9 @@
 //
 // Modules allocate their tables here at start-up. Inside a function a container or unique_ptr owns
 // what is needed for a moment. A block may be of size 0 and is then still a block.
+//
+// Today's programs don't call get_pointer_size, reallocate_pointer, resize_pointer, new_handle,
+// dispose_handle, lock_handle, unlock_handle, resize_handle and get_handle_size.
 #pragma once
 
 #include <cstddef>

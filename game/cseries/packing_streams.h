@@ -2,6 +2,8 @@
 //
 // An array is a 16-bit count and its records, a string its characters and a zero. What does not fit,
 // or isn't there, gives false and leaves the stream where it was.
+//
+// Today's programs don't call write_array and read_array.
 #pragma once
 
 #include "cseries/byte_swapping.h"

@@ -1,5 +1,8 @@
 // Clock, alerts and timer task: what the engine asks of the machine. What needs the window is in
 // input/window_services.h.
+//
+// Today's programs don't call get_resource_string, get_resource_pstring, count_resource_strings,
+// alert_printf, string_list_alert, debug_break, rsprintf, c_to_pstring and convert_mac_characters.
 #pragma once
 
 #include <cstdint>

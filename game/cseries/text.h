@@ -3,6 +3,8 @@
 // Texts are bytes of the game's own character set. Lower case means A to Z only, whatever the
 // locale. Formats given to the sprintf family are literals of the program; a text that comes from
 // data, a player or the network is filled with fill_text, which can't be led astray by it.
+//
+// Today's programs don't call uppercase_string and pstring_sprintf.
 #pragma once
 
 #include <cstdarg>

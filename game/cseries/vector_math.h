@@ -1,4 +1,6 @@
 // Single-precision vectors and matrices, for what is not part of the simulation.
+//
+// Today's programs call only initialize_vector_math.
 #pragma once
 
 namespace vask {

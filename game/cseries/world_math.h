@@ -7,6 +7,11 @@
 //
 // 512 world units are the width of one mesh cell. 65536 is a full turn: 0 is +x, 16384 +y.
 // Directions and matrices count 16384 as 1.0.
+//
+// Today's programs don't call translate_vector2d, world_dot_product3d, world_cross_product3d,
+// direction_cross_product3d, normalize_vector3d_to_256, normalize_fixed_vector3d, point_in_box3d,
+// set_point2d, set_vector2d, set_point3d, set_vector3d, assign_vector3d,
+// build_transposed_rotation_matrix, arccosine and approximate_distance2d.
 #pragma once
 
 #include <cmath>

@@ -6,6 +6,8 @@
 //
 //     if (!sound.samples && allocate_cache_block(sounds, size, &sound.samples))
 //         read_samples(sound);
+//
+// Today's programs call only new_cache, dispose_cache, allocate_cache_block and free_cache_block.
 #pragma once
 
 #include <cstdint>

@@ -13,6 +13,9 @@
 // An index does not promise a usable definition: one of a wrong version, or whose postprocess
 // failed, stays in its slot as the file has it. Its load was reported, so the map will not start;
 // until then, whoever follows indexes inside a definition asks is_usable or calls get_usable.
+//
+// Today's programs don't call allocate_dependency_list, dispose_dependency_list, add_dependency,
+// count_dependencies and get_dependency.
 #pragma once
 
 #include "cseries/byte_swapping.h"

@@ -1,6 +1,8 @@
 // One large block of memory, kept for the whole run and divided among the caches of each map.
 //
 // Of the four pools only that of the hardware renderers' textures is ever given memory.
+//
+// Today's programs don't call memory_pool_enabled and reallocate_memory_budget.
 #pragma once
 
 #include <cstdint>

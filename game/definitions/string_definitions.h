@@ -4,6 +4,8 @@
 // its index until the map ends, when all texts go. NONE stands for an empty list everywhere.
 //
 //     const char *title = get_string_from_list(load_string_list("inms"_tag), 3);
+//
+// Today's programs don't call load_template_string_list and unload_string_list.
 #pragma once
 
 #include "cseries/codes.h"

@@ -2,6 +2,8 @@
 //
 // A back end runs from a map's start to its end, and the frame is the graphics card's meanwhile. At all
 // other times, and with the software device, these do nothing. For 2D see images/hardware_drawing.h.
+//
+// Today's programs don't call prepare_hardware_texture and get_hardware_format_cache.
 #pragma once
 
 #include "hardware/bars.h"

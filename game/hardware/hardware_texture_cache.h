@@ -3,6 +3,9 @@
 // Blocks lie one behind the other, as in a ring: at the memory's end placing begins again at its base,
 // and the oldest blocks make room, however much they are used. Owners are told when they get a block and
 // when they lose it. Without procedures of the creator's own an owner is an int16_t: its slot, or NONE.
+//
+// Today's programs don't call flush_hardware_texture_cache, hardware_texture_cache_has_wrapped and
+// get_hardware_texture_block_address.
 #pragma once
 
 #include <cstdint>

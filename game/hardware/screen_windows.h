@@ -1,6 +1,8 @@
 // The window, the frame that everything is drawn into, and the way from there to the screen.
 //
 // With a hardware device the same calls go to its back end.
+//
+// Today's programs don't call get_device_screen_rectangle.
 #pragma once
 
 #include "images/bitmaps.h"

@@ -4,6 +4,10 @@
 // of a shading table are all plain look-ups. It is named by its index (NONE: no collection), which is
 // valid for one map. Shading tables turn its palette into screen pixels: lit ones with a row a light
 // level, tinted ones with a row a tint; each player's colours have tables of their own.
+//
+// Today's programs don't call check_collection_bitmap, find_collection_bitmap,
+// find_collection_sequence, write_collection_bitmap, get_collection_brightest_shading and
+// dispose_collection_color_lookup.
 #pragma once
 
 #include "cseries/memory.h"

@@ -1,4 +1,6 @@
 // Colours and colour tables.
+//
+// Today's programs don't call set_hsv_color.
 #pragma once
 
 #include <cstddef>

@@ -3,6 +3,8 @@
 // All operations draw on any bitmap that they can handle and do nothing on others. A null clip
 // rectangle is the whole bitmap. Transparency is 0 (opaque) to 65535; any other value than 0 blends
 // at one of 16 levels through a transparency table (see shading_tables.h).
+//
+// Today's programs don't call mirror_bitmap.
 #pragma once
 
 #include "images/bitmaps.h"

@@ -2,6 +2,9 @@
 //
 // A fade reads one table and writes another, with which its owner draws. One runs at a time; a more
 // important one takes its place.
+//
+// Today's programs don't call start_fade, update_fades, stop_fade, run_fade_to_end, fade_finished,
+// get_fade_duration and gamma_correct_color_table.
 #pragma once
 
 #include "images/colors.h"

@@ -4,6 +4,8 @@
 // switch to the font's bold or italic companion and back; c, l, r and s are left out of the text
 // too. How text breaks and ends, and which bytes make one character, depends on the language: a
 // string list says it.
+//
+// Today's programs don't call get_font_ascent.
 #pragma once
 
 #include "cseries/byte_swapping.h"

@@ -2,6 +2,8 @@
 //
 // A bitmap of a hardware pixel format has no pixels: the drawing operations pass what they were asked
 // to these. Coordinates are the bitmap's own. Colours are 8-8-8-8 with 255 for opaque.
+//
+// Today's programs don't call set_screen_palette.
 #pragma once
 
 #include "images/bitmaps.h"

@@ -1,4 +1,6 @@
 // The look of the game's interface: one collection for its pictures and colours, and its fonts.
+//
+// Today's programs don't call get_interface_brightest_shading.
 #pragma once
 
 #include "cseries/codes.h"

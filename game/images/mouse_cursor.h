@@ -1,4 +1,6 @@
 // The mouse cursor: a frame of the interface's collection, at most 16 x 16 pixels.
+//
+// Today's programs don't call set_mouse_cursor_from_sequence.
 #pragma once
 
 #include "images/bitmaps.h"

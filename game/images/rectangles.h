@@ -2,6 +2,8 @@
 //
 // A rectangle covers left to right - 1 and top to bottom - 1; it is empty when a side meets or
 // passes the opposite one.
+//
+// Today's programs don't call set_point, fit_rect and rect_contains_rect.
 #pragma once
 
 #include <cstdint>

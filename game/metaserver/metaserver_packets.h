@@ -2,6 +2,9 @@
 //
 // A packet is built and read in this machine's byte order, and turned just before it is sent and just after it
 // has come. Nothing in it is aligned. No reader leaves the packet, whatever its counts and lengths claim.
+//
+// Today's programs don't call append_room_entry, append_player_entry, append_room_player_entry,
+// append_game_entry, build_message_packet and build_player_info_packet.
 #pragma once
 
 #include "images/colors.h"

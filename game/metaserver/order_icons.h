@@ -1,5 +1,7 @@
 // The icons of the players' orders. They are numbered through all collections that hold some, so that a plug-in can
 // bring more.
+//
+// Today's programs call none of it.
 #pragma once
 
 #include "cseries/codes.h"

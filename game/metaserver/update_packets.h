@@ -1,4 +1,7 @@
 // The packets between the game and an update server, on their control connection. The files take another way.
+//
+// Today's programs don't call build_update_versions_packet, build_update_name_packet and
+// build_update_number_packet.
 #pragma once
 
 #include "networking/transport/network_queues.h"

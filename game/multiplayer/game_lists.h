@@ -2,6 +2,8 @@
 //
 // A game is named by its host's address and the lobby's number: a household has one address. Both lists ping the hosts; games
 // that can be joined come first, the nearest at the top. There is one lobby screen at a time.
+//
+// Today's programs don't call game_list_select_game.
 #pragma once
 
 #include "bitmap_dialogs/list_control.h"

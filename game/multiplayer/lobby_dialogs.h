@@ -1,4 +1,6 @@
 // The dialogs that open over the lobby's screen. The connection is kept going meanwhile, and its end closes them.
+//
+// Today's programs don't call run_room_choice.
 #pragma once
 
 #include "metaserver/lobby_texts.h"

@@ -1,4 +1,6 @@
 // The lobby's rooms to choose from: a popup of their signs, which enters the one that is chosen, and a plain list.
+//
+// Today's programs don't call room_list_get_selected_room and room_list_select_room.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

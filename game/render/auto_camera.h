@@ -2,6 +2,9 @@
 //
 // By itself it follows the most interesting thing in sight, circles it now and then, and glides from
 // one subject to the next.
+//
+// Today's programs don't call place_observer_looking_at, face_observer_toward, keep_point_in_view,
+// observer_near_point, observer_facing_near, steer_observer_toward and turn_observer_toward.
 #pragma once
 
 #include "cseries/world_math.h"

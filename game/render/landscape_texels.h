@@ -2,6 +2,9 @@
 //
 // Each submesh has a picture of colours and one of shadows: 256 x 256 texels, 8 a cell, 64 world units each.
 // The simulation says where the traces go, through its presentation.h.
+//
+// Today's programs don't call get_landscape_shading_table, get_landscape_texel and
+// get_landscape_shadow_texel.
 #pragma once
 
 #include "render/visible_cells.h"

@@ -2,6 +2,9 @@
 //
 // Each input sample moves it, each frame is seen from it. It differs between machines; nothing of the
 // simulation depends on it.
+//
+// Today's programs don't call change_observer_zoom, observer_confined, set_observer_confined and
+// get_observer_analog_controls.
 #pragma once
 
 #include "cseries/codes.h"

@@ -2,6 +2,8 @@
 //
 // A map of 512 x 512 texels, 8 a cell, begins at the view's first column and row. It is made of the
 // submeshes' own textures in each frame, and then darkened and lightened under the frame's units.
+//
+// Today's programs don't call volatile_maps_rebuilt.
 #pragma once
 
 #include "render/view.h"

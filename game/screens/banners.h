@@ -1,4 +1,6 @@
 // Banners: pictures that play a collection's sequences one after the other, and a map's picture as one.
+//
+// Today's programs don't call banner_get_sequence_name and map_control_set_map.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

@@ -1,6 +1,8 @@
 // The list of a game's players, by teams: a row with the team's name, then its captain and the others.
 //
 // A player is named by an id of the caller's. What the lists of other players show is drawn alike.
+//
+// Today's programs don't call player_list_set_player_display_data and player_list_select_player.
 #pragma once
 
 #include "bitmap_dialogs/list_control.h"

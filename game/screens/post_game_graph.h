@@ -1,4 +1,6 @@
 // The course of a finished game: a rising line for each team.
+//
+// Today's programs don't call postgame_graph_get_mode.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

@@ -1,6 +1,8 @@
 // How the local team has fought, in a few lines, and the control that shows them.
 //
 // The report is made while the map is still there, and read when it is gone.
+//
+// Today's programs don't call get_post_game_report_text.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

@@ -1,6 +1,8 @@
 // The table of a finished game, and the header over it or over the graph.
 //
 // They read the statistics, the players and the teams, and nothing else of the map.
+//
+// Today's programs don't call postgame_table_get_mode.
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"

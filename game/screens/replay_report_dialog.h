@@ -1,4 +1,6 @@
 // The tables and graphs at the end of a film. The simulation opens it (presentation.h).
+//
+// Today's programs don't call replay_report_dialog_is_open.
 #pragma once
 
 namespace vask {

@@ -2,6 +2,8 @@
 //
 // A state is asked for with set_next_game_state and taken at the start of the next pass of the main
 // loop: the old state's screen goes, the new one's comes.
+//
+// Today's programs don't call get_startup_flags.
 #pragma once
 
 #include "interface/game_flow.h"

@@ -3,6 +3,8 @@
 // Five channels carry the sounds of a battle, and a louder sound pushes out a softer one. Two carry the
 // ambient sounds near the listener, and one music, narration or what is heard everywhere. Between maps,
 // and without a sound device, nothing plays and all of this is harmless.
+//
+// Today's programs don't call get_3d_sound.
 #pragma once
 
 #include "cseries/world_math.h"

@@ -2,6 +2,8 @@
 //
 // A file is complete or not there at all. What the store has open stays open: open it again to see
 // the new file.
+//
+// Today's programs don't call tag_is_in_list.
 #pragma once
 
 #include "tag_files/tag_files.h"

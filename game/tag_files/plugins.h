@@ -3,6 +3,8 @@
 // They add and replace tags. Ordered ones are opened in every game, plain ones when a game names them.
 // A game tells its players which it needs in an encoded list; each looks for the same files at home.
 // A plug-in's index is its place in the sorted folder and changes when the folder is scanned again.
+//
+// Today's programs don't call get_plugin_list.
 #pragma once
 
 #include "cseries/codes.h"

@@ -2,6 +2,8 @@
 //
 // The records are stored as they lie in memory: only the same program reads them back, with the same
 // arrays in use.
+//
+// Today's programs call none of it.
 #pragma once
 
 #include "tag_files/tag_files.h"

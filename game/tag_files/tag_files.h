@@ -6,6 +6,8 @@
 //
 //     tag_identifier mesh = find_tag("mesh"_tag, code);
 //     if (mesh == no_tag_identifier || !tag_file_read(mesh, 0, sizeof(header), &header)) ...
+//
+// Today's programs don't call compute_tag_checksum, list_tags_of_group and count_tags_of_group.
 #pragma once
 
 #include "cseries/codes.h"

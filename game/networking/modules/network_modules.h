@@ -8,6 +8,11 @@
 // pump, but event_closed from inside ProtocolCloseEndpoint, and those of an accepted connection from inside
 // ProtocolAcceptConnection. An event procedure may call anything here. An endpoint's handle is never used again: one that
 // has outlived its endpoint gives protocol_invalid_argument.
+//
+// Today's programs don't call ProtocolGetConfigStringLength, ProtocolConfigPassThrough,
+// ProtocolConfigDialogSetup, ProtocolConfigDialogItem, ProtocolConfigDialogEvent,
+// ProtocolConfigDialogSave, ProtocolConfigDialogTeardown, ProtocolGetEndpointOpen,
+// ProtocolSetEndpointTimeout, ProtocolGetEndpointModuleInfo and ProtocolSendDatagram.
 #pragma once
 
 #include "cseries/codes.h"

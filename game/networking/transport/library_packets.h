@@ -1,6 +1,8 @@
 // Library packets: those that the transports themselves send each other, and what either side does on getting one.
 //
 // Only the server takes the first three, and it forwards none; a client takes the others only from the server.
+//
+// Today's programs don't call send_game_data_packet.
 #pragma once
 
 #include "networking/transport/transport_packets.h"

@@ -6,6 +6,9 @@
 // passes (forward, send); one that the host's game must answer takes three.
 //
 // Hosting, joining and leaving are in transport_members.h, limits and configs in transport_connections.h.
+//
+// Today's programs don't call get_transport_player_count, get_transport_player_id and
+// get_transport_player_name.
 #pragma once
 
 #include "networking/transport/transport_packets.h"

@@ -2,6 +2,8 @@
 //
 // The host opens the game and then joins it like everyone else. Until its join request has passed, a
 // connection hears nothing, changes nothing and is announced to nobody; after 30 seconds of that it is closed.
+//
+// Today's programs don't call send_transport_game_data.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,7 @@
 // What all packets of a network game begin with, and the status packets in which the transport tells the
 // local game who came and went.
+//
+// Today's programs don't call get_game_data_status_payload.
 #pragma once
 
 #include <cstdint>

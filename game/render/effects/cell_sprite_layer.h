@@ -1,6 +1,8 @@
 // A blanket of sprites over all the ground in view that the player doesn't see now, like clouds.
 //
 // No map asks for it yet: the layer stays off until a group is chosen.
+//
+// Today's programs call none of it.
 #pragma once
 
 #include "render/view.h"

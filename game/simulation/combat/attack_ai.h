@@ -1,4 +1,6 @@
 // Shares computer-led units out among the enemy's groups.
+//
+// Today's programs don't call write_attack_requests_text.
 #pragma once
 
 #include "cseries/world_math.h"

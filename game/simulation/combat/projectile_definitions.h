@@ -1,5 +1,7 @@
 // What flies, falls, bounces, burns and explodes: 'proj' tags, and 'prgr' tags, the recipes that
 // start several of them at once. Stored as they stand here; indexes marked "run time" are filled at load.
+//
+// Today's programs don't call preload_projectile_sequences.
 #pragma once
 
 #include "cseries/codes.h"

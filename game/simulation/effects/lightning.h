@@ -1,4 +1,6 @@
 // Lightning bolts: a head that grows along a bent curve, shocks, and fades.
+//
+// Today's programs don't call get_lightning_state.
 #pragma once
 
 #include "cseries/data_arrays.h"

@@ -2,6 +2,9 @@
 //
 // They move when a frame is drawn, draw local_random only, and are never read by the simulation. A
 // group ends by itself: who keeps its index keeps its identifier too, or asks for its central object.
+//
+// Today's programs don't call set_local_projectile_group_central_object and
+// set_local_projectile_group_centre.
 #pragma once
 
 #include "cseries/data_arrays.h"

@@ -2,6 +2,8 @@
 //
 // A parameter is named by its action and its number there, a value by its index in the parameter.
 // Whatever names nothing is left alone, and answers NONE.
+//
+// Today's programs call only get_map_action_for_editing and set_map_action_from_editing.
 #pragma once
 
 #include "simulation/map_actions/parameters.h"

@@ -13,6 +13,8 @@
 //
 // Scripts come with strangers' maps. Every operation here takes an index that names no action, NONE
 // included, and does nothing with it.
+//
+// Today's programs don't call pack_map_actions.
 #pragma once
 
 #include "cseries/data_arrays.h"

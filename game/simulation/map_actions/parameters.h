@@ -6,6 +6,10 @@
 //
 // A parameter "link" names actions that lend theirs: a search goes through the action's own
 // parameters first, then through those of the linked actions, breadth first.
+//
+// Today's programs don't call get_map_action_parameter_text, get_map_action_parameter_rectangle,
+// new_map_action_parameter, set_map_action_parameter_values, copy_map_action_parameter_values,
+// set_map_action_parameter_type and set_map_action_parameter_tag.
 #pragma once
 
 #include "cseries/codes.h"

@@ -1,5 +1,8 @@
 // Parameters that name tags. In a loaded map they hold the index of what was loaded, or NONE; the
 // tags are kept aside for whoever shows or writes the map.
+//
+// Today's programs don't call get_parameter_tag_group, get_stored_parameter_tag and
+// restore_parameter_tags.
 #pragma once
 
 #include "simulation/map_actions/parameters.h"

@@ -6,6 +6,8 @@
 //
 // The payload is big-endian, packed without gaps, at any address: its blocks are copied out, not
 // pointed at. A command is read once, and record_command comes before the reading.
+//
+// Today's programs don't call drain_incoming_queue.
 #pragma once
 
 #include <cstdint>

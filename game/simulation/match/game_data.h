@@ -2,6 +2,8 @@
 //
 // The setup is stored in recordings and saved games and sent to the other players. All that the
 // simulation reads of the game (type, options, time, phase) is in game_data.
+//
+// Today's programs don't call set_real_time_frozen.
 #pragma once
 
 #include "cseries/codes.h"

@@ -1,4 +1,6 @@
 // Squads: up to 16 groups of units, in which each unit is at most once.
+//
+// Today's programs call none of it.
 #pragma once
 
 #include "cseries/data_arrays.h"

@@ -2,6 +2,8 @@
 //
 // It differs between machines and never influences the simulation. Two bits a cell: 0 unseen, 1 at
 // the edge of sight, 3 fully seen.
+//
+// Today's programs don't call visibility_centre_known.
 #pragma once
 
 #include <cstdint>

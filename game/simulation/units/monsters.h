@@ -2,6 +2,8 @@
 //
 // Each unit owns one object, through which it is placed, drawn, animated and hurt. Other modules
 // name a unit by its index in `monsters`; a reference that outlives a tick keeps the identifier too.
+//
+// Today's programs don't call get_monster_placeholder_sequence.
 #pragma once
 
 #include "cseries/data_arrays.h"

@@ -2,6 +2,8 @@
 //
 // An order of this machine's player is queued and runs on every machine at the same tick. An order
 // of a map action or the attack AI is given on every machine anyway, and runs at once.
+//
+// Today's programs don't call toggle_monster_command_debug and build_empty_command.
 #pragma once
 
 #include "cseries/world_math.h"

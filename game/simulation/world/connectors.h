@@ -1,5 +1,7 @@
 // Connectors: what is strung between scenery: fences, wires, ropes. A segment blocks the cells under
 // it as long as both its posts stand.
+//
+// Today's programs don't call delete_connector.
 #pragma once
 
 #include "cseries/data_arrays.h"

@@ -1,6 +1,9 @@
 // Geometries: the solid shapes of models, and the transforms that place them in the world.
 //
 // A model's matrix counts 512 as 1.0, directions count 16384.
+//
+// Today's programs don't call get_geometry_definition_count, get_geometry_extent_in_cells and
+// apply_transform_to_offset.
 #pragma once
 
 #include "cseries/codes.h"

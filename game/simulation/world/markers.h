@@ -3,6 +3,9 @@
 // A marker names its type and an entry of the map's palette; the entry names the definition. When a
 // map starts, each type resolves its entries and creates an instance for each of its markers. Later
 // they are found by type and identifier.
+//
+// Today's programs don't call delete_marker_instance, find_marker_by_instance, count_markers_of_type,
+// count_palette_entries_of_type, get_marker_type_group, get_marker_type_name and sort_markers_by_type.
 #pragma once
 
 #include "cseries/codes.h"

@@ -3,6 +3,9 @@
 // A cell stores the two heights of the vertex at its lowest x and y, so its four corners are stored
 // in four cells. Two triangles make a cell; the diagonal alternates like a chequerboard. The queries
 // check no bounds: callers keep their points on the map.
+//
+// Today's programs don't call get_cell_coordinates, get_triangle_vertices, get_cell_vertices,
+// rebuild_mesh_cells and reset_terrain_types.
 #pragma once
 
 #include "cseries/world_math.h"

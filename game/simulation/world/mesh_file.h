@@ -2,6 +2,8 @@
 //
 // In memory each block is an array of its own. One encode and one decode stand between that and the
 // tag, for the game, the tools and whoever builds a map.
+//
+// Today's programs don't call new_mesh_tag and write_mesh_tag.
 #pragma once
 
 #include "cseries/codes.h"

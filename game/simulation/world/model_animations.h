@@ -1,4 +1,6 @@
 // Model animations: a place where one model follows another: a gate opens, a tower falls.
+//
+// Today's programs don't call find_model_animation_by_model.
 #pragma once
 
 #include "cseries/data_arrays.h"

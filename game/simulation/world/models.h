@@ -2,6 +2,8 @@
 //
 // A cell names the one model over it. A model changes the terrain under its footprint, may pull the
 // ground to its own corners, and stops whatever meets its surfaces.
+//
+// Today's programs don't call find_models, get_model_normal and find_nearest_model_normal.
 #pragma once
 
 #include "cseries/data_arrays.h"

@@ -3,6 +3,8 @@
 // Units, projectiles and scenery own objects and keep their indices. Each object is on the list of
 // the cell under it, unless another one carries it. The order of these lists decides collisions and
 // targets, so it is part of the simulation: new and moved objects go to the head.
+//
+// Today's programs don't call rebuild_cell_object_lists, get_object_frame and find_object_along_line.
 #pragma once
 
 #include "cseries/data_arrays.h"
