@@ -9,8 +9,8 @@ namespace vask {
 namespace {
 
 // The kinds of parameters, by the names with which script_writer.h adds them. A boolean counts by its value, a flag by being
-// there, and a list in place of a single value by its first.
-constexpr parameter_type flag = parameter_flag, boolean = parameter_flag, string = parameter_string;
+// there, and a list in place of a single value by its first. A mark is a flag that may be of any kind.
+constexpr parameter_type flag = parameter_flag, boolean = parameter_flag, mark = any_parameter, string = parameter_string;
 constexpr parameter_type integer = parameter_integer, integers = integer, real = parameter_fixed, reals = real;
 constexpr parameter_type distance = parameter_distance, distances = distance, facing = parameter_angle, facings = facing;
 constexpr parameter_type point = parameter_point2d, points = point, point3d = parameter_point3d;
@@ -133,7 +133,7 @@ constexpr map_action_type types[] = {
             {actions, named_by_number,
                 "string_to_tag(\"2\"): first the action for when two keys are on, then perhaps one that prevents it while it "
                 "succeeds; likewise for other numbers"},
-            {flag, "reqs"_tag, "without effect"},
+            {mark, "reqs"_tag, "without effect"},
         }},
     // Edits other actions. Each of its own lists of actions says by its name what is done to them.
     {"mung"_tag, run_munger,
@@ -155,17 +155,17 @@ constexpr map_action_type types[] = {
             {field_name, "noho"_tag, "of the units only who doesn't carry this projectile"},
             {real, "hef<"_tag, "of the units only those with less health"},
             {real, "hef>"_tag, "of the units only those with more health"},
-            {flag, "mark"_tag, "the units by their markers, dead or alive"},
-            {flag, "uncr"_tag, "with 'mark': only those still to come"},
+            {mark, "mark"_tag, "the units by their markers, dead or alive"},
+            {mark, "uncr"_tag, "with 'mark': only those still to come"},
             {objects, "obje"_tag, "or these objects"},
             {field_name, "type"_tag, "or all projectiles of this tag, lying or flying"},
             {points, "poly"_tag, "inside this polygon"},
-            {flag, "clpo"_tag, "the polygon's last side is closed"},
+            {mark, "clpo"_tag, "the polygon's last side is closed"},
             {distance, "radi"_tag, "inside this circle"},
             {point, "cent"_tag, "the circle's centre"},
             {units, "cemo"_tag, "or this unit is the circle's centre"},
-            {flag, "_map"_tag, "inside: everywhere"},
-            {flag, "bmon"_tag, "inside: also all berserk units"},
+            {mark, "_map"_tag, "inside: everywhere"},
+            {mark, "bmon"_tag, "inside: also all berserk units"},
             {integer, "team"_tag, "inside: also this team's units"},
             {integer, "coun"_tag, "inside: the first so many, wherever"},
             {field_name, "insi"_tag, "the name of the list of those inside"},
@@ -182,14 +182,14 @@ constexpr map_action_type types[] = {
             {real, "time"_tag, "needed: seconds for all"},
             {actions, "resu"_tag, "needed: the other action"},
             {field_name, "type"_tag, "the name of its list ('subj')"},
-            {flag, "dist"_tag, "at even intervals (at random)"},
+            {mark, "dist"_tag, "at even intervals (at random)"},
         }},
     // Ends the game: team 1 has won. Does nothing once team 0 has won.
     {"endg"_tag, run_end_of_game,
         {
-            {flag, "ligh"_tag, "team 0 has won"},
-            {flag, "fail"_tag, "with 'ligh': but it has failed all the same"},
-            {flag, "noce"_tag, "the winners don't celebrate"},
+            {mark, "ligh"_tag, "team 0 has won"},
+            {mark, "fail"_tag, "with 'ligh': but it has failed all the same"},
+            {mark, "noce"_tag, "the winners don't celebrate"},
         }},
     // Draws a team's goal line for ball games.
     {"goal"_tag, run_goal,
@@ -210,8 +210,8 @@ constexpr map_action_type types[] = {
             {integer, "case"_tag, "needed: a watch_code"},
             {integer, "inde"_tag, "ticks until the first reminder (150)"},
             {integers, "time"_tag, "ticks between reminders, and up to so many more (150, 0)"},
-            {flag, "nclr"_tag, "goes on after the success"},
-            {flag, "keep"_tag, "reminds after it too"},
+            {mark, "nclr"_tag, "goes on after the success"},
+            {mark, "keep"_tag, "reminds after it too"},
         }},
     // Leaves teams out of a match. Only holds lists of integers, of any name: a scoring_type, then those teams.
     {"prta"_tag, nullptr},
@@ -299,15 +299,15 @@ constexpr map_action_type types[] = {
     {"atta"_tag, run_attack,
         {
             {units, "subj"_tag, "needed"},
-            {flag, "_all"_tag, "needed, or 'wayp' or 'obje': they attack whoever is near at this check"},
+            {mark, "_all"_tag, "needed, or 'wayp' or 'obje': they attack whoever is near at this check"},
             {points, "wayp"_tag, "one of these places, at random"},
             {units, "obje"_tag, "these units"},
             {points, "poly"_tag, "of 'obje' only the visible ones in this polygon"},
-            {flag, "clpo"_tag, "the polygon's last side is closed"},
-            {flag, "repo"_tag, "of 'obje' only the visible ones outside the polygon"},
-            {flag, "near"_tag, "all attack the nearest"},
-            {flag, "dore"_tag, "who has a target keeps it"},
-            {flag, "spec"_tag, "with their special ability"},
+            {mark, "clpo"_tag, "the polygon's last side is closed"},
+            {mark, "repo"_tag, "of 'obje' only the visible ones outside the polygon"},
+            {mark, "near"_tag, "all attack the nearest"},
+            {mark, "dore"_tag, "who has a target keeps it"},
+            {mark, "spec"_tag, "with their special ability"},
         }},
     // Has one healer heal the weakest of his friends, and succeeds.
     {"sham"_tag, run_healer,
@@ -417,7 +417,7 @@ constexpr map_action_type types[] = {
             {units, "obje"_tag, "the others (the nearest friends)"},
             {distance, "fora"_tag, "how far behind (0.5)"},
             {distance, "radi"_tag, "minds only friends and enemies within this (15)"},
-            {flag, "stop"_tag, "they stand their ground there"},
+            {mark, "stop"_tag, "they stand their ground there"},
             {actions, "acfa"_tag, "activated when they are far behind"},
             {actions, "acab"_tag, "activated when there is nobody to follow"},
             {actions, "erel"_tag, "activated when they are dead"},
@@ -523,7 +523,7 @@ constexpr map_action_type types[] = {
             {real, "vide"_tag, "attacks when it has lost more points of health than this since the last check (1)"},
             {distance, "vira"_tag, "how far it sees (50)"},
             {distance, "podt"_tag, "how much farther a stronger enemy may be (4)"},
-            {flag, "circ"_tag, "the line is a circle's radius"},
+            {mark, "circ"_tag, "the line is a circle's radius"},
             {actions, "alli"_tag, "legions that attack with it"},
             {actions, "acat"_tag, "activated when it attacks"},
             {actions, "deat"_tag, "deactivated when it attacks"},
@@ -624,8 +624,8 @@ constexpr map_action_type types[] = {
     {"lpgr"_tag, run_local_projectile_groups,
         {
             {local_projectile_groups, "grou"_tag, "which"},
-            {flag, "__on"_tag, "starts them"},
-            {flag, "_off"_tag, "stops them"},
+            {mark, "__on"_tag, "starts them"},
+            {mark, "_off"_tag, "stops them"},
             {real, "opac"_tag, "their opacity"},
         }},
     // Plays a sound, and succeeds.
@@ -645,10 +645,10 @@ constexpr map_action_type types[] = {
     // Plays music, and succeeds.
     {"cdau"_tag, run_music,
         {
-            {flag, "faou"_tag, "fades out what is playing"},
+            {mark, "faou"_tag, "fades out what is playing"},
             {integer, "trak"_tag, "plays this track"},
-            {flag, "fain"_tag, "fades it in"},
-            {flag, "repe"_tag, "again and again"},
+            {mark, "fain"_tag, "fades it in"},
+            {mark, "repe"_tag, "again and again"},
         }},
     // Moves the camera, and succeeds.
     {"obmo"_tag, run_camera,

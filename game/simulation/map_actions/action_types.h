@@ -16,8 +16,9 @@ namespace vask {
 using map_action_procedure = uint32_t (*)(int16_t action);
 constexpr uint32_t succeeds_if(bool condition) { return condition ? uint32_t{result_succeeded} : 0; }
 
+constexpr auto any_parameter = static_cast<parameter_type>(NONE);
 struct map_action_parameter {
-    parameter_type type;
+    parameter_type type; // any_parameter: it counts by being there, whatever its type
     tag name;
     const char *meaning;
 };

@@ -30,6 +30,11 @@ template <class value> std::span<const value> get_values(const parameter_header 
 constexpr bool is_private_state(tag name) { return name >> 24 == '#' || name >> 24 == '!'; }
 constexpr bool is_number(tag name) { return (name | 0xFF000000) == no_tag && name >> 24 >= '0' && name >> 24 <= '9'; }
 
+constexpr parameter_type get_written_type(const map_action_parameter &it)
+{
+    return it.type == any_parameter ? parameter_flag : it.type;
+}
+
 bool is_like(tag a, tag b) // one letter is another, or they are in another order
 {
     const auto letters = std::bit_cast<std::array<char, 4>>(a), others = std::bit_cast<std::array<char, 4>>(b);
@@ -75,7 +80,9 @@ struct script_check {
     {
         const tag name = is_number(header.name) ? named_by_number : header.name;
         const auto has_name = [&](const map_action_parameter &it) { return it.name == name; };
-        const auto is_it = [&](const map_action_parameter &it) { return has_name(it) && it.type == header.type; };
+        const auto is_it = [&](const map_action_parameter &it) {
+            return has_name(it) && (it.type == header.type || it.type == any_parameter);
+        };
         return is_private_state(name) || std::ranges::any_of(known, is_it) ||
             (given_names.contains(name) && std::ranges::none_of(known, has_name));
     }
@@ -84,13 +91,14 @@ struct script_check {
     void list_what_could_be_meant(const map_action &action, const parameter_header &header, const parameter_list &known)
     {
         const auto compare = [&](const map_action_parameter &it) {
-            return it.name == header.name ? 3 : is_like(it.name, header.name) ? 2 : it.type == header.type ? 1 : 0;
+            return it.name == header.name ? 3 : is_like(it.name, header.name) ? 2 : get_written_type(it) == header.type ? 1 : 0;
         };
         const int closest = std::max(1, std::ranges::max(known | std::views::transform(compare)));
         for (const map_action_parameter &it : known)
             if (compare(it) == closest)
-                complain(
-                    action, fill_text("it reads the %s \"%s\": %s", {kind_names[it.type], tag_to_string(it.name), it.meaning}));
+                complain(action,
+                    fill_text(
+                        "it reads the %s \"%s\": %s", {kind_names[get_written_type(it)], tag_to_string(it.name), it.meaning}));
     }
 
     // What only holds parameters, lends them or gives them away has them for others, of any type.

@@ -19,15 +19,17 @@ void remember_read(int16_t action, tag name, int16_t kind)
 {
     const bool is_number = (name | 0xFF000000) == no_tag;
     if (const map_action *it = map_actions.get(action); it && name != no_tag)
-        reads.insert({it->type, is_number ? named_by_number : name, kind == NONE ? int16_t{parameter_flag} : kind});
+        reads.insert({it->type, is_number ? named_by_number : name, kind});
 }
 
 bool is_described(const parameter_read &it)
 {
+    const auto is_it = [&](const map_action_parameter &parameter) {
+        const bool is_mark = parameter.type == any_parameter && it.kind == parameter_flag; // as a munger looks for it
+        return parameter.name == it.name && (parameter.type == it.kind || is_mark);
+    };
     return std::ranges::any_of(get_map_action_types(), [&](const map_action_type &type) {
-        return (it.type == type.type || it.type == no_tag) &&
-            std::ranges::any_of(type.parameters,
-                [&](const map_action_parameter &parameter) { return parameter.name == it.name && parameter.type == it.kind; });
+        return (it.type == type.type || it.type == no_tag) && std::ranges::any_of(type.parameters, is_it);
     });
 }
 
@@ -69,7 +71,11 @@ TEST_F(script_faults, are_parameters_that_nobody_reads)
     const action_label lender = script.add(no_tag, "lender").units("subj"_tag, {1000}).real("lost"_tag, 1),
                        linked = script.add("plan"_tag).point("wayp"_tag, at(9, 9));
     script.add("plan"_tag, "timer").integer("tiem"_tag, 3).actions("acso"_tag, {lender});
-    script.add("geom"_tag, "ford").integer("radi"_tag, 3).field_names("insi"_tag, {"near"_tag}).units("near"_tag, {});
+    script.add("geom"_tag, "ford")
+        .integer("radi"_tag, 3)
+        .field_names("insi"_tag, {"near"_tag})
+        .units("near"_tag, {})
+        .integer("mark"_tag, 1);
     script.add("lock"_tag).actions(string_to_tag("3"), {lender}).link({linked}).string("#sta"_tag, "");
     script.add("mung"_tag).actions("pins"_tag, {lender}).point("cent"_tag, at(9, 9)).point("cnet"_tag, at(9, 9));
     script.add("guar"_tag).actions("acti"_tag, {linked, script.add("atta"_tag).distance("radi"_tag, 9)});
