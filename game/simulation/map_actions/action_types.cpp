@@ -9,7 +9,7 @@ namespace vask {
 namespace {
 
 // The kinds of parameters, by the names with which script_writer.h adds them. A boolean counts by its value, a flag by being
-// there, and a list in place of a single value by its first. A mark is a flag that may be of any kind.
+// there, and a list in place of a single value by its first. A mark is added as a flag, but any kind will do.
 constexpr parameter_type flag = parameter_flag, boolean = parameter_flag, mark = any_parameter, string = parameter_string;
 constexpr parameter_type integer = parameter_integer, integers = integer, real = parameter_fixed, reals = real;
 constexpr parameter_type distance = parameter_distance, distances = distance, facing = parameter_angle, facings = facing;
