@@ -4,8 +4,7 @@
 // code of the file service. Names are written with backslashes and found whatever their letter
 // case; see platform/files.h. The tag store uses the file service directly.
 //
-// Today's programs call only open_file_for_reading, close_file, get_file_length, set_file_length,
-// delete_file, rename_file, copy_file, file_exists, convert_colon_path, scan_directory and
+// Today's programs call only file_exists, convert_colon_path, scan_directory and
 // find_cd_drive_by_volume_name.
 #pragma once
 

@@ -1,6 +1,4 @@
 // What this machine's processor can do for drawing. The pixels are the same whatever it can.
-//
-// Today's programs don't call allow_wide_pixels.
 #pragma once
 
 namespace vask {
