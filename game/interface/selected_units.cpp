@@ -34,9 +34,9 @@ struct {
     int16_t hovered_object;
 } selected;
 
-object *find_body(int16_t unit) // null when the unit is gone
+const object *find_body(int16_t unit) // null when the unit is gone
 {
-    monster *it = monsters.get(unit);
+    const monster *it = monsters.get(unit);
     return it ? &get_body(*it) : nullptr;
 }
 
