@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <ranges>
 #include <set>
 
 namespace vask {
@@ -93,7 +92,9 @@ struct script_check {
         const auto compare = [&](const map_action_parameter &it) {
             return it.name == header.name ? 3 : is_like(it.name, header.name) ? 2 : get_written_type(it) == header.type ? 1 : 0;
         };
-        const int closest = std::max(1, std::ranges::max(known | std::views::transform(compare)));
+        int closest = 1;
+        for (const map_action_parameter &it : known)
+            closest = std::max(closest, compare(it));
         for (const map_action_parameter &it : known)
             if (compare(it) == closest)
                 complain(action,
