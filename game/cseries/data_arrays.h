@@ -9,7 +9,7 @@
 //         if (projectile *it = projectiles.get(index)) ...
 //
 // Today's programs don't call reinitialize_data_array, iterate_data_array, compact_data_array,
-// insert_data, checksum_data_array and get_data_arrays_in_use.
+// insert_data, get_data_array_globals, checksum_data_array and get_data_arrays_in_use.
 #pragma once
 
 #include "cseries/codes.h"
@@ -75,10 +75,8 @@ uint32_t checksum_data_array(const data_array &array);
 // All arrays of the running map, in the order in which they were made ready for it.
 std::span<data_array *const> get_data_arrays_in_use();
 
-struct no_globals {};
-
 // A data array whose records have a type.
-template <class record, class globals_record = no_globals> struct data_array_of : data_array {
+template <class record> struct data_array_of : data_array {
     static_assert(std::is_trivially_copyable_v<record>);
 
     constexpr data_array_of(const char *array_name, int16_t count) : data_array{}
@@ -87,7 +85,6 @@ template <class record, class globals_record = no_globals> struct data_array_of 
             name[i] = array_name[i];
         maximum_count = count;
         element_size = sizeof(record);
-        globals_size = std::is_same_v<globals_record, no_globals> ? 0 : sizeof(globals_record);
         high_water_count = -1;
         next_identifier = 0x8000;
     }
@@ -101,7 +98,6 @@ template <class record, class globals_record = no_globals> struct data_array_of 
     {
         return reinterpret_cast<record *>(get_datum_with_identifier(*this, index, identifier));
     }
-    globals_record *get_globals() const { return static_cast<globals_record *>(globals); }
 };
 
 // What a module keeps of its own about another's records. Whatever takes a record's slot starts afresh.

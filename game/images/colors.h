@@ -1,6 +1,6 @@
 // Colours and colour tables.
 //
-// Today's programs don't call set_hsv_color.
+// Today's programs don't call get_color_table_size and set_hsv_color.
 #pragma once
 
 #include <cstddef>

@@ -3,7 +3,7 @@
 // A queue holds one byte less than its size. Every transfer is all or nothing; a length of 0 or less succeeds
 // and changes nothing.
 //
-// Today's programs don't call free_network_queue.
+// Today's programs don't call free_network_queue and empty_circular_queue.
 #pragma once
 
 #include "cseries/memory.h"

@@ -1,6 +1,8 @@
 // Collection references: a sprite collection in up to five colourings.
 //
 // Loading one makes a shading table of the collection for each colouring, tinted as the map asks.
+//
+// Today's programs don't call get_collection_reference_collection_tag.
 #pragma once
 
 #include "definitions/definition_groups.h"
