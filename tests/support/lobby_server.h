@@ -14,6 +14,17 @@
 #include <string>
 #include <vector>
 
+#include <unistd.h>
+
+// A port for the program under test to listen at later. It is none of those that the system gives away meanwhile.
+inline uint16_t find_free_port()
+{
+    static auto port = static_cast<uint16_t>(20000 + getpid() % 10000);
+    while (!platform::open_listening_socket({platform::any_address, ++port})) {
+    }
+    return port;
+}
+
 namespace lobby_wire {
 
 inline std::string u16(uint64_t value) { return {char(value >> 8), char(value)}; }

@@ -33,7 +33,7 @@ public:
     size_t bytes_per_poll = SIZE_MAX;
     std::string requests; // each with a semicolon
 
-    const uint16_t data_port = platform::get_local_address(platform::open_listening_socket({})).port;
+    const uint16_t data_port = find_free_port();
 
     static std::string packet(uint16_t kind, const std::string &body)
     {

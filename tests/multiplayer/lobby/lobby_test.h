@@ -28,7 +28,7 @@ struct lobby_test : testing::Test, network_party {
     lobby_test()
     {
         setenv("VASK_LOBBY_SERVER", server.get_address().c_str(), 1);
-        vask::hosting_port = platform::get_local_address(platform::open_listening_socket({})).port;
+        vask::hosting_port = find_free_port();
         each_millisecond = [this] { server.poll(); };
     }
     ~lobby_test() override { setenv("VASK_LOBBY_SERVER", "127.0.0.1:1", 1); }
