@@ -126,12 +126,17 @@ void update_settings_for_map(dialog *owner, int32_t kind)
     number_field_set(owner, team_limit_item, fewest_teams, map ? count_map_teams(*map) : 0, NONE);
 }
 
+// Among players, and against the computer: each has maps of its own, but a game holds only one.
+new_game_parameters last_games[2] = {{.map = default_network_map}, {}};
+
 void fill_settings_map_list(dialog *owner, const new_game_parameters &game)
 {
     const bool is_cooperative = checkbox_get_state(owner, cooperative_item);
+    last_games[(game.options & option_campaign) != 0] = game;
+    const new_game_parameters &last = last_games[is_cooperative];
     list_control_remove_all(owner, maps_item);
     map_list_fill(
-        owner, maps_item, is_cooperative ? uint32_t{map_is_single_player} : competitive_maps, game.map, false, game.plugins);
+        owner, maps_item, is_cooperative ? uint32_t{map_is_single_player} : competitive_maps, last.map, false, last.plugins);
     update_settings_for_map(owner, game.net_game_type);
     number_field_set(owner, player_limit_item, 1, is_cooperative ? maximum_cooperative_players : maximum_players,
         std::max<int32_t>(game.player_limit, fewest_players));

@@ -179,6 +179,7 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
 
     // What such a game has no use for comes back with the next battle among players.
     ASSERT_TRUE(press(host(), settings_button) && press(host(), cooperative_box) && press(host(), ok_button));
+    EXPECT_EQ(get_game().parameters.map, before.parameters.map);
     EXPECT_EQ(get_game().parameters.net_game_type, before.parameters.net_game_type);
     EXPECT_EQ(get_game().parameters.time_limit, before.parameters.time_limit);
     EXPECT_EQ(get_game().parameters.planning_time, before.parameters.planning_time);
