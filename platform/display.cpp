@@ -127,7 +127,7 @@ void show_screen()
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
     SDL_RenderClear(renderer);
     SDL_RenderCopy(renderer, texture, nullptr, &place);
-    SDL_RenderPresent(renderer);
+    show_drawn_frame();
 }
 
 void show_screen_again() { display.has_changed = true; }

@@ -10,6 +10,7 @@ namespace platform {
 
 SDL_Renderer *get_window_renderer(); // null without a window
 void forget_window_texture();        // before its renderer goes
+void show_drawn_frame();             // with the renderer's OpenGL context current, as drawing leaves it
 
 // Where the image lies in the window, in its coordinates: black bars may lie beside it.
 SDL_Rect get_image_area();

@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace platform {
@@ -21,6 +22,7 @@ namespace {
 struct {
     SDL_Window *window;
     SDL_Renderer *renderer;
+    bool waits_for_refresh = true;
     SDL_Cursor *pointer; // null: the system's arrow
     bool keeps_input;
     SDL_Rect pointer_area;  // empty: the pointer is free
@@ -196,6 +198,15 @@ void allow_screen_saver(bool allow)
 }
 
 SDL_Renderer *get_window_renderer() { return main_window.renderer; }
+
+// Some desktops take the frames of a covered window only once a second. Who waits for them holds up his network game.
+void show_drawn_frame()
+{
+    const bool is_in_front = SDL_GetWindowFlags(main_window.window) & SDL_WINDOW_INPUT_FOCUS;
+    if (std::exchange(main_window.waits_for_refresh, is_in_front) != is_in_front)
+        SDL_RenderSetVSync(main_window.renderer, is_in_front); // of the current context's window
+    SDL_RenderPresent(main_window.renderer);
+}
 
 void move_system_pointer(int32_t x, int32_t y)
 {
