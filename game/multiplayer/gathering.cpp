@@ -5,9 +5,9 @@
 #include "cseries/system_services.h"
 #include "cseries/text.h"
 #include "metaserver/lobby_rooms.h"
-#include "multiplayer/chat_list.h"
 #include "multiplayer/lobby.h"
 #include "multiplayer/network_game.h"
+#include "networking/network_messages.h"
 #include "networking/network_session.h"
 #include "networking/transport/transport_connections.h"
 #include "networking/transport/transport_members.h"
@@ -22,7 +22,7 @@ namespace vask {
 namespace {
 
 constexpr int32_t passes_per_idle = 8; // each record that comes takes one
-constexpr int32_t fewest_players_in_ranked_room = 4, smallest_order_team = 3;
+constexpr int32_t smallest_order_team = 3;
 
 using player_list = std::vector<player_information>;
 
@@ -181,13 +181,18 @@ void broadcast_game_description()
     report_game_to_lobby();
 }
 
+bool has_played_last_game(const player_information &player)
+{
+    return std::ranges::count(gathering.last_game_players, player.identifier) > 0;
+}
+
 // Veterans and standings are kept by those who have played, and every machine must have the same.
+bool series_can_go_on() { return std::ranges::all_of(get_network_players(), has_played_last_game); }
+
 void decide_whether_series_goes_on()
 {
     uint32_t &options = gathering.hosted_game.parameters.options;
-    const bool goes_on = std::ranges::all_of(get_network_players(), [](const player_information &player) {
-        return std::ranges::count(gathering.last_game_players, player.identifier) > 0;
-    });
+    const bool goes_on = series_can_go_on();
     if (goes_on == ((options & option_series_goes_on) != 0))
         return;
     set_flags(options, option_series_goes_on, goes_on);
@@ -252,6 +257,14 @@ void relay_chat(const chat_packet &packet)
         if (player.identifier == sender ||
             packet.target == (packet.audience == chat_to_team ? player.captain_identifier : player.identifier))
             send_to(player.identifier);
+}
+
+// Of those who come and go before the next game of a series: the host may still send them away.
+void tell_everybody(network_message message, const player_information &player)
+{
+    if (gathering.is_before_game && !gathering.last_game_players.empty())
+        send_network_packet(build_chat_packet(everyone_address, {}, packet_is_notice, chat_to_everyone, 0,
+            fill_text(get_network_message(message), {player.appearance.player_name}).c_str()));
 }
 
 // The setup.
@@ -539,7 +552,10 @@ void handle_chat_packet(const network_packet_header &header)
     std::vector<chat_line> &chat = gathering.news.chat;
     if (chat.size() == maximum_chat_rows)
         chat.erase(chat.begin());
-    chat.push_back({packet.speaker, packet.audience == chat_to_everyone, get_chat_packet_text(packet)});
+    const chat_line_kind kind = packet.flags & packet_is_notice ? chat_system_line
+        : packet.audience == chat_to_everyone                   ? chat_player_line
+                                                                : chat_highlighted_line;
+    chat.push_back({packet.speaker, kind, get_chat_packet_text(packet)});
     std::end(chat.back().speaker.name)[-1] = 0;
 }
 
@@ -593,6 +609,7 @@ void handle_player_joined(uint16_t id, const player_information &record)
     if (!is_network_game_server())
         return;
     broadcast_game_description();
+    tell_everybody(network_message_newcomer_ends_series, record);
     update_host_watching();
     // The service told him only how the others began. Were the records for him alone, he alone would miss a change
     // that crosses them.
@@ -607,6 +624,8 @@ void handle_gathered_player_left(const player_information &record)
     if (!is_network_game_server())
         return;
     remove_departed_player_from_team(on_its_way ? on_its_way.mapped() : record);
+    if (!has_played_last_game(record) && series_can_go_on())
+        tell_everybody(network_message_series_goes_on, record);
     report_game_to_lobby();
 }
 

@@ -6,6 +6,7 @@
 // what has come.
 #pragma once
 
+#include "multiplayer/chat_list.h"
 #include "networking/game_packets.h"
 #include "networking/network_game_hooks.h"
 
@@ -22,9 +23,11 @@ enum remote_item : uint16_t {
     no_remote_item = 0xFFFF,
 };
 
+constexpr int32_t fewest_players_in_ranked_room = 4; // who play
+
 struct chat_line {
     chat_speaker speaker;
-    bool is_for_everyone;
+    chat_line_kind kind;
     std::string text;
 };
 

@@ -107,8 +107,7 @@ gathering_event run_gathering_dialog(dialog *owner)
     if (news.players_have_changed)
         refresh_player_list(owner, gathering_players_item);
     for (const chat_line &line : news.chat)
-        chat_add_line(owner, gathering_chat_item, line.is_for_everyone ? chat_player_line : chat_highlighted_line,
-            line.speaker.name, &line.speaker.color, line.text.c_str());
+        chat_add_line(owner, gathering_chat_item, line.kind, line.speaker.name, &line.speaker.color, line.text.c_str());
     const remote_item remote = take_remote_item();
     return {remote == no_remote_item ? item : uint16_t{remote}, news.players_have_changed, news.game_has_changed,
         get_network_transport() && network_connection_is_lost()};

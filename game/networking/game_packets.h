@@ -22,7 +22,9 @@ enum game_packet_type : uint16_t { // each has a row among the layouts, and one 
     number_of_game_packet_types,
 };
 
-constexpr uint16_t packet_is_request = 0x1; // in the flags of a packet for the server
+// In a packet's flags.
+constexpr uint16_t packet_is_request = 0x1; // for the server
+constexpr uint16_t packet_is_notice = 0x2;  // a line of chat that nobody has said
 
 enum chat_audience : uint16_t { chat_to_team, chat_to_player, chat_to_everyone };
 

@@ -46,7 +46,9 @@ enum network_message : int16_t {
     network_message_no_address,
     network_message_next_game, // is being gathered
     network_message_campaign_won,
-    network_message_listener_is_gone, // who
+    network_message_listener_is_gone,     // who
+    network_message_newcomer_ends_series, // who
+    network_message_series_goes_on,       // who has left
 };
 
 // Good until the map ends; "" when there is no such text.

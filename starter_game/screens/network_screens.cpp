@@ -68,6 +68,10 @@ const text_list lists[] = {
             {network_message_next_game, "The host gathers the next game. New Game takes you there."},
             {network_message_campaign_won, "That was the last battle of the campaign."},
             {network_message_listener_is_gone, "%s is gone. Your line was not sent. Send it again, and everybody reads it."},
+            {network_message_newcomer_ends_series,
+                "%s has joined. If he stays, the next battle begins without the veterans and the points of those before it."},
+            {network_message_series_goes_on,
+                "%s has left. The veterans and the points of the battles before are kept after all."},
         }},
     {"inns"_tag, "transport messages",
         {

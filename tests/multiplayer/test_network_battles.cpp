@@ -286,8 +286,13 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
 
     add_player(); // he only looks in
     EXPECT_EQ(get_players(host()), "0* 1 2");
+    run_for(300);
+    for (game_machine &machine : machines)
+        EXPECT_TRUE(take_chat(machine).starts_with(":P2 has joined. If he stays,"));
     machines.pop_back();
     run_for(300);
+    for (game_machine &machine : machines)
+        EXPECT_TRUE(take_chat(machine).starts_with(":P2 has left."));
     ASSERT_TRUE(start(300));
     expect_in_step({1}, 20000);
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
