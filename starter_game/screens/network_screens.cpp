@@ -79,7 +79,8 @@ const text_list lists[] = {
             {transport_text_cancelled, "You have given up joining."},
             {transport_text_no_answer, "The host does not answer."},
             {transport_text_cannot_connect,
-                "No game lets you in there: there is none, or it is full, closed or under way. (Error %d)"},
+                "No game lets you in there. There is none, it is full, closed or under way, or a firewall shuts the "
+                "host's port, usually 3453. (Error %d)"},
             {transport_text_cannot_listen, "Its port can't be opened; another game may be using it. (Error %d)"},
             {transport_text_no_memory_for_queues, "There is not enough memory for the players."},
             {transport_text_no_memory_for_server, "There is not enough memory to host."},
