@@ -79,7 +79,9 @@ std::string describe_rules(const new_game_parameters &game, int32_t team_count)
     for (const auto &rule : rules)
         if (rule.is_told)
             lines += get_game_text(rule.text, {rule.value}) + '\r';
-    return lines + '\r' + get_game_text(enough_players_to_start() ? map_teams_text : too_few_players_text, {team_count});
+    return lines + '\r' +
+        (enough_players_to_start() ? get_game_text(map_teams_text, {team_count})
+                                   : get_game_text(too_few_players_text, {fewest_players_in_ranked_room}));
 }
 
 void draw_panel(bitmap &destination, const rectangle &bounds, const game_panel_data &data)

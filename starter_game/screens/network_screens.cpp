@@ -132,7 +132,7 @@ const text_list lists[] = {
             {28, "Planning time: %d s"},
             {29, "Difficulty: %s"},
             {30, "The map has room for %d teams."},
-            {31, "More players are needed."},
+            {31, "A ranked battle takes at least %d who fight."},
             {32, "Ranked"},
             {33, "Open"},
         }},
