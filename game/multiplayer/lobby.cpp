@@ -136,6 +136,8 @@ void keep_lobby_alive()
         metaserver_keep_alive();
 }
 
+bool lobby_is_lost() { return lobby_is_connected() && !metaserver_is_connected(); }
+
 void end_lobby_with(lobby_status reason)
 {
     if (lobby.status == lobby_is_logging_in || lobby.status == lobby_is_logged_in)

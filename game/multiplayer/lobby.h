@@ -24,6 +24,7 @@ login_result log_in_to_lobby(player_information &player, const char *user_name, 
 void log_out_of_lobby();
 bool lobby_is_connected();
 void keep_lobby_alive(); // while the network game runs
+bool lobby_is_lost();    // meanwhile. The player learns it at the latest when he comes back
 
 // Until the player has a game and the setup is filled (true), leaves, or is told that the connection has ended.
 bool run_lobby(

@@ -90,7 +90,7 @@ void drop_room_player(uint32_t player_id)
 {
     if (const player_list_row *listener = player_list_get_selected(lobby.screen, lobby_players_item);
         listener && listener->id == player_id)
-        miss_listener(lobby.screen);
+        miss_listener(lobby.screen, lobby_text_listener_is_gone);
     player_list_drop_player(lobby.screen, lobby_players_item, player_id);
 }
 

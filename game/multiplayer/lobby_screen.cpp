@@ -7,7 +7,6 @@
 #include "input/action_queue.h"
 #include "input/application.h"
 #include "metaserver/lobby_records.h"
-#include "metaserver/lobby_texts.h"
 #include "multiplayer/buddy_lists.h"
 #include "multiplayer/chat_list.h"
 #include "multiplayer/game_lists.h"
@@ -90,10 +89,14 @@ void show_player_tab(dialog *screen)
     deselect_player(screen);
 }
 
+// Of the room that he has chosen. What he has begun to write was for a player of the one before.
 void show_room_players(dialog *screen)
 {
+    const bool has_begun_line = !get_field_text(screen, lobby_chat_line_item).empty();
+    const std::string missing = has_begun_line ? lobby.missing_listener : "";
     tabbed_buttons_set_current_tab(screen, lobby_player_tabs_item, 0);
     show_player_tab(screen);
+    lobby.missing_listener = missing;
 }
 
 // Buttons. They follow the lists, which the server may change at any time.
@@ -134,26 +137,29 @@ void update_buttons(dialog *screen)
 
 // Players.
 
-// A line that was meant for one player goes to nobody else.
-bool listener_is_gone(dialog *screen, const player_list_row *target)
+// A line that was meant for one player goes to nobody else. Who is in a game hears nothing.
+bool listener_is_gone(dialog *screen)
 {
-    const std::string name = std::exchange(lobby.missing_listener, "");
-    if (target || name.empty())
+    if (list_control_row_is_selectable(screen, lobby_players_item, list_control_get_selection(screen, lobby_players_item))) {
+        lobby.missing_listener.clear();
         return false;
-    chat_add_line(screen, lobby_chat_item, chat_system_line, nullptr, nullptr,
-        get_lobby_text(lobby_text_listener_is_gone, {name}).c_str());
-    return true;
+    }
+    miss_listener(screen, lobby_text_listener_plays);
+    list_control_deselect_all(screen, lobby_players_item);
+    const std::string reason = std::exchange(lobby.missing_listener, "");
+    if (!reason.empty())
+        chat_add_line(screen, lobby_chat_item, chat_system_line, nullptr, nullptr, reason.c_str());
+    return !reason.empty();
 }
 
 void send_chat_line(dialog *screen)
 {
-    const player_list_row *target = player_list_get_selected(screen, lobby_players_item);
-    if (listener_is_gone(screen, target))
-        return;
-    if (target && target->id == lobby.room_player_id) {
+    if (const player_list_row *row = player_list_get_selected(screen, lobby_players_item);
+        row && row->id == lobby.room_player_id)
         deselect_player(screen);
-        target = nullptr;
-    }
+    if (listener_is_gone(screen))
+        return;
+    const player_list_row *target = player_list_get_selected(screen, lobby_players_item);
     const player_appearance &looks = lobby.local_player->appearance;
     const lobby_chat_message message = {looks.primary_color, target != nullptr, lobby.room_player_id,
         target ? target->id : no_lobby_id, looks.player_name, get_field_text(screen, lobby_chat_line_item)};
@@ -173,7 +179,7 @@ void go_to_player(dialog *screen)
     const uint16_t room = is_known ? static_cast<uint16_t>(get_selected_player(screen)->extra) : run_player_search();
     if (room != no_room && lobby_is_connected())
         connect_to_room(screen, room, 1);
-    if (list != lobby_players_item)
+    if (room != no_room || list != lobby_players_item)
         show_room_players(screen);
 }
 
@@ -258,6 +264,7 @@ dialog *open_lobby_screen()
     edit_control_set_flags(screen, lobby_chat_line_item, edit_has_no_frame | edit_is_chat, true);
     edit_control_set_flags(screen, lobby_chat_line_item, edit_has_focus_frame, false);
     edit_control_set_text(screen, lobby_chat_line_item, "");
+    lobby.missing_listener.clear();
     set_dialog_focus(screen, lobby_chat_line_item);
     update_room_counts(screen);
     update_buttons(screen);
@@ -314,15 +321,16 @@ void show_entered_room(dialog *screen)
 {
     chat_remove_all(screen, lobby_chat_item);
     game_list_remove_all(screen, lobby_games_item);
-    miss_listener(screen);
+    miss_listener(screen, lobby_text_listener_was_left);
     list_control_remove_all(screen, lobby_players_item);
     update_room_counts(screen);
 }
 
-void miss_listener(dialog *screen)
+void miss_listener(dialog *screen, lobby_text reason)
 {
-    if (const player_list_row *listener = player_list_get_selected(screen, lobby_players_item))
-        lobby.missing_listener = listener->player.appearance.player_name;
+    const player_list_row *listener = player_list_get_selected(screen, lobby_players_item);
+    if (listener && listener->id != get_metaserver_player_id()) // everybody reads what he tells himself
+        lobby.missing_listener = get_lobby_text(reason, {listener->player.appearance.player_name});
 }
 
 void update_room_counts(dialog *screen)

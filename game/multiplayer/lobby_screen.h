@@ -2,6 +2,7 @@
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"
+#include "metaserver/lobby_texts.h"
 #include "networking/game_description.h"
 
 namespace vask {
@@ -37,6 +38,7 @@ lobby_choice run_lobby_screen(tag map_to_search, game_description &description);
 
 void show_entered_room(dialog *screen); // empty, until its lists come
 void update_room_counts(dialog *screen);
-void miss_listener(dialog *screen); // before the selected player's row goes: the next line may have been meant for him
+// Before the selected player is deselected: the next line may have been meant for him. The reason names him.
+void miss_listener(dialog *screen, lobby_text reason);
 
 } // namespace vask

@@ -45,7 +45,7 @@ struct lobby_state {
     std::set<uint32_t> muted_players;
 
     dialog *screen = nullptr;
-    std::string missing_listener; // the player who was chosen for the next line, when he has gone
+    std::string missing_listener; // why the next line can't reach the player who was chosen for it
     bool has_unsorted_players = false;
     bool has_sub_dialog = false;
 };

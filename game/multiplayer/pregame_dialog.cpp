@@ -4,9 +4,12 @@
 #include "bitmap_dialogs/control_drawing.h"
 #include "cseries/system_services.h"
 #include "input/action_queue.h"
+#include "metaserver/lobby_texts.h"
+#include "multiplayer/chat_list.h"
 #include "multiplayer/game_panel.h"
 #include "multiplayer/game_settings_dialog.h"
 #include "multiplayer/gathering_dialog.h"
+#include "multiplayer/lobby.h"
 #include "multiplayer/network_alerts.h"
 #include "multiplayer/network_preferences.h"
 #include "networking/modules/network_modules.h"
@@ -160,6 +163,7 @@ void handle_item(dialog *owner, uint16_t item)
 
 bool wait_for_start(dialog *owner)
 {
+    bool is_listed = is_network_game_server() && lobby_is_connected();
     uint16_t last_item = no_item;
     uint32_t last_hit = 0;
     for (bool is_starting = false;;) {
@@ -173,6 +177,11 @@ bool wait_for_start(dialog *owner)
             return true;
         if (event.players_have_changed)
             redraw_control(owner, game_item);
+        if (is_listed && lobby_is_lost()) {
+            is_listed = false;
+            chat_add_line(owner, gathering_chat_item, chat_system_line, nullptr, nullptr,
+                get_lobby_text(lobby_text_game_is_unlisted).c_str());
+        }
         update_buttons(owner, is_starting);
         if (!dialog_item_enabled(owner, event.item)) // a hit is reported a moment after the click
             continue;

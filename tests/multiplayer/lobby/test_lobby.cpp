@@ -3,6 +3,7 @@
 #include "input/key_codes.h"
 #include "metaserver/order_icons.h"
 #include "multiplayer/game_lists.h"
+#include "multiplayer/gathering_dialog.h"
 #include "multiplayer/lobby.h"
 #include "multiplayer/lobby_dialogs.h"
 #include "multiplayer/room_controls.h"
@@ -423,13 +424,32 @@ TEST_F(lobby_test, chat_is_public_private_or_muted)
     say(cid, "so");
     EXPECT_EQ(list_chat(bob), "Ann:100%s sure Bob!psst Ann:hello? Cid:so") << "a click on Mute chooses no listener";
 
-    select(bob, lobby_players_item, 2);
-    type(bob, lobby_chat_line_item, "for you alone");
-    send(2, packet(1, lobby_wire::player_entry(1, 3, "")));
+    const struct {
+        std::function<void()> happens;
+        const char *told;
+    } before_it_is_sent[] = {
+        {[&] { send(2, packet(1, lobby_wire::player_entry(2, 3, player_data("Cid", 1)))); }, "#Cid is in a game now."},
+        {[&] { send(2, packet(1, lobby_wire::player_entry(1, 3, ""))); }, "#Cid left the room"},
+        {[&] { choose_room_cell(bob, 1), choose_room_cell(bob, 1); }, "#You left Cid when you changed rooms."},
+    };
+    for (const auto &[happens, told] : before_it_is_sent) {
+        send(2, packet(1, lobby_wire::player_entry(0, 3, player_data("Cid"))));
+        ASSERT_EQ(list_players(bob), "Ann Bob Cid");
+        select(bob, lobby_players_item, 2);
+        type(bob, lobby_chat_line_item, "for you alone");
+        happens();
+        press(bob, lobby_send_item);
+        EXPECT_EQ(read(bob, lobby_chat_line_item), "for you alone");
+        EXPECT_EQ(list_chat(ann), "Ann:100%s sure Bob!psst Ann:hello? Cid:so");
+        EXPECT_NE(list_chat(bob).find(told), std::string::npos) << list_chat(bob);
+    }
     press(bob, lobby_send_item);
-    EXPECT_EQ(read(bob, lobby_chat_line_item), "for you alone");
-    EXPECT_EQ(list_chat(ann), "Ann:100%s sure Bob!psst Ann:hello? Cid:so");
-    EXPECT_TRUE(list_chat(bob).ends_with("everybody reads it."));
+    EXPECT_TRUE(list_chat(ann).ends_with("Bob:for you alone"));
+
+    select(bob, lobby_players_item, 0);
+    choose_room_cell(bob, 1);
+    say(bob, "Who is here?"); // begun in this room
+    EXPECT_EQ(list_chat(bob), "Bob:Who is here?");
 
     std::string long_text;
     while (long_text.size() < 400)
@@ -711,7 +731,18 @@ TEST_F(lobby_test, two_players_play_a_game_report_it_and_come_back)
     // The next game goes on without Ann's lobby.
     press(ann, start_button);
     press(bob, start_button);
-    play([&] { server.find(1)->is_closing = true; });
+    server.find(1)->is_closing = true;
+    run_for(500);
+    const std::string unlisted = get_text(ann, lobby_text_game_is_unlisted).substr(0, 40);
+    const auto count_notices = [&](game_machine &machine) {
+        return machine.ask([start = short_text(unlisted)] {
+            return list_control_find_record<chat_row>(get_front_dialog(), gathering_chat_item,
+                [&](const chat_row &row) { return std::string_view(row.text).starts_with(start.text); });
+        });
+    };
+    EXPECT_EQ(count_notices(ann), 0);
+    EXPECT_EQ(count_notices(bob), NONE);
+    play([] {});
     for (game_machine *it : {&bob, &ann})
         press(*it, leave_button);
     EXPECT_TRUE(is_told(ann, lobby_text_connection_lost));
