@@ -18,7 +18,7 @@ using namespace platform;
 
 namespace {
 
-// A whole run with SDL's dummy driver, or with no window at all.
+// A whole run with SDL's dummy driver, whose window is never in front, or with no window at all.
 class window : public testing::TestWithParam<bool> {
 protected:
     temporary_folder folder;
@@ -62,6 +62,9 @@ TEST_P(window, shows_copied_parts_of_the_frame)
     copy_frame_to_screen({-5, -5, 5, 5}, {635, 475, 645, 485});
     copy_frame_to_screen({600, 400, 700, 500}, {-50, -50, 5000, 5000});
     show_screen();
+    SDL_RendererInfo renderer{};
+    SDL_GetRendererInfo(get_window_renderer(), &renderer);
+    EXPECT_FALSE(renderer.flags & SDL_RENDERER_PRESENTVSYNC) << "the network game would wait for a covered window";
 
     ASSERT_TRUE(open_display(1024, 768));
     EXPECT_EQ(get_screen_image().pixels[0], 0);
