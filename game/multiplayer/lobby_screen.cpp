@@ -86,17 +86,14 @@ void deselect_player(dialog *screen)
 void show_player_tab(dialog *screen)
 {
     show_current_tab(screen, player_lists);
-    deselect_player(screen);
+    if (get_field_text(screen, lobby_chat_line_item).empty()) // what he has begun to write is for whom he has chosen
+        deselect_player(screen);
 }
 
-// Of the room that he has chosen. What he has begun to write was for a player of the one before.
 void show_room_players(dialog *screen)
 {
-    const bool has_begun_line = !get_field_text(screen, lobby_chat_line_item).empty();
-    const std::string missing = has_begun_line ? lobby.missing_listener : "";
     tabbed_buttons_set_current_tab(screen, lobby_player_tabs_item, 0);
     show_player_tab(screen);
-    lobby.missing_listener = missing;
 }
 
 // Buttons. They follow the lists, which the server may change at any time.

@@ -445,6 +445,12 @@ TEST_F(lobby_test, chat_is_public_private_or_muted)
     }
     press(bob, lobby_send_item);
     EXPECT_TRUE(list_chat(ann).ends_with("Bob:for you alone"));
+    select(bob, lobby_players_item, 0);
+    type(bob, lobby_chat_line_item, "Ann?");
+    choose_tab(bob, lobby_player_tabs_item, 1);
+    press(bob, lobby_send_item);
+    EXPECT_TRUE(list_chat(ann).ends_with("Bob!Ann?"));
+    choose_tab(bob, lobby_player_tabs_item, 0);
 
     select(bob, lobby_players_item, 0);
     choose_room_cell(bob, 1);
