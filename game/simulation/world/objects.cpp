@@ -466,9 +466,10 @@ void rise_or_fall(object_step &step)
         step.point.z += std::clamp(find_kept_height(step) - it.location.z, -climb_per_tick, climb_per_tick);
         return;
     }
-    const int16_t terminal = step.definition.terminal_velocity;
-    if (terminal == 0 || terminal < it.velocity.k)
-        it.velocity.k = static_cast<int16_t>(it.velocity.k + step.definition.gravity);
+    const int16_t gravity = step.definition.gravity, terminal = step.definition.terminal_velocity;
+    const bool is_highest = gravity > 0 && terminal > 0;
+    if (terminal == 0 || (is_highest ? it.velocity.k < terminal : it.velocity.k > terminal))
+        it.velocity.k = static_cast<int16_t>(it.velocity.k + gravity);
     step.point.z += it.velocity.k;
 }
 
@@ -602,7 +603,7 @@ void bounce_or_rest(object_step &step)
         static_cast<int16_t>(elasticity * reflected.k >> 8),
     };
     const int32_t speed = std::abs(it.velocity.i) + std::abs(it.velocity.j) + std::abs(it.velocity.k);
-    if (step.result & object_hit_ground && speed < 5) {
+    if (step.result & object_hit_ground && speed < 5 && step.definition.gravity < 1) { // else it rises again
         it.velocity = {};
         step.movement_flags |= object_is_at_rest | object_came_to_rest;
         if (step.is_in_media && step.ground == step.cell->media_height)

@@ -161,11 +161,11 @@ enum effect_modifier : int16_t {
 
 struct object_definition {
     uint16_t flags;
-    int16_t gravity;                                      // world units per tick and tick
-    int16_t elasticity;                                   // 8.8
-    int16_t terminal_velocity;                            // 0: none
-    int16_t vitality, vitality_range;                     // 8.8
-    int16_t scale, scale_range;                           // 8.8
+    int16_t gravity;                  // world units per tick and tick
+    int16_t elasticity;               // 8.8
+    int16_t terminal_velocity;        // the lowest that gravity leaves; the highest if both are above 0; 0: none
+    int16_t vitality, vitality_range; // 8.8
+    int16_t scale, scale_range;       // 8.8
     int16_t effect_modifiers[number_of_effect_modifiers]; // 8.8
     int16_t minimum_damage;
     uint8_t unused_50[14];

@@ -79,13 +79,16 @@ TEST_F(objects_on_a_map, stay_on_a_roof_between_two_others)
     EXPECT_EQ(objects[index].location.z, 650);
 }
 
-TEST_F(objects_on_a_map, fall_no_faster_than_their_terminal_velocity)
+TEST_F(objects_on_a_map, fall_and_rise_no_faster_than_their_terminal_velocity)
 {
-    definition().terminal_velocity = -40;
-    const int16_t index = add_object({middle, middle, 30000});
-    for (int tick = 0; tick < 100; ++tick)
-        move_object(index);
-    EXPECT_EQ(objects[index].velocity.k, -40);
+    for (const auto &[gravity, terminal] : {std::pair{-2, -40}, {1, 9}}) {
+        definition().gravity = static_cast<int16_t>(gravity);
+        definition().terminal_velocity = static_cast<int16_t>(terminal);
+        const int16_t index = add_object({middle, middle, gravity < 0 ? 20000 : 1}, {0, 0, -2});
+        for (int tick = 0; tick < 100; ++tick)
+            move_object(index);
+        EXPECT_EQ(objects[index].velocity.k, terminal);
+    }
 }
 
 TEST_F(objects_on_a_map, come_to_rest_once)
