@@ -175,9 +175,10 @@ void dispose_damage() { dispose_data_array(explosions); }
 
 void cause_damage(int16_t object_index, const damage_definition &definition, damage_context &context)
 {
-    if (definition.flags & damage_is_instantaneous) {
+    const bool has_area = definition.flags & damage_has_area;
+    if (definition.flags & damage_is_instantaneous || (has_area && definition.rate_of_expansion < 1)) {
         cause_instantaneous_damage(definition, context);
-    } else if (definition.flags & damage_has_area) {
+    } else if (has_area) {
         start_explosion(definition, context);
     } else if (const object *it = objects.get(object_index); it && !(it->flags & object_is_hidden)) {
         context.scale = 256;
@@ -194,7 +195,7 @@ void update_explosions()
         if (!it)
             continue;
         const int32_t radius = it->radius + it->damage.rate_of_expansion;
-        const bool is_over = radius >= it->final_radius || it->damage.rate_of_expansion < 1;
+        const bool is_over = radius >= it->final_radius;
         it->radius = static_cast<int16_t>(std::min<int32_t>(radius, it->final_radius));
         if (deliver_to_targets(*it) && is_over)
             delete_datum(explosions, index);
