@@ -192,6 +192,12 @@ bool has_finite_duration(const local_projectile_group &group)
     return get_definition_of(group).flags & group_has_finite_duration && group.target_number != NONE;
 }
 
+// None of its projectiles is left, and none will come.
+bool has_burnt_out(const local_projectile_group &group)
+{
+    return get_definition_of(group).flags & group_ends_when_empty && group.target_number == 0 && group.count == 0;
+}
+
 bool has_ended(const local_projectile_group &group, uint32_t flags)
 {
     return !(flags & group_has_ending) || (flags & group_ends_when_empty && group.count == 0) ||
@@ -216,7 +222,7 @@ bool advance_local_projectile_group_transition(int16_t index, int32_t ticks, int
             group.state = group_runs;
         break;
     case group_runs:
-        if (has_finite_duration(group) && (group.duration_left -= ticks) < 0)
+        if ((has_finite_duration(group) && (group.duration_left -= ticks) < 0) || has_burnt_out(group))
             stop_local_projectile_group(index);
         break;
     case group_ends:

@@ -82,6 +82,11 @@ TEST_F(clouds, free_their_places_when_they_are_over)
     EXPECT_EQ(local_projectiles.active_count, 0);
     advance(6);
     EXPECT_EQ(local_projectile_groups.active_count, 0);
+
+    burst.flags = (burst.flags & ~group_has_finite_duration) | group_ends_when_empty;
+    new_local_projectile_group({.definition = add_cloud("once"_tag, burst), .center = middle});
+    advance(9);
+    EXPECT_EQ(local_projectile_groups.active_count, 0);
 }
 
 TEST_F(clouds, follow_an_object_and_fade_when_it_is_gone)
