@@ -110,9 +110,11 @@ uint16_t monster_pick_up_object(int16_t index, int16_t object_index)
         const projectile_definition *definition = get_projectile_definition(found.owner);
         it.carried_artifact = definition ? definition->artifact : NONE;
         const artifact_definition *artifact = get_artifact_definition(it.carried_artifact);
-        if (artifact && found.charges == charges_not_yet_known)
-            found.charges =
-                static_cast<uint8_t>(artifact->initial_charges + game_random_below(artifact->initial_charges_range));
+        if (artifact && found.charges == charges_not_yet_known) {
+            const int32_t charges =
+                static_cast<uint16_t>(artifact->initial_charges) + game_random_below(artifact->initial_charges_range);
+            found.charges = static_cast<uint8_t>(std::min(charges, charges_not_yet_known - 1));
+        }
     }
     found.flags |= object_is_hidden;
     return answer;

@@ -347,7 +347,7 @@ bool fire_monster_attack(int16_t index, int16_t attack_index, int16_t mode)
 
     const int32_t recovery =
         attack->recovery_time - get_monster_experience_level(index) * attack->recovery_time_experience_delta;
-    it.action_timer = static_cast<int16_t>(it.action_timer + recovery + game_random_below(6));
+    it.action_timer = static_cast<int16_t>(std::clamp(it.action_timer + recovery + game_random_below(6), INT16_MIN, INT16_MAX));
     if (has_solution)
         end_alliance_with_victim(it);
     return has_solution;

@@ -3,6 +3,8 @@
 #include "simulation/combat/artifacts.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/combat/damage_reactions.h"
+#include "simulation/units/unit_markers.h"
+#include "simulation/world/markers.h"
 
 using namespace vask;
 
@@ -81,6 +83,20 @@ TEST_F(carried_objects, keep_their_charges_from_hand_to_hand)
     EXPECT_EQ(monsters[2].carried_object, NONE);
     EXPECT_EQ(monsters[2].carried_artifact, NONE);
     EXPECT_EQ(objects.get(orb, identifier), nullptr);
+}
+
+TEST_F(carried_objects, are_as_many_as_there_is_room_for)
+{
+    start_duel({swordsman, bowman});
+    const int16_t orb = lay_down(load_orb(), centre, centre);
+    artifact_definitions.get_for_change(get_projectile_definition(objects[orb].owner)->artifact)->initial_charges = 512;
+    monster_pick_up_object(0, orb);
+    EXPECT_EQ(objects[orb].charges, 254);
+
+    get_monster_definition(monsters[1].definition)->initial_ammunition = 256;
+    marker_data &marker = *find_marker(marker_unit, monsters[1].identifier);
+    delete_monster(1, false);
+    EXPECT_EQ(monsters[new_monster(&marker)].ammunition, INT8_MAX);
 }
 
 TEST_F(carried_objects, fall_with_the_ammunition)

@@ -234,6 +234,17 @@ TEST_F(shots, use_up_what_they_throw)
     }
 }
 
+TEST_F(shots, are_as_rare_as_the_longest_recovery)
+{
+    start_duel();
+    move_to(1, centre + 3000, centre + 256);
+    get_monster_attack(0, 0)->recovery_time = INT16_MAX;
+    set_target(0, 1);
+    ASSERT_TRUE(try_monster_attack(0));
+    run_to(game_data->game_time + 150);
+    EXPECT_GT(monsters[0].action_timer, 32000);
+}
+
 TEST_F(shots, reach_no_farther_for_an_order_that_comes_meanwhile)
 {
     make_definition_tag(lightning_definitions, "bolt"_tag, make_bolt());
