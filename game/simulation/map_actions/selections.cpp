@@ -230,6 +230,21 @@ void choose_release_times(int16_t action, const identifier_list &listed, const i
     set_map_action_parameter(action, release_times_tag, parameter_integer, times.count, times.values);
 }
 
+std::span<int32_t> get_times(const map_action_parameter_reference &stored, const identifier_list &listed)
+{
+    return get_values<int32_t>(stored).first(std::min<size_t>(stored.count, listed.count));
+}
+
+// One of the unreleased is only taken out.
+bool somebody_may_return(std::span<const int32_t> times, const identifier_list &listed)
+{
+    identifier_list waiting;
+    for (int32_t i = 0; i < std::ssize(times); ++i)
+        if (times[i] != released)
+            waiting.add(listed[i]);
+    return !find_units(waiting).is_empty();
+}
+
 } // namespace
 
 uint32_t run_geometry_filter(int16_t action)
@@ -260,15 +275,15 @@ uint32_t run_delayed_hand_over(int16_t action)
     identifier_list living;
     for (int16_t unit : read_units_in_play(action))
         living.add(monsters[unit].identifier);
-    if (living.is_empty())
+    map_action_parameter_reference stored;
+    const bool has_begun = find_map_action_parameter(stored, action, search_all_own, release_times_tag, parameter_integer);
+    if (living.is_empty() && (!has_begun || listed.is_empty() || somebody_may_return(get_times(stored, listed), listed)))
         return give_up(action, "nothing to test against!");
     trace_map_action(action, "found %d monsters", living.count);
     const std::optional<int32_t> period = read_seconds_as_ticks(action, "time"_tag);
     if (!period)
         return give_up(action, "no delay time!");
-
-    map_action_parameter_reference stored;
-    if (!find_map_action_parameter(stored, action, search_all_own, release_times_tag, parameter_integer)) {
+    if (!has_begun) {
         choose_release_times(action, listed, living, *period);
         return 0;
     }
@@ -278,7 +293,7 @@ uint32_t run_delayed_hand_over(int16_t action)
     if (receiver == NONE)
         return give_up(action, "action to add results to is NONE!");
 
-    const std::span<int32_t> times = get_values<int32_t>(stored).first(std::min<size_t>(stored.count, listed.count));
+    const std::span<int32_t> times = get_times(stored, listed);
     if (std::ranges::count(times, released) == std::ssize(times))
         return result_succeeded;
     identifier_list due;

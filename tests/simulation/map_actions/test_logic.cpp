@@ -143,6 +143,25 @@ TEST_F(logic, units_are_handed_over_each_at_its_own_time)
     EXPECT_TRUE(has(delay, map_action_has_succeeded));
 }
 
+TEST_F(logic, units_that_leave_as_they_are_handed_over_are_all_there_in_the_end)
+{
+    const identifiers squad = add_squad(swordsman, dark, 4, at(60, 60));
+    const action_label leave = script.add("ctrl"_tag).flag("invi"_tag);
+    const action_label delay = once("dela"_tag)
+                                   .stops(deactivates_on_success)
+                                   .units("subj"_tag, squad)
+                                   .real("time"_tag, 8)
+                                   .flag("dist"_tag)
+                                   .actions("resu"_tag, {leave});
+    start();
+    run(100);
+    kill(squad[3]);
+    run(100);
+    EXPECT_TRUE(is_active(delay));
+    run(150);
+    EXPECT_TRUE(has(delay, map_action_has_succeeded));
+}
+
 TEST_F(logic, the_game_ends_as_the_script_says)
 {
     const action_label victory = script.add("endg"_tag).flag("ligh"_tag).flag("noce"_tag);
