@@ -54,6 +54,8 @@ template <class record>
 uint32_t lead_herd(int16_t action, void (*lead)(int16_t creature, record &state, const monster_list &herd))
 {
     const monster_list herd = read_units_in_play(action, "subj"_tag, maximum_commanded_monsters);
+    if (herd.is_empty())
+        return give_up(action, "no creatures in play");
     for (int16_t creature : herd)
         if (monsters[creature].action != action_paralysed && get_ambient_state(creature) &&
             get_ambient_state_size(get_definition_of(monsters[creature])->map_action_tag) == sizeof(record))

@@ -71,12 +71,12 @@ bool change_lock(int16_t action, int16_t old_count, int16_t count)
     const char digit[] = {static_cast<char>('0' + count), 0};
     const identifier_list transition = read_action_list(action, string_to_tag(digit));
     if (transition.is_empty())
-        return give_up(action, "no state transition action specified");
+        return false;
     if (const int16_t inhibition = transition.count > 1 ? find_map_action(transition[1]) : int16_t{NONE}; inhibition != NONE) {
         const uint32_t result = trigger_map_action(inhibition);
         trace_map_action(action, "trigger of inhibition %d returned 0x%x", inhibition, result);
         if (result & result_succeeded)
-            return give_up(action, "inhibition not met");
+            return false;
     }
     if (find_map_action(transition[0]) == NONE)
         return give_up(action, "no state transition action found?");
@@ -105,10 +105,10 @@ uint32_t run_goal(int16_t action)
 {
     const std::optional<int32_t> team = read_integer(action, "team"_tag);
     const std::optional<world_point2d> first = read_point(action, "poly"_tag, 0), second = read_point(action, "poly"_tag, 1);
-    if (team && *team == static_cast<int16_t>(*team) && second) {
-        const world_point2d corners[] = {*first, *second};
-        set_team_goal_rectangle(static_cast<int16_t>(*team), std::size(corners), corners);
-    }
+    if (!team || *team != static_cast<int16_t>(*team) || !second)
+        return give_up(action, "missing team or goal line");
+    const world_point2d corners[] = {*first, *second};
+    set_team_goal_rectangle(static_cast<int16_t>(*team), std::size(corners), corners);
     return 0;
 }
 

@@ -111,7 +111,7 @@ uint32_t run_meander(int16_t action)
         return give_up(action, "couldn't create globals");
     drop_casualties(action, state.units);
     if (state.units.is_empty())
-        return result_deactivates;
+        return end_without_units(action);
     const bool is_timid = has_flag(action, "thre"_tag);
     for (roamer &it : state.units) {
         if (is_timid && run_from_enemy(state, it.unit))
@@ -135,7 +135,7 @@ uint32_t run_melee(int16_t action)
     }
     const monster_list units = read_units(action);
     if (units.is_empty())
-        return result_deactivates;
+        return end_without_units(action);
     int32_t extent;
     const world_point2d centre = get_centre(units, &extent);
     const nearest_of<spatial_supergroup> enemy = choose_force(action, state, monsters[units[0]].team, centre);

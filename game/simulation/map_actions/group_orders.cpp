@@ -249,7 +249,7 @@ uint32_t run_attack(int16_t action)
 {
     const monster_list attackers = read_units_left_to_script(action);
     if (attackers.is_empty())
-        return result_deactivates;
+        return end_without_units(action);
     if (has_parameter(action, "_all"_tag)) {
         trace_map_action(action, "attacking all nearby units");
         request_attack_anywhere(attackers);
@@ -265,7 +265,10 @@ uint32_t run_group(int16_t action)
 {
     const map_action_handle self(action);
     write_integer(action, switch_tag, 0);
-    for (uint16_t identifier : read_action_list(action, "stat"_tag)) {
+    const identifier_list states = read_action_list(action, "stat"_tag);
+    if (states.is_empty())
+        return give_up(action, "no states");
+    for (uint16_t identifier : states) {
         if (!self.exists() || read_integer(action, switch_tag) != 0)
             break;
         const int16_t state = find_map_action(identifier);
@@ -342,9 +345,13 @@ uint32_t run_follow(int16_t action)
     monster_list targets = read_units(action, "obje"_tag, maximum_targets);
     targets.count = remove_monsters_in_action_13(targets.values, targets.count);
     set_flags(state.flags, followers_have_targets, count_values(action, "obje"_tag, parameter_monster));
-    if (followers.is_empty() || (state.flags & followers_have_targets && targets.is_empty())) {
-        activate_listed(action, followers.is_empty() ? "erel"_tag : "edel"_tag);
-        return result_deactivates;
+    if (followers.is_empty()) {
+        activate_listed(action, "erel"_tag);
+        return end_without_units(action);
+    }
+    if (state.flags & followers_have_targets && targets.is_empty()) {
+        activate_listed(action, "edel"_tag);
+        return end_without_units(action);
     }
     state.centre = get_centre(followers);
     report_progress(action, state, !follow(state, followers, targets));

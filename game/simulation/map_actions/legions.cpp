@@ -285,7 +285,7 @@ uint32_t run_legion(int16_t action)
     muster units;
     count_units(state, units);
     if (units.all.is_empty())
-        return result_deactivates;
+        return end_without_units(action);
 
     const enemies_in_view seen = look_for_enemies(state, units.team());
     choose_hold_point(state, seen);

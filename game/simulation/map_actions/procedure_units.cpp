@@ -42,6 +42,12 @@ int16_t read_unit(int16_t action, tag name)
     return units.is_empty() ? int16_t{NONE} : units[0];
 }
 
+uint32_t end_without_units(int16_t action, uint32_t result)
+{
+    trace_map_action(action, "none of its units is on the map");
+    return result | result_deactivates;
+}
+
 world_point2d get_centre(monster_span units, int32_t *extent)
 {
     world_point2d centre;
@@ -165,24 +171,37 @@ bool somebody_stands_at(const world_point2d &point, uint32_t ignored)
     return false;
 }
 
-// In growing squares: their sides first, then bottom and top.
 world_point2d find_free_place_near(const world_point2d &point, uint32_t ignored)
 {
+    const place_list places = find_free_places_near(point, 1, ignored, 0);
+    return places.is_empty() ? point : places[0];
+}
+
+// In growing squares: their sides first, then bottom and top.
+place_list find_free_places_near(const world_point2d &point, int32_t most, uint32_t ignored, uint16_t closed_terrain)
+{
     constexpr int32_t rings = 20;
-    constexpr uint16_t closed_terrain = 1 << terrain_walking_impassable | 1 << terrain_flying_impassable;
+    closed_terrain |= 1 << terrain_walking_impassable | 1 << terrain_flying_impassable;
+    const auto is_closed = [=](int32_t x, int32_t y) { return cell_has_terrain_of(*get_mesh_cell(x, y), closed_terrain); };
     const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
+    place_list places;
     for (int32_t ring = 0; ring < rings; ++ring)
         for (const bool is_side : {true, false})
             for (int32_t along = -ring; along <= ring; ++along)
                 for (const int32_t across : {-ring, ring}) {
                     const int32_t cell_x = x + (is_side ? across : along), cell_y = y + (is_side ? along : across);
                     const world_point2d middle = {cell_x * world_one + world_one / 2, cell_y * world_one + world_one / 2};
-                    if (cell_is_on_mesh(cell_x, cell_y) && get_mesh_cell(cell_x, cell_y)->model == NONE &&
-                        !cell_has_terrain_of(*get_mesh_cell(cell_x, cell_y), closed_terrain) &&
-                        !somebody_stands_at(middle, ignored))
-                        return middle;
+                    spend_script_effort(ring + places.count);
+                    if (!cell_is_on_mesh(cell_x, cell_y) || get_mesh_cell(cell_x, cell_y)->model != NONE ||
+                        somebody_stands_at(middle, ignored) ||
+                        walk_cells_along_line(places.is_empty() ? middle : places[0], middle, is_closed))
+                        continue;
+                    if (!places.contains(middle)) // a square's corners come twice
+                        places.add(middle);
+                    if (places.count >= most)
+                        return places;
                 }
-    return point;
+    return places;
 }
 
 // Geometry.

@@ -25,6 +25,9 @@ monster_list read_units_in_play(int16_t action, tag name = subjects_parameter, i
 monster_list read_units_left_to_script(int16_t action, int16_t maximum = maximum_monsters); // that no player has taken over
 int16_t read_unit(int16_t action, tag name);                                                // NONE
 
+// The result of an action whose units are dead, or haven't come yet.
+uint32_t end_without_units(int16_t action, uint32_t result = 0);
+
 template <class test> monster_list find_all_units(test &&is_wanted)
 {
     monster_list units;
@@ -92,6 +95,9 @@ world_point3d place_on_ground(const world_point2d &point);       // and on the m
 // What has one of these flags isn't in the way.
 bool somebody_stands_at(const world_point2d &point, uint32_t ignored = object_is_hidden); // or something, on the same cell
 world_point2d find_free_place_near(const world_point2d &point, uint32_t ignored = object_is_hidden);
+// Up to so many, the nearest first. From one to the other it is a straight way on open terrain.
+using place_list = value_list<world_point2d, maximum_listed_things>;
+place_list find_free_places_near(const world_point2d &point, int32_t most, uint32_t ignored, uint16_t closed_terrain);
 
 // Geometry that holds for any point that a script can name.
 bool is_within(const world_point2d &point, const world_point2d &centre, world_distance radius); // the rim is outside

@@ -204,7 +204,7 @@ void activate_map_action(int16_t action)
     map_action *it = map_actions.get(action);
     if (!it || it->flags & map_action_is_active || is_used_up(*it) || !apply_lists_of_change(action, "acoa"_tag, "deoa"_tag))
         return;
-    trace_map_action(action, "activated");
+    trace_activation(action);
     it->flags |= map_action_is_active | map_action_was_activated | map_action_is_not_yet_executed;
     schedule_map_action(action, true);
 }
@@ -212,8 +212,10 @@ void activate_map_action(int16_t action)
 void deactivate_map_action(int16_t action)
 {
     map_action *it = map_actions.get(action);
-    if (it && it->flags & map_action_is_active && apply_lists_of_change(action, "acod"_tag, "deod"_tag))
-        it->flags &= ~map_action_is_active;
+    if (!it || !(it->flags & map_action_is_active) || !apply_lists_of_change(action, "acod"_tag, "deod"_tag))
+        return;
+    trace_map_action(action, "deactivated");
+    it->flags &= ~map_action_is_active;
 }
 
 void schedule_map_action(int16_t action, bool on_activation)

@@ -200,7 +200,7 @@ uint32_t run_search_party(int16_t action)
         return give_up(action, "couldn't create globals");
     drop_casualties(action, state.searchers);
     if (state.searchers.is_empty() || !monsters.get(state.hunted, state.hunted_identifier))
-        return result_deactivates;
+        return end_without_units(action);
 
     const search party{get_issuer(action), state};
     state.has_moved = get_position(monsters[state.hunted]) != state.last_seen;

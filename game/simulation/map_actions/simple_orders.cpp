@@ -81,9 +81,11 @@ uint32_t run_move(int16_t action)
 
 uint32_t run_rout(int16_t action)
 {
+    if (!has_parameter(action, "subj"_tag, parameter_monster))
+        return give_up(action, "missing subject field", result_deactivates);
     const monster_list units = read_units_left_to_script(action);
     if (units.is_empty())
-        return result_succeeded | result_deactivates;
+        return end_without_units(action, result_succeeded);
     const std::span<const world_point2d> destinations = peek_values<world_point2d>(action, "dest"_tag, parameter_point2d);
     if (destinations.empty())
         return give_up(action, "missing or invalid destination field");
@@ -99,9 +101,11 @@ uint32_t run_wander(int16_t action)
     if (!centre || !radius)
         return give_up(action, centre ? "no random radius" : "missing centerpoint");
     const monster_list units = read_units(action, "subj"_tag, maximum_commanded_monsters);
+    if (units.is_empty())
+        return give_up(action, "no monsters to send");
     for (int16_t unit : units)
         send_unit(get_issuer(action), unit, draw_point_around(*centre, *radius));
-    return succeeds_if(!units.is_empty());
+    return result_succeeded;
 }
 
 uint32_t run_pick_up(int16_t action)
@@ -139,7 +143,7 @@ uint32_t run_surround(int16_t action)
     write_state(action, state);
 
     if (units.is_empty())
-        return result_deactivates;
+        return end_without_units(action);
     if (state.attacks)
         request_attack_in_area_of(action, units, get_centre(units));
     else
@@ -162,7 +166,7 @@ uint32_t run_healer(int16_t action)
 {
     const monster_list healers = read_units_in_play(action), allies = read_units_in_play(action, "ally"_tag);
     if (healers.is_empty() || allies.is_empty())
-        return 0;
+        return give_up(action, healers.is_empty() ? "no healer in play" : "nobody in play to heal");
     const std::optional<fixed> threshold = read_fixed(action, "<vit"_tag);
     if (!threshold)
         return give_up(action, "No heal threshold!");

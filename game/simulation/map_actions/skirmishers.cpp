@@ -449,7 +449,7 @@ uint32_t run_assassins(int16_t action)
     }
     const int16_t team = refresh_roster(state.roster, [](const roster_entry &) {});
     if (state.roster.is_empty())
-        return result_deactivates;
+        return end_without_units(action);
     lead_roster(state.roster, true, [&](roster_entry &it) { lead_assassin(action, state, it, team); });
     state.has_started = true;
     write_state(action, state);
@@ -466,7 +466,7 @@ uint32_t run_suicide_squad(int16_t action)
         activate_listed(action, "casu"_tag);
     });
     if (state.roster.is_empty())
-        return result_deactivates;
+        return end_without_units(action);
     const map_action *gate = map_actions.get(state.gate);
     lead_roster(state.roster, !gate || gate->flags & map_action_has_succeeded,
         [&](roster_entry &it) { lead_bomber(action, state, it, team); });
@@ -482,7 +482,7 @@ uint32_t run_harassers(int16_t action)
         return give_up(action, "couldn't create harass action proc globals");
     drop_casualties(action, state.units);
     if (state.units.is_empty())
-        return result_deactivates;
+        return end_without_units(action);
     for (harasser &it : state.units) {
         it.conduct = lead_harasser(state, it);
         it.last_vitality = get_body(monsters[it.unit]).vitality;

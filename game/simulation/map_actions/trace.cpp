@@ -8,20 +8,29 @@
 #include "simulation/match/game_data.h"
 
 #include <cstdarg>
+#include <set>
 
 namespace vask {
 
 namespace {
 
+constexpr size_t most_lines = 10'000; // of a map: a hostile script could fill the disk
+
 bool is_debugging;
+size_t line_count;
+std::set<std::pair<uint16_t, std::string>> said; // by each action since it was activated
 
 void write_trace(int16_t action, const char *kind, const char *format, va_list arguments)
 {
     char text[256];
     bounded_vsprintf(text, sizeof(text), format, arguments);
     const map_action *it = map_actions.get(action);
+    if (line_count == most_lines || !said.emplace(it ? it->identifier : no_map_action_identifier, text).second)
+        return;
     log_message(nullptr, 0, "%6d #%d %s %.64s: %s%s", game_data->game_time, action, tag_to_string(it ? it->type : no_tag),
         get_map_action_name(action).c_str(), kind, text);
+    if (++line_count == most_lines)
+        log_message(nullptr, 0, "that is enough of this map's script");
 }
 
 } // namespace
@@ -53,8 +62,19 @@ void trace_map_action_error(int16_t action, const char *format, ...)
     va_end(arguments);
 }
 
+void trace_activation(int16_t action)
+{
+    if (!is_debugging)
+        return;
+    const uint16_t identifier = map_actions[action].identifier;
+    said.erase(said.lower_bound({identifier, ""}), said.lower_bound({static_cast<uint16_t>(identifier + 1), ""}));
+    trace_map_action(action, "activated");
+}
+
 void trace_unread_parameters()
 {
+    line_count = 0;
+    said.clear();
     if (!is_debugging || map_actions.high_water_count <= 0)
         return;
     const std::span actions(&map_actions[0], static_cast<size_t>(map_actions.high_water_count));

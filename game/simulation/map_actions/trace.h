@@ -2,7 +2,7 @@
 // debugging is switched on: a script's mistakes never keep its map from starting.
 //
 // A line begins with the tick and the action's index, type and name: "64 #2 tuni wait: test action successful". What its
-// type does stands in action_types.cpp.
+// type does stands in action_types.cpp. At each check it would say the same again: that is written once for each activation.
 #pragma once
 
 #include <cstdint>
@@ -14,6 +14,7 @@ void set_map_action_debugging(int16_t mode);
 
 void trace_map_action(int16_t action, const char *format, ...) __attribute__((format(printf, 2, 3)));
 void trace_map_action_error(int16_t action, const char *format, ...) __attribute__((format(printf, 2, 3)));
+void trace_activation(int16_t action);
 void trace_unread_parameters(); // when a map starts
 
 } // namespace vask

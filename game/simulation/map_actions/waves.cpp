@@ -41,6 +41,7 @@ struct wave_queue {
 };
 
 enum gate_activity : uint16_t { gate_is_idle, gate_brings_in, gate_sends_out };
+constexpr const char *gate_activity_names[] = {"idle", "teleporting in", "teleporting out"};
 
 struct gate_state {
     static constexpr tag name = "#glo"_tag;
@@ -219,7 +220,7 @@ void begin(gate_state &gate, gate_activity activity)
 {
     gate.activity = activity;
     gate.start_time = static_cast<uint32_t>(game_data->game_time);
-    trace_map_action(gate.action, "state set to: %s", activity == gate_is_idle ? "idle" : "teleporting out");
+    trace_map_action(gate.action, "state set to: %s", gate_activity_names[activity]);
     if (activity == gate_is_idle)
         return change_look(gate, 0, 1);
     const int16_t first = gate.travelling.waves[0].units;

@@ -172,7 +172,9 @@ uint32_t run_model_animation(int16_t action)
     const identifier_list identifiers = read_identifiers(action, "subj"_tag, parameter_model_animation, maximum_animations);
     value_list<int16_t, maximum_animations> animations;
     animations.count = find_model_animations(identifiers.values, animations.values, identifiers.count);
-    bool all_pass = !animations.is_empty();
+    if (animations.is_empty())
+        return give_up(action, "no model animations found");
+    bool all_pass = true;
     for (int16_t index : animations) {
         if (number_passes_tests(action, "frame", model_animations[index].frame, " "))
             command_animation(action, index);
@@ -188,7 +190,7 @@ uint32_t run_model_effect(int16_t action)
         {"faou"_tag, model_effect_fades_out}, {"dele"_tag, model_effect_deletes_model}, {"peon"_tag, model_effect_retargets}};
     const int16_t model = read_model(action);
     if (!models.get(model))
-        return 0;
+        return give_up(action, "no model found");
     const std::optional<int32_t> duration = read_seconds_as_ticks(action, "dura"_tag);
     model_effect_parameters effect{.duration = static_cast<int16_t>(duration ? std::clamp(*duration, 0, INT16_MAX) : NONE),
         .yaw_step = static_cast<int16_t>(read_angle(action, "dyaw"_tag).value_or(0)),
@@ -251,7 +253,7 @@ uint32_t run_weather(int16_t action)
         trace_map_action(action, "changing target particle number multiplier");
         set_particle_number_multiplier(static_cast<uint16_t>(*multiplier >> 8));
     }
-    return succeeds_if(switches || multiplier);
+    return switches || multiplier ? uint32_t{result_succeeded} : give_up(action, "nothing to change");
 }
 
 // It starts at a sound source, which is there on machines without sound too.

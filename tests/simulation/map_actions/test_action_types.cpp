@@ -107,4 +107,46 @@ TEST_F(script_faults, are_parameters_that_nobody_reads)
     EXPECT_NE(log.find("#2 plan timer: error: it doesn't read the integer \"tiem\""), std::string::npos) << log;
 }
 
+// A value that exists and does no harm.
+void add_some_value(script_action &it, const map_action_parameter &parameter, action_label other)
+{
+    const parameter_type type = parameter.type == any_parameter ? parameter_flag : parameter.type;
+    const uint16_t word = type == parameter_action ? other.identifier : uint16_t{1000};
+    const std::array<int32_t, 4> numbers = {type == parameter_projectile ? static_cast<int32_t>(pebble) : 1, 1, 1, 1};
+    if (map_action_parameter_size(type, 1, false) == sizeof(word))
+        it.parameter(parameter.name, type, 1, &word);
+    else
+        it.parameter(parameter.name, type, type == parameter_projectile ? 1 : 2, numbers.data());
+}
+
+TEST_F(script_faults, are_needed_parameters_that_are_missing)
+{
+    const auto is_needed = [](const map_action_parameter &it) { return std::string(it.meaning).starts_with("needed"); };
+    std::vector<std::pair<action_label, std::string>> gaps;
+    const action_label other = lamp();
+    for (const map_action_type &type : get_map_action_types())
+        for (const map_action_parameter &missing : type.parameters)
+            if (is_needed(missing)) {
+                script_action &it = script.add(type.type);
+                for (const map_action_parameter &present : type.parameters)
+                    if (is_needed(present) && &present != &missing)
+                        add_some_value(it, present, other);
+                gaps.emplace_back(it, std::string(tag_to_string(type.type)) + " without " + tag_to_string(missing.name));
+            }
+    is_made_elsewhere = true;
+    start();
+    const auto get_log_size = [] {
+        std::string log;
+        platform::read_whole_file("vask_log.txt", log);
+        return log.size();
+    };
+    set_map_action_debugging(debugging_on);
+    for (const auto &[action, what] : gaps) {
+        const size_t before = get_log_size();
+        trigger(action);
+        EXPECT_GT(get_log_size(), before) << what;
+    }
+    set_map_action_debugging(debugging_off);
+}
+
 } // namespace

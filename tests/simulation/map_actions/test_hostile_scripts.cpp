@@ -9,6 +9,13 @@ struct hostile_scripts : scripted_map {
     static constexpr action_label nobody{0x7000};
     const identifiers army = add_squad(swordsman, light, 198, at(10, 20)), foes = add_squad(swordsman, dark, 198, at(80, 100));
 
+    static size_t get_log_size()
+    {
+        std::string log;
+        platform::read_whole_file("vask_log.txt", log);
+        return log.size();
+    }
+
     script_action &repeat(script_action &action, int32_t lists, tag name, const labels &listed)
     {
         for (int32_t i = 0; i < lists; ++i)
@@ -79,11 +86,6 @@ TEST_F(hostile_scripts, are_cut_no_shorter_on_a_machine_that_traces_them)
 
 TEST_F(hostile_scripts, of_countless_faults_dont_fill_the_log)
 {
-    const auto get_log_size = [] {
-        std::string log;
-        platform::read_whole_file("vask_log.txt", log);
-        return log.size();
-    };
     repeat(script.add("legi"_tag), 8000, "????"_tag, {});
     is_made_elsewhere = true;
     const size_t before = get_log_size();
@@ -91,6 +93,25 @@ TEST_F(hostile_scripts, of_countless_faults_dont_fill_the_log)
     start();
     set_map_action_debugging(debugging_off);
     EXPECT_LT(get_log_size() - before, 100'000);
+}
+
+TEST_F(hostile_scripts, that_never_stop_talking_dont_fill_the_log)
+{
+    const action_label asks = script.add("tuni"_tag).integer("___>"_tag, 9999), flickers = lamp();
+    start();
+    set_map_action_debugging(debugging_on);
+    size_t before = get_log_size();
+    for (int32_t check = 0; check < 100; ++check)
+        trigger(asks);
+    EXPECT_LT(get_log_size() - before, 200) << "it says the same each time";
+    before = get_log_size();
+    for (int32_t turn = 0; turn < 20'000; ++turn) {
+        renew_script_effort();
+        activate_map_action(index_of(flickers));
+        deactivate_map_action(index_of(flickers));
+    }
+    set_map_action_debugging(debugging_off);
+    EXPECT_LT(get_log_size() - before, 1'000'000);
 }
 
 TEST_F(hostile_scripts, but_the_largest_one_that_makes_sense_is_not)

@@ -139,7 +139,8 @@ TEST_F(scripted_map, every_type_answers_as_it_should_without_parameters_and_with
     start();
     for (action_label action : actions) {
         const std::string type = tag_to_string(get_map_action_record(action.identifier)->type);
-        const uint32_t expected = succeeds_if(succeed.find(type) != std::string::npos) |
+        const bool has_men = has_parameter(index_of(action), "subj"_tag) || type != "rout";
+        const uint32_t expected = succeeds_if(has_men && succeed.find(type) != std::string::npos) |
             (stop.find(type) != std::string::npos ? uint32_t{result_deactivates} : 0);
         EXPECT_EQ(trigger(action), expected) << type;
     }
