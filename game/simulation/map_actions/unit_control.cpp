@@ -8,6 +8,7 @@
 #include "simulation/match/statistics.h"
 #include "simulation/presentation.h"
 #include "simulation/world/markers.h"
+#include "simulation/world/unit_definitions.h"
 
 #include <cstring>
 
@@ -181,6 +182,14 @@ void set_health(int16_t action, const monster_list &units)
 
 // Moving.
 
+uint16_t get_closed_terrain(const marker_data &marker)
+{
+    const marker_palette_entry *entry = get_marker_palette_entry(marker_unit, marker.palette_index);
+    const unit_definition *unit = entry ? unit_definitions.get_usable(entry->definition) : nullptr;
+    const monster_definition *definition = unit ? get_monster_definition(unit->monster) : nullptr;
+    return definition ? definition->impassable_terrain_mask : uint16_t{0};
+}
+
 void move_markers_to_team(int16_t action, int32_t team)
 {
     const spatial_supergroup *largest = nullptr;
@@ -189,13 +198,28 @@ void move_markers_to_team(int16_t action, int32_t team)
             largest = it;
     if (!largest)
         return;
-    const world_point3d centre = place_on_ground(largest->centre);
-    const world_point2d place = find_free_place_near(without_height(centre));
+    value_list<marker_data *, maximum_listed_things> markers;
+    int32_t coming = 0;
+    uint16_t closed_terrain = 0;
     for (uint16_t identifier : read_identifiers(action, "subj"_tag, parameter_monster))
         if (marker_data *marker = find_marker(marker_unit, identifier)) {
-            marker->location = {place.x, place.y, centre.z};
-            marker->facing = get_direction(marker->location, centre);
+            markers.add(marker);
+            coming += marker->instance == NONE;
+            closed_terrain |= get_closed_terrain(*marker);
         }
+
+    // Men who appear in one point never get away from each other.
+    const world_point2d centre = without_height(place_on_ground(largest->centre));
+    place_list places = find_free_places_near(centre, coming, 0, closed_terrain);
+    if (places.is_empty())
+        places.add(centre);
+    int32_t next = 0;
+    for (marker_data *marker : markers) {
+        const world_point2d &place = places[next % places.count];
+        marker->location = place_on_ground(place);
+        marker->facing = get_direction(place, centre);
+        next += marker->instance == NONE;
+    }
 }
 
 void shift_units(const monster_list &units, const world_point2d &destination)

@@ -5,6 +5,8 @@
 #include "interface/selected_units.h"
 #include "render/observer.h"
 
+#include <set>
+
 namespace {
 
 struct orders : scripted_map {};
@@ -276,6 +278,25 @@ TEST_F(orders, control_brings_units_in_sets_them_up_and_takes_them_out)
     trigger(remove);
     EXPECT_EQ(unit(man), NONE);
     EXPECT_EQ(monsters.active_count, 2);
+}
+
+TEST_F(orders, reinforcements_appear_beside_their_team_each_in_a_place_of_his_own)
+{
+    add_squad(swordsman, dark, 3, at(60, 60));
+    const identifiers men = add_squad(swordsman, dark, 60, at(20, 20), unit_marker_waits);
+    for (int32_t y = 40; y < 80; ++y)
+        set_cell_terrain_type(mesh.cells[y * mesh.columns() + 63], terrain_really_deep_media);
+    const action_label join = script.add("moma"_tag).units("subj"_tag, men).integer("team"_tag, dark);
+    start();
+    trigger(join);
+    std::set<std::pair<int32_t, int32_t>> cells;
+    for (const uint16_t man : men) {
+        bring_in_monster(man, NONE);
+        cells.emplace(where(man).x >> world_one_bits, where(man).y >> world_one_bits);
+        EXPECT_LT(where(man).x, at(63, 0).x) << "on the other bank";
+        EXPECT_LT(way_to(man, at(60, 61)), 12);
+    }
+    EXPECT_EQ(cells.size(), men.size());
 }
 
 TEST_F(orders, relocation_shifts_replaces_and_follows_a_team)
