@@ -178,7 +178,7 @@ constexpr map_action_type types[] = {
     // Goes on handing over units one by one to another action, which it activates each time. Succeeds when all are there.
     {"dela"_tag, run_delayed_hand_over,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: units that are there; it brings nobody in"},
             {real, "time"_tag, "needed: seconds for all"},
             {actions, "resu"_tag, "needed: the other action"},
             {field_name, "type"_tag, "the name of its list ('subj')"},
@@ -200,7 +200,7 @@ constexpr map_action_type types[] = {
     // Succeeds.
     {"miss"_tag, run_mission_page,
         {
-            {flag, "adva"_tag, "turns the page of the map's description"},
+            {flag, "adva"_tag, "turns the page of the map's description; the window at the start lists all pages"},
             {flag, "back"_tag, "turns it back"},
         }},
     // Waits for the player to do one thing and lets nothing else through; for the training map alone. Succeeds when it is done;
@@ -225,7 +225,8 @@ constexpr map_action_type types[] = {
             {flag, "visi"_tag, "brings them in"},
             {flag, "moso"_tag, "brings them in"},
             {flag, "rein"_tag, "bringing in: their player is told"},
-            {distances, "heig"_tag, "bringing in: so far above their markers, or between two heights"},
+            {distances, "heig"_tag,
+                "bringing in: so far above their markers, or between two heights; they stay up there until they are sent off"},
             {flag, "invi"_tag, "takes them out"},
             {flag, "fade"_tag, "taking out: they fade away"},
             {flag, "dele"_tag, "takes them out for good, as if killed"},
@@ -261,7 +262,7 @@ constexpr map_action_type types[] = {
     // Sends units along a way, except those that the player has ordered.
     {"move"_tag, run_move,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 30"},
             {points, "wayp"_tag, "up to four (they only turn)"},
             {integer, "form"_tag, "a formation_type (as they stand)"},
             {facing, "fifa"_tag, "how they face in the end"},
@@ -273,7 +274,7 @@ constexpr map_action_type types[] = {
     // Sends each unit to a random point of a circle, and succeeds.
     {"wand"_tag, run_wander,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 30"},
             {point, "cent"_tag, "needed: the circle's centre"},
             {distance, "radi"_tag, "needed: its radius"},
         }},
@@ -368,7 +369,7 @@ constexpr map_action_type types[] = {
     // A squad.
     {"squa"_tag, run_squad,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 30"},
             {point, "cent"_tag, "needed: its place in the drawing"},
             {facing, "faci"_tag, "needed: its facing in the drawing"},
             {integer, "form"_tag, "needed: a formation_type"},
@@ -404,7 +405,7 @@ constexpr map_action_type types[] = {
     // Keeps them just out of the enemy's reach, all around him, and then attacks.
     {"surr"_tag, run_surround,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 30"},
             {integer, "loss"_tag, "attacks after so many deaths (never)"},
             {integer, "time"_tag, "attacks after so many checks (never)"},
             {distances, "radi"_tag, "attacks only who is within the second (all)"},
@@ -413,7 +414,7 @@ constexpr map_action_type types[] = {
     // Keeps them behind others, as the enemy sees it.
     {"foll"_tag, run_follow,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 16"},
             {units, "obje"_tag, "the others (the nearest friends)"},
             {distance, "fora"_tag, "how far behind (0.5)"},
             {distance, "radi"_tag, "minds only friends and enemies within this (15)"},
@@ -426,7 +427,7 @@ constexpr map_action_type types[] = {
     // They roam.
     {"mean"_tag, run_meander,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 64"},
             {points, "wayp"_tag, "between these"},
             {flag, "thre"_tag, "they run from enemies"},
             {integer, "tscw"_tag, "from enemies within so many cells (3)"},
@@ -443,7 +444,7 @@ constexpr map_action_type types[] = {
     // They go round groups, and kill who is alone. Brings them in.
     {"assa"_tag, run_assassins,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 10"},
             {integer, "dela"_tag, "each up to so many checks later (0)"},
             {distance, "radi"_tag, "without effect"},
             {integer, "fedu"_tag, "without effect"},
@@ -451,7 +452,7 @@ constexpr map_action_type types[] = {
     // They blow themselves up among enemies. Brings them in.
     {"suic"_tag, run_suicide_squad,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 64"},
             {integer, "dela"_tag, "each up to so many checks later (0)"},
             {actions, "suin"_tag, "these checks pass only while this one has succeeded"},
             {integer, "deth"_tag, "among how many enemies (3)"},
@@ -466,7 +467,7 @@ constexpr map_action_type types[] = {
     // They pick fights, dodge, and fetch what they can throw.
     {"girl"_tag, run_harassers,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 64"},
             {distance, "radi"_tag, "enemies within this (40)"},
             {distance, "prra"_tag, "things within this (40)"},
             {point, "wayp"_tag, "their home (none)"},
@@ -475,7 +476,7 @@ constexpr map_action_type types[] = {
     // They hunt an invisible unit, until it is seen.
     {"invi"_tag, run_search_party,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 32"},
             {units, "invi"_tag, "needed: the invisible one"},
             {points, "wayp"_tag, "between which they roam"},
             {actions, "visi"_tag, "activated when it is seen"},
