@@ -4,7 +4,7 @@
 #include "images/drawing.h"
 #include "input/action_queue.h"
 #include "interface/overhead_map_picture.h"
-#include "render/auto_camera.h"
+#include "render/camera_flights.h"
 #include "render/observer.h"
 #include "render/scene.h"
 #include "simulation/match/game_data.h"
@@ -267,9 +267,10 @@ bool point_with_mouse(const input_sample &sample)
         map.move_request = point;
         return false; // the selection takes it from here
     }
-    if (!test_action_flag(sample, action_left_button) || has_option || get_camera_mode())
+    if (!test_action_flag(sample, action_left_button) || has_option)
         return false;
-    place_observer_within_bounds({point.x, point.y, get_observer_location().facing});
+    if (player_may_move_camera())
+        place_observer_within_bounds({point.x, point.y, get_observer_location().facing});
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "interface/overhead_map.h"
 #include "interface/selected_units.h"
 #include "interface/selection_orders.h"
+#include "render/camera_flights.h"
 #include "render/observer.h"
 #include "render/picking.h"
 #include "render/renderer.h"
@@ -309,6 +310,8 @@ void interpret_click(const input_sample &sample)
     clear_target_highlights();
     if (const world_point2d *point = get_overhead_map_move_request())
         input.state = press_ground(*point, true, sample);
+    else if (camera_is_flying())
+        input.state = selection_waits_for_release;
     else if (const press_outcome outcome = get_command_mode() == attack_mode ? press_goes_on : press_units(sample))
         input.state = *outcome;
     else
@@ -340,6 +343,11 @@ void note_rest(const input_sample &sample)
 
 void track_selection_drag(const input_sample &sample)
 {
+    if (camera_is_flying()) { // a click from before is still one, but a drag would end somewhere else
+        if (get_larger_mouse_distance(sample, input.press) >= drag_distance)
+            input.state = selection_waits_for_release;
+        return;
+    }
     const bool is_on_object = input.place.kind == picked_object;
     const bool is_sure = input.has_modifier || is_on_object;
     if ((input.state == selection_gives_order || input.state == selection_drags_facing) && !is_sure) {

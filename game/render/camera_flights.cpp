@@ -18,7 +18,8 @@ struct {
     observer_location start, destination;
     int32_t start_zoom;
     int32_t step, step_count; // the first step stays at the start
-    bool keeps_control;
+    bool keeps_control, makes_way;
+    bool player_has_moved; // since the map began
 } glide;
 
 observer_location choose_destination(const camera_flight &flight, const world_point3d &camera)
@@ -44,11 +45,16 @@ void initialize_scripted_camera_for_new_map() { glide = {.step = 1}; }
 
 void start_scripted_camera_motion(const camera_flight &flight)
 {
+    if (flight.makes_way && glide.player_has_moved)
+        return;
+    set_camera_mode(camera_is_scripted);
     const observer_camera &camera = *get_observer_state();
     glide = {.start = {camera.position.x, camera.position.y, camera.facing},
         .destination = choose_destination(flight, camera.position),
         .start_zoom = camera.zoom,
-        .keeps_control = flight.keeps_control};
+        .keeps_control = flight.keeps_control,
+        .makes_way = flight.makes_way,
+        .player_has_moved = glide.player_has_moved};
     const int32_t angular_steps =
         angle_difference(glide.start.facing, glide.destination.facing) / std::max<int32_t>(flight.angular_step, 1);
     const int32_t linear_steps = count_linear_steps(glide.start, glide.destination, flight.linear_step);
@@ -81,6 +87,17 @@ void update_scripted_camera_motion()
             glide.start.facing + blend(0, signed_angle_difference(glide.start.facing, glide.destination.facing)));
     if (++glide.step > glide.step_count && !glide.keeps_control)
         set_camera_mode(0);
+}
+
+bool camera_is_flying() { return get_camera_mode() & camera_is_scripted && glide.step <= glide.step_count; }
+
+bool player_may_move_camera() { return !get_camera_mode() || (get_camera_mode() == camera_is_scripted && glide.makes_way); }
+
+void note_player_moves_camera()
+{
+    if (player_may_move_camera())
+        set_camera_mode(0);
+    glide.player_has_moved = true;
 }
 
 } // namespace vask

@@ -4,6 +4,7 @@
 #include "input/action_queue.h"
 #include "input/application.h"
 #include "render/auto_camera.h"
+#include "render/camera_flights.h"
 #include "render/view.h"
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
@@ -364,6 +365,7 @@ void set_observer_confined(bool is_confined) { observer.is_confined = is_confine
 
 void place_observer_within_bounds(const observer_location &location)
 {
+    note_player_moves_camera();
     constexpr int32_t step = 2048;
     const int32_t zoom = std::min(observer.camera.zoom, 0);
     for (int32_t turn = 0; turn <= half_circle; turn += step) {
@@ -410,6 +412,10 @@ void handle_camera_keys(const input_sample &sample)
     update(camera.turning_speed, constants.turning, action_turn_left, action_turn_right, controls.turning);
     update(camera.orbit_speed, constants.orbit, action_orbit_right, action_orbit_left, controls.orbit);
     update(camera.zoom_speed, constants.zoom, action_zoom_in, action_zoom_out, controls.zoom);
+
+    for (int16_t flag = action_orbit_left; flag <= action_zoom_out; ++flag)
+        if (test_action_flag(sample, flag))
+            note_player_moves_camera();
 
     camera.facing = static_cast<angle>(camera.facing + camera.turning_speed);
     const world_rectangle2d bounds = get_camera_bounds(camera.facing);

@@ -26,7 +26,8 @@ constexpr const char *pages =
     "Leave nobody under arms on the far bank.\n"
     "With the death of your last man, the battle is lost.";
 constexpr const char *hints =
-    "A thrower who is ordered to attack will throw, whoever stands there. Left alone, he is more careful.\n"
+    "A thrower who is ordered to attack will throw, whoever stands there. Left alone, he is more careful. Make the "
+    "throwers a group of their own, and the healers too.\n"
     "Bowmen can reach the far bank from the near one. Whoever comes over to complain must come by the bridge.\n"
     "Expect company as soon as you are across. Bring everybody over before you go on.\n"
     "Their healer mends the tower's guards as fast as you hurt them. He can't mend himself.\n"
@@ -170,8 +171,8 @@ bool write_crossing(const land &valley)
     map.add_camera(own_team, muster.moved(toward_village, -2), toward_village);
 
     const cue start = cue::at_start(map.script);
-    const cue over_river = start.play_music().wait(1).show({bridge_x, bridge_y}, facing_north, 11);
-    over_river.wait(4).show(green, facing_north, 9).wait(3).show(muster, toward_village, 11);
+    const cue over_river = start.play_music().wait(1).introduce({bridge_x, bridge_y}, facing_north, 11);
+    over_river.wait(4).introduce(green, facing_north, 9).wait(3).introduce(muster, toward_village, 11);
     const marker_list raiders = raid_village(map, start), patrol = patrol_bank(map, start), guards = guard_tower(map, start);
     const cue flight = hold_camp(map, start);
     lay_ambush(map, start, army);

@@ -103,6 +103,13 @@ cue cue::show(const place &seen, angle facing, double cells_a_second) const
     return next;
 }
 
+cue cue::introduce(const place &seen, angle facing, double cells_a_second) const
+{
+    const cue next = show(seen, facing, cells_a_second);
+    next->flag("yiel"_tag);
+    return next;
+}
+
 cue cue::light(const marker_list &fires) const
 {
     const cue next = then("lpgr"_tag, "fire");

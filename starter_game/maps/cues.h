@@ -38,6 +38,7 @@ public:
     cue play(vask::tag sound) const;
     cue play_music() const;
     cue show(const place &seen, vask::angle facing, double cells_a_second = 16) const;
+    cue introduce(const place &seen, vask::angle facing, double cells_a_second) const; // unless the player looks about himself
     cue light(const marker_list &fires) const;
 
     // For units.

@@ -321,8 +321,8 @@ bool write_quarry(const land &quarry)
                       help = map.add_rows(own_team, helpers, {48, 86}, facing_north, veterans_come_later), army = first + help;
 
     const cue start = cue::at_start(map.script);
-    const cue at_gallery = start.play_music().wait(2).show(galleries[0].moved(facing_east, 2), facing_west, 12);
-    at_gallery.wait(4).show(ramp_head, facing_north, 12).wait(4).show({48, 60}, facing_north, 12);
+    const cue at_gallery = start.play_music().wait(2).introduce(galleries[0].moved(facing_east, 2), facing_west, 12);
+    at_gallery.wait(4).introduce(ramp_head, facing_north, 12).wait(4).introduce({48, 60}, facing_north, 12);
     hold_ramp(map, start);
 
     siege waves(map);

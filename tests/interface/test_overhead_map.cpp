@@ -114,6 +114,19 @@ TEST_F(overhead_map, sends_the_selection_where_the_right_button_is_pressed)
     EXPECT_GT(get_distance_to_view(50, 70), 10 * world_one) << "the camera stays";
 }
 
+TEST_F(overhead_map, hides_the_ground_behind_it_while_the_player_may_not_move_the_camera)
+{
+    start(false);
+    select_alone(0);
+    set_camera_mode(camera_is_automatic);
+    const observer_location before = get_observer_location();
+    aim_at_cell(50, 70);
+    click();
+    wait(8);
+    EXPECT_EQ(monsters[0].waypoint_count, 0);
+    EXPECT_EQ(get_observer_location().x, before.x);
+}
+
 TEST_F(overhead_map, shows_flags_in_the_colors_of_their_holders_and_lets_them_blink)
 {
     contest::start_contest(scoring_territories, {{swordsman, 0, 10, 10}, {swordsman, 1, 110, 110}},

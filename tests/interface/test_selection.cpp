@@ -7,15 +7,18 @@
 #include "interface/selection_description.h"
 #include "interface/selection_orders.h"
 #include "platform/clock.h"
+#include "render/camera_flights.h"
 #include "render/object_rendering.h"
 #include "render/observer.h"
 #include "render/picking.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
+#include "simulation/presentation.h"
 #include "tests/support/played_battle.h"
 
 #include <algorithm>
+#include <functional>
 
 using namespace vask;
 
@@ -432,6 +435,43 @@ TEST_F(selection, a_click_beside_the_view_is_no_order)
     press_key(action_right_button);
     wait(10);
     EXPECT_FALSE(dequeue_outgoing_command());
+}
+
+// The player aims at what he saw.
+TEST_F(selection, a_script_that_flies_the_camera_takes_no_order_along)
+{
+    click_at(body(0));
+    aim(ground(80, 62));
+    const point2d aimed_at = mouse;
+    keep_commands(); // the flight stands still too
+    const auto fly = [] { start_scripted_camera_motion({.linear_step = 32, .angular_step = 512, .longest_ticks = INT32_MAX}); };
+    const auto press = [&] { return hold(action_left_button), wait(2); };
+    const auto let_go = [&] { return release(action_left_button), wait(12); };
+    const struct {
+        const char *what;
+        std::function<void()> gesture;
+        bool is_order;
+    } cases[] = {
+        {"a click", [&] { fly(), press(), let_go(); }, false},
+        {"a press that outlasts the flight", [&] { fly(), press(), set_camera_mode(0), let_go(); }, false},
+        {"a click from before", [&] { press(), fly(), let_go(); }, true},
+        {"a drag from before", [&] { press(), fly(), mouse.x += 60, wait(2), let_go(); }, false},
+        {"a click into a view that is held at rest",
+            [&] {
+                start_scripted_camera_motion({.linear_step = 32, .keeps_control = true});
+                update_scripted_camera_motion();
+                update_scripted_camera_motion();
+                press(), let_go();
+            },
+            true},
+    };
+    for (const auto &it : cases) {
+        mouse = aimed_at;
+        it.gesture();
+        EXPECT_EQ(dequeue_outgoing_command() != nullptr, it.is_order) << it.what;
+        EXPECT_EQ(get_selected(), units{0}) << it.what;
+        set_camera_mode(0);
+    }
 }
 
 TEST_F(selection, an_enemy_is_only_looked_at)

@@ -13,7 +13,8 @@ bool read_flight(int16_t action, camera_flight &flight)
     flight = {.linear_step = read_distance(action, "line"_tag).value_or(32),
         .angular_step = static_cast<angle>(wrap_multiply(read_integer(action, "angu"_tag).value_or(8), 64)),
         .longest_ticks = read_seconds_as_ticks(action, "time"_tag).value_or(INT32_MAX),
-        .keeps_control = has_flag(action, "drco"_tag)};
+        .keeps_control = has_flag(action, "drco"_tag),
+        .makes_way = has_flag(action, "yiel"_tag)};
     if (count_values(action, "subj"_tag, parameter_monster)) {
         const monster_list units = read_units(action);
         if (units.count != 1)
@@ -42,9 +43,10 @@ bool steer_camera(int16_t action)
     const bool is_possible = number && (mode != camera_is_scripted || read_flight(action, flight));
     if (game_is_replay())
         return is_possible;
-    set_camera_mode(is_possible ? mode : uint16_t{0});
     if (is_possible && mode == camera_is_scripted)
         start_scripted_camera_motion(flight);
+    else
+        set_camera_mode(is_possible ? mode : uint16_t{0});
     return is_possible;
 }
 

@@ -259,6 +259,32 @@ TEST_F(world_actions, the_camera_flies_and_is_given_back)
     EXPECT_EQ(get_observer_location().x, cells(20));
 }
 
+TEST_F(world_actions, some_flights_make_way_for_a_player_who_moves_the_view_himself)
+{
+    const auto add_flight = [&](bool makes_way) -> action_label {
+        script_action &flight =
+            script.add("obmo"_tag).integer("mode"_tag, 1).point("dest"_tag, at(70, 64)).facing("faci"_tag, 0);
+        return makes_way ? flight.flag("yiel"_tag) : flight;
+    };
+    const action_label opening = add_flight(true), next = add_flight(true), later = add_flight(false);
+    start();
+    const auto press_key = [] {
+        input_sample sample{.typed_character = NONE, .typed_key = NONE};
+        set_action_flag(sample, action_turn_left);
+        handle_camera_keys(sample);
+    };
+    trigger(opening);
+    run(3);
+    EXPECT_EQ(get_camera_mode(), camera_is_scripted);
+    press_key();
+    EXPECT_EQ(get_camera_mode(), 0);
+    EXPECT_EQ(trigger(next), result_succeeded) << "the script goes on alike on all machines";
+    EXPECT_EQ(get_camera_mode(), 0);
+    trigger(later);
+    press_key();
+    EXPECT_EQ(get_camera_mode(), camera_is_scripted);
+}
+
 // The tutorial.
 
 struct tutorial : scripted_map {
