@@ -133,7 +133,6 @@ void add_side(game_setup &setup, const side &description)
 
 bool choose_single_player_map(game_setup &setup, tag map)
 {
-    forget_last_saved_game();
     if (map == no_tag)
         return choose_map_in_dialog(setup);
     // The same map again, or the next one, may come from the plug-in of this one.
@@ -597,6 +596,8 @@ bool was_map_named_on_command_line() { return shell.startup_flags & startup_in_m
 
 bool start_single_player_map(tag map, bool restart)
 {
+    if (!restart)
+        forget_last_saved_game();
     if (!setup_single_player_game(shell.setup, map))
         return false;
     if (restart)

@@ -32,8 +32,9 @@ struct panels : battlefield {
     {
         constexpr rectangle place = {0, 0, 20, 20};
         make_layout("isb6"_tag, {{"butt"_tag, 1, place}, {"butt"_tag, 5, place}, {"butt"_tag, 10, place}});
-        make_layout(
-            "qudi"_tag, {{"butt"_tag, 1, place}, {"butt"_tag, 2, place}, {"butt"_tag, 3, place}, {"butt"_tag, 5, place}});
+        make_layout("qudi"_tag,
+            {{"butt"_tag, 1, place}, {"butt"_tag, 2, place}, {"butt"_tag, 3, place}, {"butt"_tag, 4, place},
+                {"butt"_tag, 5, place}});
         make_layout(
             "gati"_tag, {{"butt"_tag, 1, place}, {"chek"_tag, 2, place}, {"slst"_tag, 4, place}, {"tabc"_tag, 6, place}});
         for (tag layout : {"sagd"_tag, "gspo"_tag, "suyw"_tag, "su01"_tag})
@@ -181,12 +182,12 @@ TEST_F(panels, a_battle_is_saved_and_restored_from_its_screens)
 
 TEST_F(panels, the_way_out_saves_and_goes_back_to_the_save)
 {
-    constexpr uint16_t restore = 3, save = 5;
+    constexpr uint16_t restore = 3, restart = 4, save = 5;
     const auto choose = [](uint16_t item) {
         press(key_escape);
         ASSERT_TRUE(quit_dialog_is_open());
         dialog *way_out = open_dialogs.dialogs.back().get();
-        EXPECT_EQ(dialog_item_enabled(way_out, restore), item == restore);
+        EXPECT_EQ(dialog_item_enabled(way_out, restore), item != save);
         hit_dialog_item(way_out, nullptr, item);
         press_later({NONE, key_enter}); // the hit is reported, and the save takes the name that it offers
         run_passes(1);
@@ -197,7 +198,9 @@ TEST_F(panels, the_way_out_saves_and_goes_back_to_the_save)
     run_to(100);
     choose(save);
     ASSERT_TRUE(has_last_saved_game());
-    run_to(300);
+    choose(restart); // a slip, as it lies between the two
+    run_passes(1);
+    EXPECT_LT(game_data->game_time, 100);
     choose(restore);
     run_passes(1);
     EXPECT_TRUE(game_data->game_time >= 100 && game_data->game_time < 130) << game_data->game_time;
