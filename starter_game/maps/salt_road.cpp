@@ -282,19 +282,6 @@ cue hunt_runner(map_maker &map, const cue &near)
     return out.wait(16).take_out(runner);
 }
 
-// They come up the road one by one.
-void send_help(const cue &fetched, const marker_list &help)
-{
-    const cue there = fetched.reinforce(help);
-    const cue release = there.then("dela"_tag, "one by one"), walk = there.spare("wand"_tag, "short of the gorge");
-    release->stops(deactivates_on_success)
-        .units("subj"_tag, help)
-        .real("time"_tag, 6)
-        .flag("dist"_tag)
-        .actions("resu"_tag, {walk});
-    walk->point("cent"_tag, place{56, 67}).distance("radi"_tag, cells(2.5));
-}
-
 // The cue is the end of it.
 cue ambush_in_gorge(map_maker &map, const cue &start, const marker_list &soldiers)
 {
@@ -354,7 +341,7 @@ bool write_salt_road(const land &woods)
     const cue at_inn = start.when_near(soldiers, inn, 21).or_else(at_mere);
     const cue past_inn = loot_inn(map, at_inn).or_else(at_mere);
     stalk(map, past_inn);
-    send_help(hunt_runner(map, at_mere), help);
+    hunt_runner(map, at_mere).reinforce(help).march(help, {56, 67}, facing_west, formation_box); // short of the gorge
     const cue past_gorge = ambush_in_gorge(map, start, soldiers);
     for (const cue &reached : {at_inn, past_inn, at_mere, at_gorge, past_gorge})
         reached.turn_page().play(reminder_sound);

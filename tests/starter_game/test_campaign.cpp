@@ -277,6 +277,22 @@ TEST_F(campaign, the_guide_goes_ahead_past_deer_and_sheep)
     EXPECT_TRUE(play_until([] { return get_position(monsters[find_units(0, guide).front()]).x > 53 * world_one; }, 20));
 }
 
+TEST_F(campaign, those_who_come_as_help_obey_at_once)
+{
+    start("l2"_tag);
+    for (const world_point2d &leg : {at(56, 37), at(75, 41), at(87, 57), at(70, 67)})
+        ASSERT_TRUE(march_to(leg));
+    const units army = find_units(0);
+    ASSERT_TRUE(play_until([&] { return find_units(0).size() > army.size(); }, 60, strike_down_near_enemies));
+    units help = find_units(0);
+    std::erase_if(help, [&](int16_t man) { return std::ranges::count(army, man) != 0; });
+    const world_point2d post = at(83, 66);
+    send(help, post);
+    run_passes(12 * ticks_per_second);
+    for (int16_t man : help)
+        EXPECT_LT(distance2d(get_position(monsters[man]), post), 4 * world_one);
+}
+
 TEST_F(campaign, nobody_climbs_the_gorges_cliffs)
 {
     start("l2"_tag);
