@@ -15,6 +15,7 @@
 #include "simulation/match/game_data.h"
 #include "simulation/match/game_result.h"
 #include "simulation/presentation.h"
+#include "simulation/units/monster_initializers.h"
 
 namespace vask {
 
@@ -30,6 +31,7 @@ enum quit_dialog_item : uint16_t {
     load_item,
     client_note_item,
     picture_item,
+    veterans_note_item, // what becomes of them
 };
 
 constexpr uint32_t bit(int32_t item) { return 1u << item; }
@@ -96,9 +98,16 @@ void quit_dialog_item_hit(dialog *, int16_t item)
     }
 }
 
+bool would_send_veterans_home() // after a victory the way out leads to the report
+{
+    int16_t count;
+    get_monster_initializers(&count);
+    return game_is_single_player() && count > 0 && !(game_data->flags & game_has_ended);
+}
+
 uint32_t get_shown_items()
 {
-    const uint32_t shown = shown_items[game_data->type];
+    const uint32_t shown = shown_items[game_data->type] | (would_send_veterans_home() ? bit(veterans_note_item) : 0);
     if (!game_is_networked())
         return shown;
     if (is_network_game_server())
@@ -130,7 +139,7 @@ void open_quit_dialog()
     bitmap_control_set_shape(
         quit_dialog, picture_item, collection, game_is_single_player() ? single_player_picture : other_picture, 0);
     bitmap_control_set_flags(quit_dialog, picture_item, shape_at_left);
-    for (uint16_t item = quit_item; item <= picture_item; ++item)
+    for (uint16_t item = quit_item; item <= veterans_note_item; ++item)
         set_dialog_item_visible(quit_dialog, item, get_shown_items() & bit(item));
 
     set_game_halted_by_dialog(true);

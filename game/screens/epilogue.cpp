@@ -67,7 +67,7 @@ void offer_choices(dialog *owner, const outcome &result)
     set_dialog_item_visible(owner, epilogue_go_on_beaten, !is_won && last_end_state == end_state_failure);
     int16_t veteran_count;
     get_monster_initializers(&veteran_count);
-    const bool has_veterans = is_won && veteran_count > 0;
+    const bool has_veterans = veteran_count > 0; // after a defeat those who came along
     set_dialog_item_visible(owner, epilogue_veterans_note, has_veterans);
     set_dialog_default_item(owner, is_won ? epilogue_next_map : can_load ? epilogue_load_game : epilogue_try_again);
     if (!has_veterans) // or a quick Escape would send them home

@@ -15,7 +15,7 @@ enum epilogue_item : uint16_t {
     epilogue_main_menu,
     epilogue_go_on_beaten,
     epilogue_report,
-    epilogue_veterans_note, // they go on only from here
+    epilogue_veterans_note, // the main menu sends them home
     epilogue_save_film,
 };
 

@@ -83,6 +83,8 @@ const dialog battle_dialogs[] = {
         label(8,    {24, 150, 252, 40},                       // client_note_item
             "You can't come back. The others play on while two sides are left."),
         {"bitm", 9, {20, 12, 260, 40}},                       // picture_item
+        label(10,   {24, 188, 252, 14},                       // veterans_note_item
+            "Quit sends your unsaved veterans home."),
     }},
 };
 
@@ -302,7 +304,7 @@ const dialog ending_dialogs[] = {
         button(6,   {490, 302, wide}, "Go On"),       // epilogue_go_on_beaten
         {"repo", 7, {44, 40, 330, 410}},              // epilogue_report
         label(8,    {44, 455, 430, 18},               // epilogue_veterans_note
-            "Only Next Battle takes these men along. Main Menu sends them home."),
+            "Main Menu sends your veterans home. The other buttons keep them."),
         button(9,   {490, 366, wide}, "Save Film"),   // epilogue_save_film
     }},
     {"inge"_tag, "end", {0, 0, 640, 480}, {

@@ -129,6 +129,8 @@ TEST_F(starter_game, goes_on_as_the_player_chooses_after_a_battle)
         EXPECT_EQ(veterans, it.end_state == end_state_success ? 23 : 0); // all but the guide's people
     }
     EXPECT_EQ(get_post_game_report_text().row_counts[report_veterans], 5);
+    epilogue_player::end_battle(end_state_over, epilogue_try_again);
+    EXPECT_EQ(epilogue_player::cancel_item, no_item) << "Escape would send the veterans home";
 
     start_single_player_map("l3"_tag, true); // the last: nothing is asked
     run_passes(2);
