@@ -1,5 +1,6 @@
 #include "interface/command_modes.h"
 
+#include "cseries/text.h"
 #include "definitions/string_definitions.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
@@ -177,7 +178,9 @@ void set_command_mode(command_mode mode)
     if (!prepare_mode(mode, caption))
         return;
     open_entry_line(mode);
-    set_command_mode_caption(caption.title, caption.subtitle);
+    const bool counts = mode == rename_mode; // all get the one name
+    set_command_mode_caption(
+        caption.title, counts ? fill_text(caption.subtitle, {get_selection().count}).c_str() : caption.subtitle);
     set_command_mode_choice(mode == give_units_mode ? choice_team_mates : mode == alliance_mode ? choice_teams : choice_none);
     command.mode = mode;
     command.countdown = mode_stays_open;
