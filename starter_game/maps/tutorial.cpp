@@ -41,7 +41,8 @@ constexpr const char *pages =
     "the left of him.\n"
     "Raiders at the bridge, and these are not straw! Drag a box around your swordsmen and bowmen, then click on an enemy. "
     "Leave the thrower out of it: he hits friends too.\n"
-    "That is all there is to it, except for the rest. New Game leads to the war, and the preferences set how hard it is.\n"
+    "That is all there is to it, except for the rest: G (Guard), for one, keeps swordsmen from running after everybody. "
+    "New Game leads to the war, and the preferences set how hard it is.\n"
     "All your men are dead, and the battle is lost. Choose Tutorial in the main menu to try again.";
 
 constexpr place drill_ground = {42, 62}, fire = {48, 58}, straw_men = {54, 65}, store = {46, 67}, challenge = {55, 53};
