@@ -26,7 +26,7 @@ constexpr int32_t repulsion_of_friend = 256, repulsion_of_enemy = 1024;
 constexpr int32_t widest_back_away_turn = full_circle / 6; // from straight away
 constexpr int32_t back_away_side = 21, retreat_side = 31;  // cells: a retreat is from bowmen, too
 
-int16_t get_turning_action(const monster &it)
+monster_action get_turning_action(const monster &it)
 {
     return get_definition_of(it)->sequences[sequence_turning] != NONE ? action_turning : action_moving;
 }
@@ -202,7 +202,8 @@ void finish_waypoints(int16_t index)
         delete_path(&it.path); // it turns where it stands
         it.goal = get_position(it);
         it.distance_to_goal = 0;
-        if (const int16_t action = get_turning_action(it); it.action != action)
+        const bool is_on_guard = it.flags & monster_never_moves; // it may not even tread on the spot
+        if (const monster_action action = is_on_guard ? action_turning : get_turning_action(it); it.action != action)
             set_monster_action(index, action, 0);
     }
     it.flags &= ~(monster_takes_final_facing | monster_has_order);

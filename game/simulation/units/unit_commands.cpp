@@ -224,6 +224,14 @@ void assign_formation_slots(
     }
 }
 
+// A turn on the spot would end nothing: no march, no fight.
+bool is_at_rest(const monster &it)
+{
+    const bool is_walking = it.action == action_moving && static_cast<int16_t>(it.distance_to_goal) > 0;
+    return !is_walking && it.action != action_picking_up && !it.waypoint_count &&
+        !(it.flags & (monster_has_attack_order | monster_attacks_target | monster_fetches_object));
+}
+
 void execute_movement_command(command_header &command, int16_t issuer)
 {
     command_reader reader;
@@ -261,11 +269,17 @@ void execute_movement_command(command_header &command, int16_t issuer)
         for (int16_t i = 0; i < units.count; ++i)
             unit_in_slot[monsters[units.values[i]].formation_slot] = units.values[i];
     }
+    const bool only_turns = !waypoints.count && issuer == issued_by_player;
     for (int16_t slot = 0; slot < units.count; ++slot) {
+        monster &it = monsters[unit_in_slot[slot]];
+        if (only_turns && !is_at_rest(it))
+            continue;
+        const uint32_t guard = only_turns ? it.flags & (monster_never_moves | monster_stands_ground) : 0;
         world_point2d way[maximum_waypoints];
         for (int16_t i = 0; i < waypoints.count; ++i)
             way[i] = points[i][slot];
         set_monster_movement(unit_in_slot[slot], waypoints.count, way, payload.options, facings[slot]);
+        it.flags |= guard;
     }
 }
 

@@ -257,6 +257,28 @@ TEST_F(unit_commands, turn_a_unit_where_it_stands)
     }
 }
 
+// Only who has nothing else to do turns where he stands.
+TEST_F(unit_commands, a_turn_ends_no_march_no_fight_and_no_guard)
+{
+    start_battle({{swordsman, 0, 60, 60}, {swordsman, 0, 60, 70}, {swordsman, 0, 60, 110}, {bowman, 0, 60, 115},
+        {swordsman, 1, 62, 70}});
+    const int16_t all[] = {0, 1, 2, 3}, marcher = 0, fighter = 1, foe = 4;
+    const world_point2d goal = {80 * world_one, 60 * world_one};
+    issue_movement_command(issued_by_player, {}, 1, &marcher, 1, &goal);
+    issue_attack_command(issued_by_player, {}, 1, &fighter, 1, &foe);
+    issue_monster_order(issued_by_player, {0, order_stand_ground}, 2, all + 2);
+    run_to(game_data->game_time + 20);
+    issue_movement_command(issued_by_player, {movement_has_facing, 0, quarter_circle, 0}, 4, all, 0, nullptr);
+    run_to(game_data->game_time + 90);
+    EXPECT_EQ(monsters[marcher].waypoint_count, 1);
+    EXPECT_EQ(monsters[fighter].target, foe);
+    for (const int16_t guard : {2, 3}) {
+        EXPECT_EQ(get_body(monsters[guard]).facing, quarter_circle) << guard;
+        EXPECT_TRUE(monsters[guard].flags & monster_never_moves) << guard;
+        EXPECT_EQ(monsters[guard].action, action_idle) << guard;
+    }
+}
+
 TEST_F(unit_commands, stop_ends_a_pick_up)
 {
     start_battle(pair());
