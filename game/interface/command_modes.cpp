@@ -211,8 +211,17 @@ void time_out_command_mode(const input_sample &sample)
         set_command_mode(no_command_mode);
 }
 
+void leave_group_mode()
+{
+    if (command.group_key != NONE && command.group_key_samples < samples_to_store_group / 2)
+        recall_group(command.group_key);
+    set_command_mode(no_command_mode);
+}
+
 void handle_number_keys(const input_sample &sample)
 {
+    if (test_action_flag(sample, action_number_key_pressed) && test_action_flag(sample, action_group_mode))
+        set_command_mode(group_mode); // which the group chosen before has ended
     const auto digit = static_cast<int16_t>(get_action_flag_field(sample, action_number_key, number_key_bits));
     if (command.mode == group_mode)
         return handle_group_key(digit);

@@ -179,7 +179,7 @@ void select_similar_units(int16_t unit, bool adds)
         return;
     selection_list found;
     gather_monsters_near(unit, similar_unit_radius, found,
-        [&](const monster &it) { return it.player == model->player && it.unit_definition == model->unit_definition; });
+        [&](const monster &it) { return it.player == model->player && it.definition == model->definition; });
     const auto is_free = [](int16_t index) { return !(monsters[index].flags & monster_cannot_be_commanded); };
     found.count = static_cast<int16_t>(std::stable_partition(found.units, found.units + found.count, is_free) - found.units);
     const auto is_selected = [](int16_t index) { return selected.selection.contains(index); };

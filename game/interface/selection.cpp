@@ -25,6 +25,8 @@
 #include <cstdlib>
 #include <iterator>
 #include <optional>
+#include <span>
+#include <utility>
 
 namespace vask {
 
@@ -32,9 +34,10 @@ namespace {
 
 constexpr uint32_t milliseconds_between_hovers = 250;
 constexpr uint32_t double_click_ticks = 10, longest_facing_drag_ticks = 15;
-constexpr int32_t double_click_distance = 8, longest_facing_drag = 250;            // pixels
-constexpr int32_t drag_distance = 8, sure_drag_distance = 4, resting_distance = 5; // pixels
-constexpr int32_t resting_samples = 1;                                             // more, and a drag becomes a box
+constexpr int32_t double_click_distance = 8, longest_facing_drag = 250, resting_distance = 5; // pixels
+constexpr int32_t drag_distance = 8, sure_drag_distance = 24; // pixels; the second where a click that slips has a meaning
+constexpr int32_t resting_samples = 1;                        // more, and a drag becomes a box
+constexpr size_t most_late_keys = 8;
 constexpr uint16_t has_not_moved = 0xFFFF;
 constexpr angle rotation_step = 4096;
 
@@ -61,10 +64,13 @@ struct pressed_place {
 struct {
     selection_state state = selection_is_off;
     click_kind last_click;
-    bool has_modifier; // the press had the option key or the right button
-    uint16_t resting;  // samples
+    bool has_modifier;   // the press had the option key or the right button
+    bool attacks_places; // the key of the attack mode is down
+    uint16_t resting;    // samples
     input_sample press, previous;
-    input_sample typed; // the keys of a typed line that are still down: they are no orders
+    input_sample typed;                // the keys of a typed line that are still down: they are no orders
+    input_sample late[most_late_keys]; // with keys that were pressed while a button was down: they count after its release
+    size_t late_count;
     pressed_place place;
     int16_t pending_unit; // under the press; selected on release unless a drag follows
     selection_list before_box;
@@ -121,17 +127,21 @@ int16_t find_unit_under_mouse(const input_sample &sample)
 
 // A press on a unit.
 
-bool special_abilities_reach_friends() // the units without one leave the selection
+bool special_abilities_help_friends() // some do
 {
-    bool some_do = false;
-    const selection_list selection = get_selection();
-    for (int16_t unit : selection.get()) {
-        if (monster_has_marked_special_ability(unit))
-            some_do = true;
-        else
-            edit_selection(unit, selection_remove);
-    }
-    return some_do;
+    return std::ranges::any_of(get_selection().get(), monster_has_marked_special_ability);
+}
+
+// The others go on with what they do. Whoever helps friends would do an enemy good, unless that harms him.
+selection_list get_users_of_special_ability_on(int16_t unit)
+{
+    const bool is_friend = get_monster_control_flags(unit) & monster_is_allied;
+    const bool healing_harms = !(get_definition_of(monsters[unit])->healing_fraction & 0xFF);
+    selection_list users = get_users_of_special_ability(false);
+    for (int16_t user : get_selection().get())
+        if (monster_has_marked_special_ability(user) ? !is_friend && !healing_harms : is_friend)
+            users.edit(user, selection_remove);
+    return users;
 }
 
 // Some units may be attacked though they are no enemies.
@@ -149,7 +159,7 @@ bool target_is_forced(const monster &it, const monster_definition &definition, b
 void attack_unit(int16_t unit, const monster_definition &definition, const input_sample &sample)
 {
     const bool with_ability = get_command_mode() == special_ability_mode;
-    const selection_list attackers = with_ability ? get_users_of_special_ability(false) : get_units_for_order();
+    const selection_list attackers = with_ability ? get_users_of_special_ability_on(unit) : get_units_for_order();
     if (!attackers.count)
         return set_command_mode(no_command_mode);
     const bool spreads = get_selection_dominant_class() == class_melee && !test_action_flag(sample, action_shift_key);
@@ -199,7 +209,7 @@ press_outcome press_unit(int16_t unit, bool is_near_miss, const input_sample &sa
     const bool is_own = !is_ambient && it.team == get_local_team_index();
     bool is_forced = target_is_forced(it, definition, is_own, sample);
     if (get_command_mode() == special_ability_mode && is_own && !is_forced)
-        is_forced = special_abilities_reach_friends();
+        is_forced = special_abilities_help_friends();
     if (is_ambient && !is_forced)
         return is_near_miss ? press_goes_on : selection_waits_for_release;
 
@@ -209,19 +219,36 @@ press_outcome press_unit(int16_t unit, bool is_near_miss, const input_sample &sa
         return selection_waits_for_release;
     }
     if (!is_commandable(unit)) {
+        if (is_near_miss && selection_takes_orders())
+            return press_goes_on;
         inspect_unit(unit);
         return selection_waits_for_release;
     }
     if (test_action_flag(sample, action_shift_key)) {
         toggle_unit(unit);
-        return selection_waits_for_release;
+        return selection_may_box;
     }
     if (is_near_miss) {
         input.pending_unit = unit;
         return press_goes_on;
     }
     press_own_unit(unit);
-    return selection_gives_order;
+    return input.pending_unit == NONE ? selection_may_box : selection_gives_order;
+}
+
+// The right button sends units to where a friend stands, or at the enemy behind him.
+bool press_reaches(int16_t object)
+{
+    const int16_t unit = get_unit_of_object(object);
+    const bool passes_friends =
+        get_command_mode() == special_ability_mode ? !special_abilities_help_friends() : input.has_modifier;
+    if (unit == NONE || !passes_friends || !selection_takes_orders())
+        return unit != NONE;
+    const monster &it = monsters[unit];
+    const monster_definition &definition = *get_definition_of(it);
+    const bool is_peaceful =
+        get_monster_control_flags(unit) & monster_is_allied || definition.monster_class == class_ambient_life;
+    return !is_peaceful || target_is_forced(it, definition, it.team == get_local_team_index(), input.press);
 }
 
 press_outcome press_units(const input_sample &sample)
@@ -229,14 +256,11 @@ press_outcome press_units(const input_sample &sample)
     pick_query query;
     start_pick_at_point(query, get_mouse(sample),
         pick_objects | pick_solid_objects_only | pick_is_tolerant | pick_model_point | pick_ground_point);
-    while (pick_next_object(query) == picked_object) {
-        const int16_t unit = get_unit_of_object(query.object);
-        if (unit == NONE)
-            continue;
-        input.place = {picked_object, {}, query.object, false};
-        return press_unit(unit, query.is_near_miss, sample);
-    }
-    return press_goes_on;
+    query.is_wanted = press_reaches;
+    if (pick_next_object(query) != picked_object)
+        return press_goes_on;
+    input.place = {picked_object, {}, query.object, false};
+    return press_unit(get_unit_of_object(query.object), query.is_near_miss, sample);
 }
 
 // A press on anything else.
@@ -250,11 +274,10 @@ selection_state press_ground(const world_point2d &point, bool is_on_overhead_map
         return selection_may_box;
     if (!mode_attacks_places()) {
         input.resting = has_not_moved;
-        return selection_gives_order;
+        return input.pending_unit == NONE ? selection_gives_order : selection_may_box;
     }
     const bool with_ability = get_command_mode() == special_ability_mode;
     attack_location_with_selection(get_ground_with_height(point), with_ability ? attack_location_with_special_ability : 0);
-    set_command_mode(attack_mode);
     return selection_waits_for_release;
 }
 
@@ -304,6 +327,8 @@ void interpret_click(const input_sample &sample)
 {
     if (selection_is_foreign())
         deselect_all();
+    input.press = sample;
+    input.has_modifier = test_action_flag(sample, action_option_key) || test_action_flag(sample, action_right_button);
     input.pending_unit = NONE;
     input.last_click = clicked_nothing;
     input.resting = 0;
@@ -316,21 +341,28 @@ void interpret_click(const input_sample &sample)
         input.state = *outcome;
     else
         input.state = press_ground_and_things(sample);
-    input.press = sample;
 }
 
 // A drag.
+
+selection_list find_units_in_box()
+{
+    selection_list found;
+    pick_query query;
+    start_pick_in_rect(query, get_box(), pick_objects);
+    while (pick_next_object(query))
+        if (const int16_t unit = get_unit_of_object(query.object); unit != NONE && is_commandable(unit))
+            found.edit(unit, selection_add);
+    return found;
+}
 
 void select_box()
 {
     deselect_all();
     select_all(input.before_box);
     const selection_edit edit = test_action_flag(input.press, action_command_key) ? selection_remove : selection_add;
-    pick_query query;
-    start_pick_in_rect(query, get_box(), pick_objects);
-    while (pick_next_object(query))
-        if (const int16_t unit = get_unit_of_object(query.object); unit != NONE && is_commandable(unit))
-            edit_selection(unit, edit);
+    for (int16_t unit : find_units_in_box().get())
+        edit_selection(unit, edit);
 }
 
 void note_rest(const input_sample &sample)
@@ -343,13 +375,15 @@ void note_rest(const input_sample &sample)
 
 void track_selection_drag(const input_sample &sample)
 {
+    const bool has_meaning_as_click = selection_takes_orders() || input.pending_unit != NONE;
+    const bool is_dragged =
+        get_larger_mouse_distance(sample, input.press) >= (has_meaning_as_click ? sure_drag_distance : drag_distance);
     if (camera_is_flying()) { // a click from before is still one, but a drag would end somewhere else
-        if (get_larger_mouse_distance(sample, input.press) >= drag_distance)
+        if (is_dragged)
             input.state = selection_waits_for_release;
         return;
     }
-    const bool is_on_object = input.place.kind == picked_object;
-    const bool is_sure = input.has_modifier || is_on_object;
+    const bool is_sure = input.has_modifier || input.place.kind == picked_object;
     if ((input.state == selection_gives_order || input.state == selection_drags_facing) && !is_sure) {
         note_rest(sample);
         const bool rests = input.resting != has_not_moved && input.resting > resting_samples;
@@ -357,10 +391,9 @@ void track_selection_drag(const input_sample &sample)
             get_mouse_distance(sample, input.press) > longest_facing_drag)
             input.state = selection_may_box;
     }
-    const int32_t distance = get_larger_mouse_distance(sample, input.press);
-    if (input.state == selection_gives_order && distance >= (is_sure ? sure_drag_distance : drag_distance)) {
+    if (input.state == selection_gives_order && is_dragged) {
         input.state = selection_drags_facing;
-    } else if (input.state == selection_may_box && distance >= drag_distance) {
+    } else if (input.state == selection_may_box && is_dragged) {
         input.state = selection_drags_box;
         if (!test_action_flag(input.press, action_shift_key))
             deselect_all();
@@ -374,8 +407,23 @@ void track_selection_drag(const input_sample &sample)
 
 // The release.
 
+// Facing is the right button's where a drag of the left one would do as a box.
+bool finish_quick_box()
+{
+    if (input.state != selection_drags_facing || input.has_modifier || input.place.kind != picked_ground_point)
+        return false;
+    const selection_list boxed = find_units_in_box();
+    if (!boxed.count)
+        return false;
+    deselect_all();
+    select_all(boxed);
+    return true;
+}
+
 void finish_selection_click()
 {
+    if (finish_quick_box())
+        return;
     uint16_t options = 0;
     angle facing = 0;
     selection_order_drag drag;
@@ -432,20 +480,49 @@ constexpr key_command key_commands[] = {
     {action_order_taunt, [](const input_sample &) { order_selection(order_taunt); }},
     {action_special_ability_mode, [](const input_sample &) { set_command_mode(special_ability_mode); }},
     {action_order_stop, [](const input_sample &) { order_selection(order_stop); }},
-    {action_attack_mode_pressed, [](const input_sample &) { set_command_mode(attack_mode); }},
     {action_rotate_selection_right, [](const input_sample &) { rotate_selection(static_cast<angle>(-rotation_step)); }},
     {action_rotate_selection_left, [](const input_sample &) { rotate_selection(rotation_step); }},
 };
 
-void handle_keys(const input_sample &sample)
+const key_command *find_key_command(const input_sample &sample)
 {
-    time_out_command_mode(sample);
-    if (test_action_flag(sample, action_number_key_pressed) || get_command_mode() == group_mode)
-        return handle_number_keys(sample);
     const key_command *command = std::find_if(std::begin(key_commands), std::end(key_commands),
         [&](const key_command &it) { return test_action_flag(sample, it.flag) && !test_action_flag(input.typed, it.flag); });
-    if (command != std::end(key_commands))
+    return command == std::end(key_commands) ? nullptr : command;
+}
+
+void handle_keys(const input_sample &sample)
+{
+    if (text_entry_is_open()) // since a moment ago
+        return;
+    time_out_command_mode(sample);
+    if (test_action_flag(sample, action_number_key_pressed) || get_command_mode() == group_mode)
+        handle_number_keys(sample);
+    else if (const key_command *command = find_key_command(sample))
         command->run(sample);
+}
+
+void keep_late_keys(const input_sample &sample)
+{
+    const bool has_key = test_action_flag(sample, action_number_key_pressed) || find_key_command(sample);
+    if (has_key && input.late_count < most_late_keys)
+        input.late[input.late_count++] = sample;
+}
+
+void handle_late_keys()
+{
+    for (const input_sample &late : std::span(input.late, std::exchange(input.late_count, 0)))
+        handle_keys(late);
+}
+
+// Its key counts for as long as it is down, whatever other keys and clicks do meanwhile.
+void hold_attack_mode(const input_sample &sample)
+{
+    input.attacks_places = selection_takes_orders() && test_action_flag(sample, action_attack_mode) &&
+        (input.attacks_places || test_action_flag(sample, action_attack_mode_pressed));
+    const command_mode mode = get_command_mode();
+    if (input.attacks_places && input.state == selection_is_idle && (mode == no_command_mode || mode == formation_mode))
+        set_command_mode(attack_mode);
 }
 
 // A sample.
@@ -470,8 +547,9 @@ void handle_double_click(const input_sample &sample)
 
 void handle_button(const input_sample &sample)
 {
-    input.has_modifier = test_action_flag(sample, action_option_key) || test_action_flag(sample, action_right_button);
-    if (const command_mode mode = get_command_mode(); mode == group_mode || mode >= rename_mode) {
+    if (get_command_mode() == group_mode)
+        leave_group_mode();
+    if (get_command_mode() >= rename_mode) {
         set_command_mode(no_command_mode);
         input.state = selection_waits_for_release;
     } else if (input.state == selection_is_idle) {
@@ -490,23 +568,29 @@ bool button_is_down(const input_sample &sample)
 
 void handle_mouse_and_keys(const input_sample &sample)
 {
+    hold_attack_mode(sample);
     if (test_action_flag(sample, action_deselect_all)) {
+        input.late_count = 0;
         deselect_all();
         if (input.state == selection_drags_box)
             select_all(input.before_box);
         input.state = selection_waits_for_release;
         return;
     }
+    const bool is_pressed = button_is_down(sample);
+    if (is_pressed)
+        keep_late_keys(sample);
     if (is_double_click(sample))
         return handle_double_click(sample);
     if (test_action_flag(sample, action_right_button_pressed) &&
         get_current_input_definition().options & input_right_button_deselects)
         deselect_all();
-    if (button_is_down(sample))
+    if (is_pressed)
         return handle_button(sample);
     if (input.state >= selection_gives_order && input.state <= selection_drags_box)
         finish_selection_click();
     input.state = selection_is_idle;
+    handle_late_keys();
     handle_keys(sample);
 }
 
@@ -614,8 +698,11 @@ void remove_monster_from_selection(int16_t unit)
     }
     input.before_box.edit(unit, selection_remove);
     remove_target_highlight(unit);
-    if (input.pending_unit == unit)
+    if (input.pending_unit == unit) {
         input.pending_unit = NONE;
+        if (input.state == selection_gives_order || input.state == selection_may_box)
+            input.state = selection_waits_for_release; // the place where he was isn't meant
+    }
     input.attackers.edit(unit, selection_remove);
     if (input.attack_target == unit)
         input.attack_target = NONE;

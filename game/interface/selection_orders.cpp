@@ -109,11 +109,12 @@ movement_payload build_movement(uint16_t options, angle facing)
     return payload;
 }
 
+bool shoots(int16_t unit) { return get_definition(unit).monster_class == class_missile; }
+
 void collect_targets(const selection_list &attackers, int16_t target, bool spreads, selection_list &targets)
 {
     targets.count = 1;
     targets.units[0] = target;
-    const auto shoots = [](int16_t unit) { return get_definition(unit).monster_class == class_missile; };
     if (attackers.count <= 2 || (!spreads && std::any_of(attackers.get().begin(), attackers.get().end(), shoots)))
         return;
     const monster &model = monsters[target];
@@ -286,8 +287,12 @@ void attack_with_selection(const selection_list &attackers, int16_t target, uint
 
 void attack_location_with_selection(const world_point3d &location, uint16_t options)
 {
-    const selection_list attackers =
-        options & attack_location_with_special_ability ? get_users_of_special_ability(true) : get_units_for_order();
+    const bool with_ability = options & attack_location_with_special_ability;
+    selection_list attackers = with_ability ? get_users_of_special_ability(true) : get_units_for_order();
+    if (!with_ability && std::ranges::any_of(attackers.get(), shoots)) // the others would only stand where it hits
+        for (int16_t unit : get_selection().get())
+            if (!shoots(unit))
+                attackers.edit(unit, selection_remove);
     if (!attackers.count)
         return set_command_mode(no_command_mode);
     issue_attack_location_command(issued_by_player, {options, 0, location}, attackers.count, attackers.units);

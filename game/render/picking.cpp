@@ -149,7 +149,8 @@ int32_t get_distance_to_object(const pick_query &query, const render_item &item,
 {
     const uint32_t index = item.flags >> render_item_identifier_shift;
     const object *it = index == 0xFFFF ? nullptr : objects.get(static_cast<int32_t>(index));
-    if (!it || (query.flags & pick_solid_objects_only && !(it->flags & object_is_solid)))
+    if (!it || (query.flags & pick_solid_objects_only && !(it->flags & object_is_solid)) ||
+        (query.is_wanted && !query.is_wanted(static_cast<int16_t>(index))))
         return INT16_MAX;
     const item_rectangle &sprite = item.rectangle;
     const int32_t distance = get_distance_to_box(query, {sprite.left, sprite.top, sprite.right, sprite.bottom});

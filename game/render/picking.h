@@ -38,6 +38,7 @@ enum pick_result : int32_t { // as the flag that asked for it
 
 struct pick_query {
     uint32_t flags = 0;
+    bool (*is_wanted)(int16_t object) = nullptr; // null: all are; the others are passed over as if they weren't there
     bool is_point = false;
     point2d point{};
     rectangle box{};

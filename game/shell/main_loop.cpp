@@ -253,8 +253,9 @@ void process_input_action(const input_sample &sample)
         show_map_description(false);
     update_camera_from_input(in_view, {view.left, view.top}, whole, screen_is_high_resolution(), !player_may_move_camera());
     sniff_input_sample(in_view);
-    if (!handle_overhead_map_input(in_view))
-        process_selection_input(in_view);
+    if (handle_overhead_map_input(in_view))
+        forget_press(in_view); // the keys still count
+    process_selection_input(in_view);
 }
 
 void run_game_frame(int16_t ticks, bool redraw_only)

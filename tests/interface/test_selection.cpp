@@ -109,6 +109,76 @@ TEST_F(selection, a_click_beside_a_friend_selects_him_or_with_the_right_button_s
     click_beside(0, action_right_button);
     EXPECT_EQ(get_selected(), units{1});
     EXPECT_EQ(monsters[1].waypoint_count, 1);
+    press_key(action_order_stop);
+    aim(body(2));
+    press_key(action_right_button);
+    wait(10);
+    EXPECT_EQ(get_selected(), units{1}) << "nor does he himself stand in the way";
+    EXPECT_EQ(monsters[1].waypoint_count, 1);
+}
+
+TEST_F(selection, a_click_that_slips_is_a_click)
+{
+    const struct {
+        const char *what;
+        action_flag button;
+        uint64_t key;
+        world_point3d place;
+        int16_t beside, command; // pixels
+        units selected;
+    } clicks[] = {
+        {"on a man", action_left_button, 0, body(1), 0, NONE, {1}},
+        {"beside him", action_left_button, 0, body(1), 8, NONE, {1}},
+        {"on an enemy", action_left_button, 0, body(5), 0, command_attack, {0, 1, 2, 3, 4}},
+        {"on the ground", action_left_button, 0, ground(80, 70), 0, command_movement, {0, 1, 2, 3, 4}},
+        {"with the right button", action_right_button, 0, ground(80, 70), 0, command_movement, {0, 1, 2, 3, 4}},
+        {"of a route", action_left_button, bit(action_shift_key), ground(80, 70), 0, NONE, {0, 1, 2, 3, 4}},
+    };
+    for (const auto &it : clicks) {
+        deselect_all();
+        for (int16_t unit = 0; unit < 5; ++unit)
+            edit_selection(unit, selection_add);
+        keep_commands();
+        aim(it.place);
+        mouse.x = static_cast<int16_t>(mouse.x - it.beside);
+        held = it.key;
+        hold(it.button);
+        sample();
+        mouse.y = static_cast<int16_t>(mouse.y + 20);
+        wait(2);
+        release(it.button);
+        wait(10);
+        held = 0;
+        EXPECT_EQ(get_selected(), it.selected) << it.what;
+        EXPECT_EQ(has_waypoints(), it.key != 0) << it.what;
+        const command_header *command = dequeue_outgoing_command();
+        ASSERT_EQ(command ? command->type : NONE, it.command) << it.what;
+        const bool is_march = it.command == command_movement;
+        EXPECT_FALSE(is_march && read_big_endian_16(command + 1) & movement_has_facing) << it.what;
+    }
+}
+
+TEST_F(selection, keys_pressed_during_a_click_count_after_it)
+{
+    press_key(action_select_all_visible);
+    keep_commands();
+    aim(ground(80, 66));
+    hold(action_left_button);
+    sample();
+    hold(action_attack_mode);
+    sample(bit(action_order_stop));
+    sample(bit(action_order_scatter));
+    release(action_left_button);
+    wait(10);
+    for (const int16_t type : {command_movement, command_monster_order, command_monster_order})
+        take_payload(type);
+    click_for_payload(command_attack_location);
+    wait(10);
+    press_key(action_order_stop);
+    click_for_payload(command_attack_location); // for as long as its key is down
+    release(action_attack_mode);
+    wait(10);
+    click_for_payload(command_movement);
 }
 
 TEST_F(selection, shift_gathers_waypoints_and_units)
@@ -201,14 +271,25 @@ TEST_F(selection, a_quick_drag_turns_and_a_slow_one_draws_a_box)
         EXPECT_EQ(get_selected(), (units{0, 2, 3})) << drag.what;
         EXPECT_EQ(monsters[0].waypoint_count, 0) << "a box gives no order";
     }
+    select_alone(1);
+    aim(drags[0].from);
+    hold(action_left_button);
+    sample();
+    aim(drags[0].to);
+    sample();
+    release(action_left_button);
+    wait(8);
+    EXPECT_EQ(get_selected(), (units{0, 2, 3})) << "quickly, but around units";
+    EXPECT_EQ(monsters[1].waypoint_count, 0);
 }
 
 TEST_F(selection, a_double_click_and_a_key_select_many)
 {
+    monsters[2].unit_definition = monsters[5].unit_definition;
     aim(body(1));
     click();
     click();
-    EXPECT_EQ(get_selected(), (units{0, 1, 2}));
+    EXPECT_EQ(get_selected(), (units{0, 1, 2})) << "with the one who came under another tag";
     press_key(action_select_all_visible);
     EXPECT_EQ(get_selected(), (units{0, 1, 2, 3, 4}));
     press_key(action_select_all_visible);
@@ -223,6 +304,22 @@ TEST_F(selection, groups_are_stored_and_recalled)
     press_group_key(2, 15);
     EXPECT_EQ(get_selected(), units{3});
     EXPECT_EQ(get_command_mode(), no_command_mode);
+
+    click_at(body(1));
+    press_group_key(3, 16);
+    hold(action_group_mode);
+    for (const auto &[group, unit] : {std::pair<uint64_t, int16_t>{2, 3}, {3, 1}}) {
+        sample(bit(action_number_key) | group << (action_number_key + 1));
+        wait(2);
+        EXPECT_EQ(get_selected(), units{unit}) << "one after the other";
+    }
+    sample(bit(action_number_key) | uint64_t{2} << (action_number_key + 1));
+    aim(ground(80, 66));
+    keep_commands();
+    sample(bit(action_left_button) | bit(action_number_key) | uint64_t{2} << (action_number_key + 1));
+    sample();
+    EXPECT_EQ(get_selected(), units{3}) << "though the click was quicker";
+    take_payload(command_movement);
 }
 
 TEST_F(selection, a_key_goes_round_the_groups_and_another_clears_one)
@@ -369,6 +466,30 @@ TEST_F(selection, only_those_who_have_a_special_ability_are_told_to_use_it)
         EXPECT_EQ(read_big_endian_16(payload + it.size + 2), monsters[3].identifier);
         wait(10);
     }
+
+    get_monster_attack(3, 0)->is_marked_special_ability = 1; // it heals
+    for (const auto &[target, command] : {std::pair<int16_t, int16_t>{5, NONE}, {1, command_attack}}) {
+        keep_commands();
+        press_key(action_special_ability_mode);
+        aim(body(target));
+        click();
+        const command_header *given = dequeue_outgoing_command();
+        EXPECT_EQ(given ? given->type : NONE, command) << target;
+        EXPECT_EQ(get_selected(), (units{0, 3})) << target;
+        wait(10);
+    }
+}
+
+TEST_F(selection, where_some_can_shoot_at_a_place_the_others_stay_away_from_it)
+{
+    press_key(action_select_all_visible);
+    hold(action_attack_mode);
+    sample(bit(action_attack_mode_pressed));
+    aim(ground(80, 66));
+    const uint8_t *payload = click_for_payload(command_attack_location) + sizeof(attack_location_payload);
+    EXPECT_EQ(read_big_endian_16(payload), 2);
+    EXPECT_EQ(
+        read_big_endian_16(payload + 2) + read_big_endian_16(payload + 4), monsters[3].identifier + monsters[4].identifier);
 }
 
 TEST_F(selection, keys_name_a_unit_turn_a_line_and_bring_the_camera)
