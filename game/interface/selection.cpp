@@ -48,7 +48,8 @@ enum selection_state : int16_t {
     selection_may_box,
     selection_drags_box,
     selection_waits_for_release,
-    selection_is_off, // no game
+    selection_closed_line, // waits too; the keys still belong to what was typed
+    selection_is_off,      // no game
 };
 
 // What a second click would mean.
@@ -361,7 +362,8 @@ void select_box()
     deselect_all();
     select_all(input.before_box);
     const selection_edit edit = test_action_flag(input.press, action_command_key) ? selection_remove : selection_add;
-    for (int16_t unit : find_units_in_box().get())
+    const selection_list boxed = find_units_in_box();
+    for (int16_t unit : boxed.get())
         edit_selection(unit, edit);
 }
 
@@ -502,10 +504,19 @@ void handle_keys(const input_sample &sample)
         command->run(sample);
 }
 
-void keep_late_keys(const input_sample &sample)
+// Pressed at once with the button, what chooses units or prepares an order comes before the click.
+void handle_keys_of_click(const input_sample &sample)
 {
-    const bool has_key = test_action_flag(sample, action_number_key_pressed) || find_key_command(sample);
-    if (has_key && input.late_count < most_late_keys)
+    if (get_command_mode() >= rename_mode || input.state == selection_closed_line)
+        return;
+    constexpr action_flag first[] = {
+        action_number_key_pressed, action_next_group, action_select_all_visible, action_special_ability_mode};
+    const bool comes_first = input.state == selection_is_idle &&
+        std::ranges::any_of(first, [&](action_flag flag) { return test_action_flag(sample, flag); });
+    if (comes_first)
+        handle_keys(sample);
+    else if (input.late_count < most_late_keys &&
+        (test_action_flag(sample, action_number_key_pressed) || find_key_command(sample)))
         input.late[input.late_count++] = sample;
 }
 
@@ -551,7 +562,7 @@ void handle_button(const input_sample &sample)
         leave_group_mode();
     if (get_command_mode() >= rename_mode) {
         set_command_mode(no_command_mode);
-        input.state = selection_waits_for_release;
+        input.state = selection_closed_line;
     } else if (input.state == selection_is_idle) {
         interpret_click(sample);
     } else if (input.state <= selection_drags_box) {
@@ -579,7 +590,7 @@ void handle_mouse_and_keys(const input_sample &sample)
     }
     const bool is_pressed = button_is_down(sample);
     if (is_pressed)
-        keep_late_keys(sample);
+        handle_keys_of_click(sample);
     if (is_double_click(sample))
         return handle_double_click(sample);
     if (test_action_flag(sample, action_right_button_pressed) &&

@@ -1,7 +1,8 @@
 // What the mouse and the keys do during play: they select units and give them orders.
 //
-// A click selects a unit, sends the selected ones somewhere or at an enemy. A quick drag says which way
-// they will face; a slower one draws a box around units to select. Shift gathers waypoints, or adds.
+// A click selects a unit, sends the selected ones somewhere or at an enemy. A drag draws a box around units
+// to select; with the right button, or quickly where none of them stands, it says which way the selected
+// will face. Shift gathers waypoints, or adds.
 #pragma once
 
 #include "cseries/world_math.h"

@@ -32,8 +32,8 @@ int16_t get_selection_formation(); // that of all selected units; NONE: they dif
 
 // Attacks. Spreading ones choose among the enemies near the target, others among its kind.
 void attack_with_selection(const selection_list &attackers, int16_t target, uint16_t options, bool spreads);
-void attack_location_with_selection(const world_point3d &location, uint16_t options);
-selection_list get_users_of_special_ability(bool at_place); // the others go on with what they do
+void attack_location_with_selection(const world_point3d &location, uint16_t options); // those who shoot, if some do
+selection_list get_users_of_special_ability(bool at_place);                           // the others go on with what they do
 monster_class get_selection_dominant_class();
 
 // Movement. Waypoints gather until an order takes them.
