@@ -169,9 +169,10 @@ void play_battle()
     }
     enter_battle();
     play_to(battle.plan.length, "the battle", true);
+    const bool was_saved = game_is_single_player() && game_data->game_time > battle.plan.save_time; // else it ended before
     dispose_network_game(false);
     watch_film("its film");
-    if (battle.plan.played == company::alone) {
+    if (was_saved) {
         reload_game();
         enter_battle();
         play_to(battle.plan.length, "its save", true);
