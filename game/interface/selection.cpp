@@ -163,7 +163,7 @@ void attack_unit(int16_t unit, const monster_definition &definition, const input
     const selection_list attackers = with_ability ? get_users_of_special_ability_on(unit) : get_units_for_order();
     if (!attackers.count)
         return set_command_mode(no_command_mode);
-    const bool spreads = get_selection_dominant_class() == class_melee && !test_action_flag(sample, action_shift_key);
+    const bool spreads = get_dominant_class(attackers) == class_melee && !test_action_flag(sample, action_shift_key);
     attack_with_selection(attackers, unit, with_ability ? attack_with_special_ability : 0, spreads);
     if (!(definition.flags & monster_is_inanimate))
         play_unit_response_sound(attackers.units, attackers.count, sound_attack_order);

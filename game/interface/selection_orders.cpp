@@ -269,10 +269,10 @@ void set_unit_formation(int16_t unit, int16_t type) { formations[monsters[unit].
 
 int16_t get_current_formation() { return orders.current_formation; }
 
-monster_class get_selection_dominant_class()
+monster_class get_dominant_class(const selection_list &units)
 {
     int32_t counts[class_ambient_life + 2] = {};
-    for (int16_t unit : get_selection().get())
+    for (int16_t unit : units.get())
         ++counts[std::clamp<int16_t>(get_definition(unit).monster_class, 0, class_ambient_life + 1)];
     return static_cast<monster_class>(std::max_element(counts, std::end(counts)) - counts);
 }

@@ -34,7 +34,7 @@ int16_t get_selection_formation(); // that of all selected units; NONE: they dif
 void attack_with_selection(const selection_list &attackers, int16_t target, uint16_t options, bool spreads);
 void attack_location_with_selection(const world_point3d &location, uint16_t options); // those who shoot, if some do
 selection_list get_users_of_special_ability(bool at_place);                           // the others go on with what they do
-monster_class get_selection_dominant_class();
+monster_class get_dominant_class(const selection_list &units);
 
 // Movement. Waypoints gather until an order takes them.
 enum waypoint_answer : int16_t { waypoint_added, waypoint_closes_loop, waypoint_turns_back };
