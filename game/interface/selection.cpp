@@ -133,14 +133,13 @@ bool special_abilities_help_friends() // some do
     return std::ranges::any_of(get_selection().get(), monster_has_marked_special_ability);
 }
 
-// The others go on with what they do. Whoever helps friends would do an enemy good, unless that harms him.
-selection_list get_users_of_special_ability_on(int16_t unit)
+// The others go on with what they do. Whoever helps friends would do an enemy good, unless healing harms him.
+selection_list get_users_of_special_ability_on(const monster_definition &target, bool is_helped)
 {
-    const bool is_friend = get_monster_control_flags(unit) & monster_is_allied;
-    const bool healing_harms = !(get_definition_of(monsters[unit])->healing_fraction & 0xFF);
+    const bool can_be_healed = target.healing_fraction & 0xFF;
     selection_list users = get_users_of_special_ability(false);
     for (int16_t user : get_selection().get())
-        if (monster_has_marked_special_ability(user) ? !is_friend && !healing_harms : is_friend)
+        if (monster_has_marked_special_ability(user) ? !is_helped && can_be_healed : is_helped)
             users.edit(user, selection_remove);
     return users;
 }
@@ -157,10 +156,11 @@ bool target_is_forced(const monster &it, const monster_definition &definition, b
         (game_data->net_game_type == scoring_hunting && it.status_flags & monster_is_target);
 }
 
-void attack_unit(int16_t unit, const monster_definition &definition, const input_sample &sample)
+void attack_unit(int16_t unit, const monster_definition &definition, bool is_helped, const input_sample &sample)
 {
     const bool with_ability = get_command_mode() == special_ability_mode;
-    const selection_list attackers = with_ability ? get_users_of_special_ability_on(unit) : get_units_for_order();
+    const selection_list attackers =
+        with_ability ? get_users_of_special_ability_on(definition, is_helped) : get_units_for_order();
     if (!attackers.count)
         return set_command_mode(no_command_mode);
     const bool spreads = get_dominant_class(attackers) == class_melee && !test_action_flag(sample, action_shift_key);
@@ -175,9 +175,10 @@ void attack_unit(int16_t unit, const monster_definition &definition, const input
     close_selection_order();
 }
 
-void press_own_unit(int16_t unit)
+selection_state press_own_unit(int16_t unit)
 {
-    if (get_selection().contains(unit)) {
+    const bool is_selected = get_selection().contains(unit);
+    if (is_selected) {
         input.pending_unit = unit;
     } else {
         select_alone(unit);
@@ -186,6 +187,7 @@ void press_own_unit(int16_t unit)
     input.last_click = clicked_own_unit;
     input.last_own_unit = unit;
     input.resting = has_not_moved;
+    return is_selected ? selection_gives_order : selection_may_box; // a drag from a selected one turns them all
 }
 
 void toggle_unit(int16_t unit)
@@ -208,20 +210,20 @@ press_outcome press_unit(int16_t unit, bool is_near_miss, const input_sample &sa
     const monster_definition &definition = *get_definition_of(it);
     const bool is_ambient = definition.monster_class == class_ambient_life;
     const bool is_own = !is_ambient && it.team == get_local_team_index();
-    bool is_forced = target_is_forced(it, definition, is_own, sample);
-    if (get_command_mode() == special_ability_mode && is_own && !is_forced)
-        is_forced = special_abilities_help_friends();
+    const bool is_forced = target_is_forced(it, definition, is_own, sample);
+    const bool is_helped =
+        get_command_mode() == special_ability_mode && is_own && !is_forced && special_abilities_help_friends();
     if (is_ambient && !is_forced)
         return is_near_miss ? press_goes_on : selection_waits_for_release;
 
     const bool is_allied = get_monster_control_flags(unit) & monster_is_allied;
-    if (selection_takes_orders() && (!is_allied || is_forced)) {
-        attack_unit(unit, definition, sample);
+    if (selection_takes_orders() && (!is_allied || is_forced || is_helped)) {
+        attack_unit(unit, definition, is_helped, sample);
         return selection_waits_for_release;
     }
     if (!is_commandable(unit)) {
         if (is_near_miss && selection_takes_orders())
-            return press_goes_on;
+            return press_goes_on; // to the place beside him
         inspect_unit(unit);
         return selection_waits_for_release;
     }
@@ -233,8 +235,7 @@ press_outcome press_unit(int16_t unit, bool is_near_miss, const input_sample &sa
         input.pending_unit = unit;
         return press_goes_on;
     }
-    press_own_unit(unit);
-    return input.pending_unit == NONE ? selection_may_box : selection_gives_order;
+    return press_own_unit(unit);
 }
 
 // The right button sends units to where a friend stands, or at the enemy behind him.
