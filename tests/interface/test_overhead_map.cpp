@@ -112,6 +112,13 @@ TEST_F(overhead_map, sends_the_selection_where_the_right_button_is_pressed)
     ASSERT_EQ(monsters[0].waypoint_count, 1);
     EXPECT_LT(distance2d(monsters[0].waypoints[0], {50 * world_one, 70 * world_one}), 2 * world_one);
     EXPECT_GT(get_distance_to_view(50, 70), 10 * world_one) << "the camera stays";
+
+    hold(action_left_button);
+    sample();
+    press_key(action_order_stop);
+    release(action_left_button);
+    wait(8);
+    EXPECT_EQ(monsters[0].waypoint_count, 0) << "keys count while the camera is taken";
 }
 
 TEST_F(overhead_map, hides_the_ground_behind_it_while_the_player_may_not_move_the_camera)

@@ -178,7 +178,10 @@ TEST_F(selection, keys_pressed_during_a_click_count_after_it)
     click_for_payload(command_attack_location); // for as long as its key is down
     release(action_attack_mode);
     wait(10);
-    click_for_payload(command_movement);
+    constexpr uint64_t formation = 3; // pressed at once with the button
+    sample(bit(action_left_button) | bit(action_number_key) | formation << (action_number_key + 1));
+    sample();
+    EXPECT_EQ(read_big_endian_16(take_payload(command_movement) + offsetof(movement_payload, formation_type)), formation);
 }
 
 TEST_F(selection, shift_gathers_waypoints_and_units)
