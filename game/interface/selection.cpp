@@ -1,6 +1,7 @@
 #include "interface/selection.h"
 
 #include "cseries/system_services.h"
+#include "hardware/screen.h"
 #include "input/action_queue.h"
 #include "input/key_sets.h"
 #include "interface/command_line.h"
@@ -244,7 +245,9 @@ bool press_reaches(int16_t object)
     const int16_t unit = get_unit_of_object(object);
     const bool passes_friends =
         get_command_mode() == special_ability_mode ? !special_abilities_help_friends() : input.has_modifier;
-    if (unit == NONE || !passes_friends || !selection_takes_orders())
+    const bool ends_patrol =
+        has_waypoints() && !test_action_flag(input.press, action_shift_key) && get_selection().contains(unit);
+    if (unit == NONE || !passes_friends || !selection_takes_orders() || ends_patrol)
         return unit != NONE;
     const monster &it = monsters[unit];
     const monster_definition &definition = *get_definition_of(it);
@@ -379,8 +382,9 @@ void note_rest(const input_sample &sample)
 void track_selection_drag(const input_sample &sample)
 {
     const bool has_meaning_as_click = selection_takes_orders() || input.pending_unit != NONE;
-    const bool is_dragged =
-        get_larger_mouse_distance(sample, input.press) >= (has_meaning_as_click ? sure_drag_distance : drag_distance);
+    const int32_t shortest_drag = has_meaning_as_click ? sure_drag_distance : drag_distance;
+    const int32_t scale = screen_is_high_resolution() ? 1 : 2; // the view's pixels are as large
+    const bool is_dragged = scale * get_larger_mouse_distance(sample, input.press) >= shortest_drag;
     if (camera_is_flying()) { // a click from before is still one, but a drag would end somewhere else
         if (is_dragged)
             input.state = selection_waits_for_release;

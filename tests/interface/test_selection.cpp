@@ -215,6 +215,14 @@ TEST_F(selection, shift_gathers_waypoints_and_units)
     wait(8);
     EXPECT_EQ(monsters[0].waypoint_count, 2);
     EXPECT_TRUE(monsters[0].flags & monster_waypoints_loop);
+
+    press_key(action_order_stop);
+    click_at(ground(84, 58), true);
+    aim(body(0));
+    press_key(action_right_button);
+    wait(8);
+    EXPECT_EQ(monsters[0].waypoint_count, 2) << "there and back";
+    EXPECT_TRUE(monsters[0].flags & monster_waypoints_loop);
 }
 
 TEST_F(selection, only_those_who_would_obey_get_an_order)
