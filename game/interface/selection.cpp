@@ -36,8 +36,8 @@ namespace {
 constexpr uint32_t milliseconds_between_hovers = 250;
 constexpr uint32_t double_click_ticks = 10, longest_facing_drag_ticks = 15;
 constexpr int32_t double_click_distance = 8, longest_facing_drag = 250, resting_distance = 5; // pixels
-constexpr int32_t drag_distance = 8, sure_drag_distance = 24; // pixels; the second where a click that slips has a meaning
-constexpr int32_t resting_samples = 1;                        // more, and a drag becomes a box
+constexpr int32_t drag_distance = 8, longest_slip = 24; // pixels; the second counts where a click would have a meaning too
+constexpr int32_t resting_samples = 1;                  // more, and a drag becomes a box
 constexpr size_t most_late_keys = 8;
 constexpr uint16_t has_not_moved = 0xFFFF;
 constexpr angle rotation_step = 4096;
@@ -382,7 +382,7 @@ void note_rest(const input_sample &sample)
 void track_selection_drag(const input_sample &sample)
 {
     const bool has_meaning_as_click = selection_takes_orders() || input.pending_unit != NONE;
-    const int32_t shortest_drag = has_meaning_as_click ? sure_drag_distance : drag_distance;
+    const int32_t shortest_drag = has_meaning_as_click ? longest_slip : drag_distance;
     const int32_t scale = screen_is_high_resolution() ? 1 : 2; // the view's pixels are as large
     const bool is_dragged = scale * get_larger_mouse_distance(sample, input.press) >= shortest_drag;
     if (camera_is_flying()) { // a click from before is still one, but a drag would end somewhere else
@@ -537,7 +537,7 @@ void hold_attack_mode(const input_sample &sample)
     input.attacks_places = selection_takes_orders() && test_action_flag(sample, action_attack_mode) &&
         (input.attacks_places || test_action_flag(sample, action_attack_mode_pressed));
     const command_mode mode = get_command_mode();
-    if (input.attacks_places && input.state == selection_is_idle && (mode == no_command_mode || mode == formation_mode))
+    if (input.attacks_places && (mode == no_command_mode || mode == formation_mode))
         set_command_mode(attack_mode);
 }
 
