@@ -154,6 +154,8 @@ const std::vector<std::string> &CTagDialog::get_sequence_names(tag collection)
 
 int16_t CTagDialog::find_namesake(int16_t sequence, tag collection, tag other_collection)
 {
+    if (collection == other_collection)
+        return sequence;
     const std::vector<std::string> &names = get_sequence_names(collection), &others = get_sequence_names(other_collection);
     if (sequence < 0 || sequence >= std::ssize(names))
         return NONE;

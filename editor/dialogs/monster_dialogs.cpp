@@ -223,17 +223,30 @@ bool CMonsterDlg::write_tag_data()
     return true;
 }
 
-// The collections of soldiers have sequences of the same names.
+// The collections of soldiers have sequences of the same names. What the user chose with a collection is there again when he
+// comes back to it, and follows him past those that lack it.
 void CMonsterDlg::follow_collection()
 {
     if (!is_on(&definition.collection_tag))
         return;
     const tag former = std::exchange(sequence_collection, GetCollectionTag());
-    const auto follow = [&](int16_t &sequence) { sequence = find_namesake(sequence, former, sequence_collection); };
-    std::ranges::for_each(definition.sequences, follow);
+    const auto find = [this](const sequence_choice &chosen, tag collection) {
+        return find_namesake(chosen.sequence, chosen.collection, collection);
+    };
+    const auto follow = [&](int16_t &sequence, tag projectile) {
+        sequence_choice &there = choices[{former, &sequence, projectile}];
+        sequence_choice &here = choices[{sequence_collection, &sequence, projectile}];
+        if (find(there, former) != sequence)
+            there = {former, sequence};
+        if (here.collection != sequence_collection || here.sequence == NONE)
+            here = there;
+        sequence = find(here, sequence_collection);
+    };
+    for (int16_t &sequence : definition.sequences)
+        follow(sequence, no_tag);
     for (monster_attack &attack : definition.attacks)
         for (monster_attack_sequence &choice : attack.sequences)
-            follow(choice.sequence);
+            follow(choice.sequence, attack.projectile_tag);
 }
 
 } // namespace vask::editor

@@ -4,6 +4,9 @@
 #include "editor/tag_dialog.h"
 #include "simulation/units/monster_definitions.h"
 
+#include <map>
+#include <tuple>
+
 namespace vask::editor {
 
 struct CMonsterDlg : definition_dialog<monster_definition> {
@@ -15,6 +18,13 @@ private:
     bool write_tag_data() override;
     void follow_collection();
     tag sequence_collection = no_tag; // that the sequences are of
+
+    struct sequence_choice {
+        tag collection = no_tag;
+        int16_t sequence = NONE;
+    };
+    // By a collection and a sequence's place; with an attack's projectile too, as the next ones move up when one is deleted.
+    std::map<std::tuple<tag, const int16_t *, tag>, sequence_choice> choices;
 };
 
 } // namespace vask::editor

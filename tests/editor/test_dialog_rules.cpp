@@ -206,7 +206,8 @@ TEST_F(dialog_rules, a_monster_keeps_those_sequences_that_its_new_collection_has
     const struct {
         tag code;
         std::vector<const char *> sequences;
-    } figures[] = {{"man1"_tag, {"idle", "walk", "idle"}}, {"boy1"_tag, {"walk", "play", "idle"}}};
+    } figures[] = {
+        {"man1"_tag, {"idle", "walk", "idle"}}, {"boy1"_tag, {"walk", "play", "idle"}}, {"bird"_tag, {"fly", "sing"}}};
     for (const auto &it : figures) {
         collection_contents collection;
         for (const char *name : it.sequences)
@@ -217,10 +218,25 @@ TEST_F(dialog_rules, a_monster_keeps_those_sequences_that_its_new_collection_has
     constexpr size_t sequences = 8, attack_sequence = 140 + 14;
     QWidget *window = open("mons"_tag,
         get_default("mons"_tag).replace(4, 4, "man1").replace(sequences, 4, {0, 1, 0, 2}).replace(attack_sequence, 2, {0, 0}));
+    const auto expect = [&](const std::string &of_monster, int32_t of_attack) {
+        EXPECT_EQ(save().substr(sequences, 4), of_monster);
+        EXPECT_EQ(save_and_read(attack_sequence), of_attack);
+    };
     choose(window, "Collection:", "No Tag");
+    choose(window, "Collection:", "bird");
+    expect({-1, -1, -1, -1}, -1);
+    choose(window, "Collection:", "boy1"); // on the way there the wheel passes the bird
+    expect({0, 0, 0, 2}, 2);
+    in_next_dialog([](QWidget *inner) {
+        choose(inner, "Primary:", "idle");
+        accept(inner);
+    });
+    click(window, "Sequences...");
+    expect({0, 2, 0, 2}, 2);
+    choose(window, "Collection:", "man1"); // his own again
+    expect({0, 1, 0, 2}, 0);
     choose(window, "Collection:", "boy1");
-    EXPECT_EQ(save().substr(sequences, 4), (std::string{0, 0, 0, 2}));
-    EXPECT_EQ(save_and_read(attack_sequence), 2);
+    expect({0, 2, 0, 2}, 2);
 }
 
 TEST_F(dialog_rules, a_map_is_offered_the_collections_that_fit)
