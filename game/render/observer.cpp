@@ -434,6 +434,14 @@ void shake_observer(int16_t kind, int32_t magnitude, int32_t duration)
         duration == NONE ? (swells ? 240 : 120) : duration, game_data->real_time_ticks};
 }
 
+int32_t get_viewing_height(world_point3d ahead)
+{
+    if (!(get_mesh_header()->flags & map_has_terrain_following_camera))
+        return observer.camera.position.z;
+    hold_on_map(ahead);
+    return observer_height + get_smoothed_height_at(ahead.x, ahead.y);
+}
+
 void build_observer_view(view_data &view, int16_t ticks_advanced)
 {
     const observer_camera &camera = observer.camera;
@@ -452,13 +460,9 @@ void build_observer_view(view_data &view, int16_t ticks_advanced)
     if (camera.zoom < 0)
         view.pitch = static_cast<angle>(view.pitch + (camera.zoom * zoom_pitch >> 16));
 
-    world_point3d position = camera.position;
-    if (get_mesh_header()->flags & map_has_terrain_following_camera) {
-        world_point3d ahead = position;
-        translate_point2d(ahead, observer_focus_distance, camera.facing);
-        hold_on_map(ahead);
-        position.z = observer_height + get_smoothed_height_at(ahead.x, ahead.y);
-    }
+    world_point3d position = camera.position, ahead = position;
+    translate_point2d(ahead, observer_focus_distance, camera.facing);
+    position.z = get_viewing_height(ahead);
     world_vector3d offset;
     build_vector3d(offset, camera.zoom * 5 >> 6, view.yaw, view.pitch);
     position.x += offset.i;

@@ -76,7 +76,8 @@ void handle_camera_keys(const input_sample &sample); // once a sample
 
 // Everything of the view but where it is drawn.
 void build_observer_view(view_data &view, int16_t ticks_advanced);
-angle get_last_view_pitch(); // the observer's elevation before the first view
+angle get_last_view_pitch();                     // the observer's elevation before the first view
+int32_t get_viewing_height(world_point3d ahead); // on some maps the view climbs the hill that it shows
 
 // The ground that is in view: two far corners, then two near ones.
 void get_view_footprint(const world_point2d &position, angle facing, world_point2d corners[4]);

@@ -282,6 +282,24 @@ TEST_F(observer, follows_the_most_interesting_unit_by_itself)
     set_camera_mode(0);
 }
 
+TEST_F(observer, has_a_unit_on_a_hill_in_the_middle_too)
+{
+    start_battle({{swordsman, 0, 60, 60}}, 1, [](mesh_file &mesh) {
+        mesh.header.flags |= map_has_terrain_following_camera;
+        for (mesh_cell &cell : mesh.cells)
+            cell.height = 2000;
+    });
+    get_body(monsters[0]).location.z = 2000;
+    set_camera_mode(camera_is_automatic);
+    offer(0, action_holding);
+    run(1);
+    wait(2);
+    aim(body(0));
+    const int32_t height = get_current_view()->height;
+    EXPECT_LT(std::abs(mouse.y - height / 2), height / 4);
+    set_camera_mode(0);
+}
+
 TEST_F(observer, glides_to_a_near_subject_and_jumps_to_a_far_one)
 {
     start_watching();
@@ -312,17 +330,21 @@ TEST_F(observer, gives_the_dullest_of_five_places_to_something_better)
     EXPECT_TRUE(looks_at(5));
 }
 
-TEST_F(observer, leaves_a_subject_that_has_lost_its_place)
+TEST_F(observer, stays_with_its_subject_while_there_is_a_fight_about_him)
 {
-    start_watching();
-    offer(0, action_attacking);
-    run(1);
-    offer(0, action_idle); // the fight is over
-    run(1);
-    for (int16_t unit = 2; unit <= 6; ++unit)
-        offer(unit, unit == 4 ? action_turning_to_attack : action_holding);
-    run(1);
-    EXPECT_TRUE(looks_at(4));
+    for (const int16_t fighter : {4, 0}) { // four cells from him, or 24
+        start_watching();
+        offer(3, action_attacking);
+        run(1);
+        offer(3, action_idle);
+        offer(fighter, action_attacking);
+        for (const int16_t unit : {1, 2, 5, 6}) // more than there are places
+            offer(unit, action_holding);
+        run(40);
+        EXPECT_TRUE(looks_at(3));
+        run(40);
+        EXPECT_EQ(looks_at(3), fighter == 4);
+    }
 }
 
 TEST_F(observer, does_not_give_up_its_only_subject_for_idle_units)
