@@ -186,7 +186,7 @@ uint8_t choose_dot_color(int16_t index, const monster &unit, uint16_t colors)
     const auto team_symbol = static_cast<uint8_t>(unit.team == NONE ? symbol_neutral : first_team_symbol + unit.team);
     if (game_data->net_game_type == scoring_hunting && unit.status_flags & monster_is_target)
         return symbol_neutral;
-    if (game_is_networked() && seeing_team == NONE)
+    if (game_is_or_shows_network_game() && seeing_team == NONE) // who only watches sees all
         return team_symbol;
     const monster_definition *definition = get_definition_of(unit);
     if (!definition || definition->monster_class == class_ambient_life)

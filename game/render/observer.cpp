@@ -231,21 +231,27 @@ void move_elevation_and_zoom()
     }
 }
 
+// Who only watches begins with the first that have players.
+int16_t get_team_at_start()
+{
+    int16_t team = get_local_team_index();
+    for (int16_t index = 0; team == NONE && index < teams.high_water_count; ++index)
+        if (teams[index].player_count)
+            team = index;
+    return team == NONE ? int16_t{0} : team;
+}
+
 observer_location find_start_location()
 {
-    observer_location start = {loaded_mesh.width() / 2, loaded_mesh.height() / 2, 0};
-    const int16_t local_team = get_local_team_index();
+    const int16_t team = get_team_at_start();
     marker_iterator iterator;
     initialize_marker_iterator(&iterator, marker_observer, NONE, NONE);
     while (const marker_data *marker = marker_iterator_next(&iterator)) {
         const marker_palette_entry *entry = get_marker_palette_entry(marker->type, marker->palette_index);
-        if (!entry || (entry->team != local_team && !(entry->team == 0 && local_team == NONE)))
-            continue;
-        start = {marker->location.x, marker->location.y, marker->facing};
-        if (entry->team == local_team)
-            break;
+        if (entry && entry->team == team)
+            return {marker->location.x, marker->location.y, marker->facing};
     }
-    return start;
+    return {loaded_mesh.width() / 2, loaded_mesh.height() / 2, 0};
 }
 
 bool point_is_inside_margins(const world_point2d &point)

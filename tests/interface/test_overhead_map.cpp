@@ -4,6 +4,7 @@
 #include "interface/overhead_map_picture.h"
 #include "interface/selected_units.h"
 #include "simulation/match/commands.h"
+#include "simulation/match/recording.h"
 #include "simulation/presentation.h"
 #include "simulation/units/monster_visibility.h"
 #include "tests/support/contest.h"
@@ -265,6 +266,22 @@ TEST_F(overhead_map, shows_animals_only_when_they_are_hunted)
         game_data->net_game_type = is_hunting ? scoring_hunting : 0;
         compose_overhead_picture({});
         EXPECT_EQ(shows(dot.x - 1, dot.y, yellow), is_hunting);
+    }
+}
+
+TEST_F(overhead_map, shows_both_sides_in_the_film_of_a_game_that_hid_enemies)
+{
+    contest::start_contest(scoring_body_count, {{swordsman, 0, 30, 40}, {swordsman, 1, 100, 90}}, {}, 0, [](game_setup &setup) {
+        setup.game_type = game_type_network;
+        setup.options &= ~option_enemies_on_overhead_map;
+        prepare_playback_setup(setup);
+    });
+    const_cast<mesh_header *>(get_mesh_header())->overhead_map_collection = load_collection(picture_tag);
+    ASSERT_TRUE(prepare_overhead_picture());
+    compose_overhead_picture({});
+    for (const uint16_t color : {green, red}) {
+        const point2d dot = get_overhead_point(get_position(contest::soldier(color == green ? 0 : 1)));
+        EXPECT_TRUE(shows(dot.x - 1, dot.y, color)) << color;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "render/observer.h"
 #include "render/picking.h"
 #include "shell/vask.h"
+#include "simulation/match/recording.h"
 #include "simulation/presentation.h"
 #include "tests/support/played_battle.h"
 
@@ -182,6 +183,25 @@ TEST_F(observer, follows_the_land_where_the_map_says_so)
     };
     for (const auto &[before_peak, height] : {std::pair{0, 2000}, {256, 1969}, {4 * world_one, 1213}, {7 * world_one, 0}})
         EXPECT_NEAR(get_height(before_peak), height, 1) << before_peak;
+}
+
+TEST_F(observer, begins_a_film_where_there_are_players)
+{
+    start_battle({{swordsman, 1, 80, 60}}, 1, [](mesh_file &mesh) {
+        for (const int16_t team : {0, 1}) {
+            mesh.palette.push_back({.type = marker_observer, .team = team});
+            mesh.markers.push_back({.type = marker_observer, .palette_index = team, .location = {(40 + team) * 512, 4096, 0}});
+        }
+    });
+    restart_map();
+    game_setup &setup = *get_game_setup();
+    setup.game_type = game_type_network;
+    setup.options &= ~option_campaign;
+    setup.player_count = 1;
+    setup.players[0].requested_team = 1;
+    prepare_playback_setup(setup);
+    run_passes(1);
+    EXPECT_EQ(get_observer_location().x, 41 * 512);
 }
 
 TEST_F(observer, a_shake_ends)
