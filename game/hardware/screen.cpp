@@ -188,12 +188,13 @@ void load_screen_settings(screen_settings &settings)
     dispose_preferences(preferences);
 }
 
-void save_screen_settings(const screen_settings &settings)
+bool save_screen_settings(const screen_settings &settings)
 {
     current_settings = settings;
     *load_preferences(preferences) = settings;
-    save_preferences(preferences);
+    const bool is_saved = save_preferences(preferences);
     dispose_preferences(preferences);
+    return is_saved;
 }
 
 void scan_screen_devices()

@@ -80,7 +80,7 @@ void get_screen_size(int16_t index, int16_t &width, int16_t &height);
 screen_mode get_screen_mode_of_size(int16_t index);
 
 void load_screen_settings(screen_settings &settings);
-void save_screen_settings(const screen_settings &settings);
+bool save_screen_settings(const screen_settings &settings);
 
 // Devices.
 void scan_screen_devices();

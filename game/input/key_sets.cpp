@@ -210,7 +210,7 @@ void load_key_sets(input_definition (&sets)[number_of_key_sets], mouse_controls 
     dispose_preferences(preferences);
 }
 
-void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mouse_controls (&controls)[number_of_key_sets],
+bool save_key_sets(const input_definition (&sets)[number_of_key_sets], const mouse_controls (&controls)[number_of_key_sets],
     int16_t current_index)
 {
     input_preferences &settings = load_input_preferences();
@@ -220,8 +220,9 @@ void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mou
         for (int binding = first_fixed_binding; binding < end_of_fixed_bindings; ++binding)
             set.bindings[binding].options = player_actions[binding].binding.options;
     std::copy(std::begin(controls), std::end(controls), settings.controls);
-    save_preferences(preferences);
+    const bool is_saved = save_preferences(preferences);
     dispose_preferences(preferences);
+    return is_saved;
 }
 
 void renew_mouse_control_values(mouse_controls &controls)

@@ -74,7 +74,7 @@ bool key_is_fixed(int16_t key_code); // it means the same in every set, and no o
 
 // For the keyboard dialog. Its copies list neither Tab nor Escape.
 void load_key_sets(input_definition (&sets)[number_of_key_sets], mouse_controls (&controls)[number_of_key_sets]);
-void save_key_sets(const input_definition (&sets)[number_of_key_sets], const mouse_controls (&controls)[number_of_key_sets],
+bool save_key_sets(const input_definition (&sets)[number_of_key_sets], const mouse_controls (&controls)[number_of_key_sets],
     int16_t current_index);
 void renew_mouse_control_values(mouse_controls &controls); // whenever the player has been at them
 void set_default_key_set(input_definition &set, mouse_controls &controls, int16_t index);

@@ -2,6 +2,7 @@
 
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/pictures.h"
+#include "bitmap_dialogs/text_prompts.h"
 #include "images/collections.h"
 #include "images/drawing.h"
 #include "interface/command_line.h"
@@ -69,7 +70,7 @@ bool always() { return true; }
 void save_game_or_tell()
 {
     if (!save_game())
-        add_screen_message_text(false, NONE, "The game could not be saved.");
+        show_notice("The game couldn't be saved. Is the disk full?");
 }
 
 struct choice {

@@ -4,6 +4,7 @@
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
 #include "bitmap_dialogs/text_fields.h"
+#include "bitmap_dialogs/text_prompts.h"
 #include "cseries/bit_vectors.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
@@ -218,12 +219,14 @@ bool run_keyboard_preferences_dialog()
         else if (item == accept_item && has_conflict)
             item = no_item;
     }
-    if (item == accept_item) {
-        save_key_sets(keys.sets, keys.controls, keys.shown_set);
-        select_key_set(keys.shown_set);
-    }
     dispose_dialog(owner);
-    return item == accept_item;
+    if (item != accept_item)
+        return false;
+    if (save_key_sets(keys.sets, keys.controls, keys.shown_set))
+        select_key_set(keys.shown_set);
+    else
+        show_notice("Your keys couldn't be saved, and stay as they were. Is the disk full?");
+    return true;
 }
 
 bool input_preferences_pane(dialog *, int16_t message, int16_t item)

@@ -3,6 +3,7 @@
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/static_text.h"
 #include "bitmap_dialogs/string_lists.h"
+#include "bitmap_dialogs/text_prompts.h"
 #include "bitmap_dialogs/value_controls.h"
 #include "cseries/bit_vectors.h"
 #include "definitions/string_definitions.h"
@@ -11,6 +12,8 @@
 #include "screens/lock_dialogs.h"
 #include "simulation/match/game_preferences.h"
 #include "sound/sound_manager.h"
+
+#include <algorithm>
 
 namespace vask {
 
@@ -42,10 +45,9 @@ using preferences_pane = bool (*)(dialog *pane, int16_t message, int16_t item);
 constexpr preferences_pane panes[] = {
     game_preferences_pane, sound_preferences_pane, screen_preferences_pane, input_preferences_pane};
 
-void tell_panes(dialog *owner, pane_message message, int16_t item)
+bool tell_panes(dialog *owner, pane_message message, int16_t item)
 {
-    for (preferences_pane pane : panes)
-        pane(owner, message, item);
+    return std::ranges::count_if(panes, [=](preferences_pane pane) { return !pane(owner, message, item); }) == 0;
 }
 
 void show_difficulty_text(dialog *pane)
@@ -81,14 +83,14 @@ void toggle_gore_lock(dialog *pane)
     show_lock(pane);
 }
 
-void store_game_pane(dialog *pane)
+bool store_game_pane(dialog *pane)
 {
     for (const auto &box : game_checkboxes)
         set_game_preference(box.flag, checkbox_get_state(pane, box.item));
     const int32_t difficulty = string_list_get_selected_value(pane, difficulty_item);
     if (difficulty != NONE)
         game_preferences->difficulty = static_cast<uint16_t>(difficulty);
-    save_game_preferences();
+    return save_game_preferences();
 }
 
 } // namespace
@@ -102,8 +104,10 @@ void run_preferences_dialog()
     uint16_t item;
     while ((item = wait_for_dialog_item(owner)) != accept_item && item != cancel_item)
         tell_panes(owner, pane_item_hit, static_cast<int16_t>(item));
-    tell_panes(owner, item == accept_item ? pane_accept : pane_cancel, NONE);
+    const bool is_saved = tell_panes(owner, item == accept_item ? pane_accept : pane_cancel, NONE);
     dispose_dialog(owner);
+    if (!is_saved)
+        show_notice("Your preferences couldn't be saved. Is the disk full?");
 }
 
 bool game_preferences_pane(dialog *pane, int16_t message, int16_t item)
@@ -117,7 +121,7 @@ bool game_preferences_pane(dialog *pane, int16_t message, int16_t item)
     else if (message == pane_item_hit && item == gore_lock_item)
         toggle_gore_lock(pane);
     else if (message == pane_accept)
-        store_game_pane(pane);
+        return store_game_pane(pane);
     return true;
 }
 

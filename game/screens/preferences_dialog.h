@@ -14,6 +14,7 @@ enum pane_message : int16_t {
 
 void run_preferences_dialog();
 
+// False: the settings couldn't be saved.
 bool game_preferences_pane(dialog *pane, int16_t message, int16_t item);
 bool screen_preferences_pane(dialog *pane, int16_t message, int16_t item);
 bool sound_preferences_pane(dialog *pane, int16_t message, int16_t item);

@@ -101,7 +101,7 @@ void initialize_pane(dialog *pane, const screen_settings &settings)
     offer_device_options(pane);
 }
 
-void store_pane(dialog *pane, screen_settings &settings)
+bool store_pane(dialog *pane, screen_settings &settings)
 {
     const int32_t device = string_list_get_selected_value(pane, device_item),
                   mode = string_list_get_selected_value(pane, mode_item);
@@ -112,7 +112,7 @@ void store_pane(dialog *pane, screen_settings &settings)
     for (const auto &box : checkboxes)
         set_flags(settings.flags, box.flag, checkbox_get_state(pane, box.item));
     settings.gamma = static_cast<uint16_t>(slider_get_value(pane, gamma_item) / 2);
-    save_screen_settings(settings);
+    return save_screen_settings(settings);
 }
 
 } // namespace
@@ -128,7 +128,7 @@ bool screen_preferences_pane(dialog *pane, int16_t message, int16_t item)
             show_modes(pane, settings);
         offer_device_options(pane);
     } else if (message == pane_accept) {
-        store_pane(pane, settings);
+        return store_pane(pane, settings);
     }
     return true;
 }

@@ -4,6 +4,7 @@
 #include "screens/keyboard_dialog.h"
 #include "screens/preferences_dialog.h"
 #include "simulation/match/game_preferences.h"
+#include "tests/support/full_disk.h"
 
 using namespace vask;
 
@@ -51,6 +52,29 @@ TEST_F(preferences_dialogs, store_what_was_accepted)
         wait(9);
         run_preferences_dialog();
         EXPECT_EQ(get_stored_flags() ^ before, end == key_enter ? preference_show_status_bar : 0u);
+    }
+}
+
+TEST_F(preferences_dialogs, tell_when_the_disk_is_full)
+{
+    std::vector<test_item> items = buttons;
+    items.push_back({"stat"_tag, 11, {100, 10, 110, 20}});
+    items.push_back({"stat"_tag, 12, {100, 300, 110, 310}});
+    for (const tag layout : {"pref"_tag, "kepd"_tag})
+        make_tag("bina"_tag, layout, tag_to_string(layout), encode_layout(items, {0, 0, 480, 640}));
+    make_tag("bina"_tag, "suyw"_tag, "suyw", encode_layout({{"stat"_tag, 3, {0, 0, 20, 60}}}, {0, 0, 480, 640}));
+    for (const bool has_room : {true, false}) {
+        testing::internal::CaptureStderr(); // where a notice without a button goes
+        {
+            const full_disk disk(has_room ? RLIM_INFINITY : 1000); // a notice fits
+            click_later(5, 5);
+            run_preferences_dialog();
+            click_later(5, 5);
+            run_keyboard_preferences_dialog();
+        }
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(told.find("preferences couldn't be saved") == told.npos, has_room) << told;
+        EXPECT_EQ(told.find("keys couldn't be saved") == told.npos, has_room) << told;
     }
 }
 

@@ -49,7 +49,7 @@ void initialize_game_preferences()
     save_game_preferences();
 }
 
-void save_game_preferences() { save_preferences(stored_settings); }
+bool save_game_preferences() { return save_preferences(stored_settings); }
 
 bool game_preference_is_set(uint32_t flag) { return game_preferences && game_preferences->flags & flag; }
 

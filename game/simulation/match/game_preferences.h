@@ -35,7 +35,7 @@ static_assert(sizeof(game_preferences_record) == 1276);
 extern game_preferences_record *game_preferences;
 
 void initialize_game_preferences();
-void save_game_preferences();
+bool save_game_preferences();
 bool game_preference_is_set(uint32_t flag);
 void set_game_preference(uint32_t flag, bool is_on);
 
