@@ -116,6 +116,7 @@ const char *get_window_error() { return SDL_GetError(); }
 
 void close_window()
 {
+    keep_input_in_window(false); // some desktops fail when a program ends with the pointer in its hold
     forget_window_texture();
     if (main_window.pointer)
         SDL_FreeCursor(main_window.pointer);

@@ -4,6 +4,7 @@
 #include "definitions/string_definitions.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
+#include "input/key_sets.h"
 #include "interface/overlay_canvas.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
@@ -141,7 +142,7 @@ void dispose_screen_messages_for_map() { messages.is_active = false; }
 
 void draw_screen_messages(overlay_canvas &canvas, int16_t bottom)
 {
-    if (key_is_down(history_key))
+    if (key_is_down(history_key) && !current_key_set_uses(history_key))
         return draw_history(canvas, bottom);
     for (int32_t index = 0; index < messages.line_count; ++index) {
         const message_line &line = messages.lines[index];

@@ -12,6 +12,8 @@
 #include "simulation/match/recording.h"
 #include "tag_files/local_tags.h"
 
+#include <algorithm>
+
 namespace vask {
 
 namespace {
@@ -64,8 +66,10 @@ void delete_selected(dialog *owner, uint16_t list_item, tag group)
     tag_identifier selected = tag_list_get_selected_tag(owner, list_item);
     if (selected == no_tag_identifier || !confirm_tag_deletion(selected, group))
         return;
+    const int32_t row = list_control_get_selection(owner, list_item);
     delete_local_tag(selected);
     fill_list(owner, list_item, group);
+    list_control_select_row(owner, list_item, std::min(row, list_control_get_row_count(owner, list_item) - 1));
 }
 
 // Films.

@@ -22,7 +22,7 @@ namespace {
 // While the battle waits, pointer and keyboard are free for other windows.
 bool player_is_playing()
 {
-    return game_data && !application_is_inactive() && get_state_under_dialogs() == game_state_playing && !quit_dialog_is_open();
+    return game_data && !application_is_inactive() && game_data->state == game_state_playing && !quit_dialog_is_open();
 }
 
 void handle_window_events()
