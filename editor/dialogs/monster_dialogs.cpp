@@ -227,9 +227,11 @@ bool CMonsterDlg::write_tag_data()
 // comes back to it, and follows him past those that lack it.
 void CMonsterDlg::follow_collection()
 {
-    if (!is_on(&definition.collection_tag))
+    // With "No Tag" he may keep one that isn't there.
+    const tag next = is_on(&definition.collection_tag) ? GetCollectionTag() : definition.collection_tag;
+    if (next == no_tag)
         return;
-    const tag former = std::exchange(sequence_collection, GetCollectionTag());
+    const tag former = std::exchange(sequence_collection, next);
     const auto find = [this](const sequence_choice &chosen, tag collection) {
         return find_namesake(chosen.sequence, chosen.collection, collection);
     };

@@ -237,6 +237,15 @@ TEST_F(dialog_rules, a_monster_keeps_those_sequences_that_its_new_collection_has
     expect({0, 1, 0, 2}, 0);
     choose(window, "Collection:", "boy1");
     expect({0, 2, 0, 2}, 2);
+
+    make_tag("obje"_tag, "body"_tag, "body", get_default("obje"_tag));
+    const std::string with_lost_pictures =
+        get_default("mons"_tag).replace(4, 4, "lost").replace(sequences, 4, {0, 7, 0, 9}).replace(132, 4, "body");
+    window = open("mons"_tag, with_lost_pictures);
+    for (const char *collection : {"boy1", "No Tag"})
+        choose(window, "Collection:", collection);
+    answer = false; // the reference stays
+    EXPECT_EQ(save().substr(4, 8), with_lost_pictures.substr(4, 8));
 }
 
 TEST_F(dialog_rules, a_map_is_offered_the_collections_that_fit)
