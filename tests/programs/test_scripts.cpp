@@ -54,6 +54,36 @@ TEST_F(scripts, install_only_what_is_missing_and_start_only_what_was_built)
     EXPECT_EQ(run("rm missing*; touch broken project/build/play/build.ninja; project/play || project/tool tesk"), "failed");
 }
 
+TEST_F(scripts, build_anew_in_a_folder_that_was_moved_or_copied_and_in_no_other)
+{
+    put_content(home.path + "/project/CMakeLists.txt", R"(cmake_minimum_required(VERSION 3.21)
+project(small LANGUAGES NONE)
+file(WRITE ${CMAKE_BINARY_DIR}/vask2 "#!/bin/sh\nreadlink -f '${CMAKE_SOURCE_DIR}'")
+file(CHMOD ${CMAKE_BINARY_DIR}/vask2 PERMISSIONS OWNER_READ OWNER_EXECUTE)
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/game_data)
+file(APPEND ${CMAKE_SOURCE_DIR}/builds x)
+add_custom_target(vask2)
+add_custom_target(game_data)
+)");
+    const struct {
+        const char *what_happens, *folder, *builds;
+    } cases[] = {
+        {"cp '" SOURCE_FOLDER "/CMakePresets.json' project; rm -r bin/cmake project/build", "project", "x"},
+        {"mv project 'my (neu) +ä'; ln -s my* project", "my (neu) +ä", "x"}, // its old name still leads there
+        {"rm project", "my (neu) +ä", "xx"},
+        {"cp -r my* copy", "copy", "xxx"},
+        {"rm copy/build/play/build.ninja", "copy", "xxxx"}, // as after a configuration that was broken off
+        {"rm copy/build/play/CMakeCache.txt", "copy", "xxxxx"},
+    };
+    const std::string real_home = std::filesystem::canonical(home.path).string();
+    for (const auto &it : cases) {
+        SCOPED_TRACE(it.what_happens);
+        const std::string folder = it.folder, printed = run(std::string(it.what_happens) + "; '" + folder + "/play'");
+        EXPECT_TRUE(printed.ends_with("\n" + real_home + "/" + folder + "\n")) << printed;
+        EXPECT_EQ(get_content(home.path + "/" + folder + "/builds"), it.builds);
+    }
+}
+
 TEST_F(scripts, renew_the_starter_game_but_never_a_file_that_the_player_put_in_its_place)
 {
     put_content(home.path + "/.config/vask2/settings", "data_folder=" + home.path + "/my game\n");

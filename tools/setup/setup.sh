@@ -35,14 +35,18 @@ install_missing_packages() {
 
 # build PRESET TARGET...
 build() {
-  local preset=$1 log=build/$1.log
+  local preset=$1 folder=build/$1 log=build/$1.log cache=build/$1/CMakeCache.txt
   shift
-  mkdir -p build 2>/dev/null && [ -w build ] || {
-    echo "$PWD/build can't be written to. Copy the project to a folder of your own, and start it there." >&2
+  mkdir -p "$folder" 2>/dev/null && [ -w build ] && [ -w "$folder" ] || {
+    echo "$PWD/$folder can't be written to. Copy the project to a folder of your own, and start it there." >&2
     exit 1
   }
-  [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || { cat "$log" >&2; exit 1; }
-  cmake --build "build/$preset" --target "$@" || exit 1
+  # It names the project's folder in all its files, so in one that was moved or copied it belongs to another folder.
+  if [ -f "$cache" ] && ! [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache")" -ef . ]; then
+    rm -rf "$folder" || exit 1
+  fi
+  [ -f "$cache" ] && [ -f "$folder/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || { cat "$log" >&2; exit 1; }
+  cmake --build "$folder" --target "$@" || exit 1
 }
 
 # The same answer as platform/run_options.cpp gives for a game that is not installed, and the same refusal.
