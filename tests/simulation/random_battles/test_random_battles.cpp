@@ -29,9 +29,15 @@ struct {
     int32_t ticks_between_checks;
     battle_plan plan;
     std::map<int32_t, std::vector<part_checksum>> story; // by game time
-    std::string fault;
+    std::string fault;                                   // the first
     bool is_over;
 } battle;
+
+void report(const std::string &fault)
+{
+    if (battle.fault.empty())
+        battle.fault = fault;
+}
 
 void describe_game(game_description &game) { game.parameters = battle.plan.game; }
 
@@ -104,17 +110,15 @@ void give_orders()
 
 void check_world(const char *what)
 {
-    if (game_data->game_time % battle.ticks_between_checks || !battle.fault.empty())
+    if (game_data->game_time % battle.ticks_between_checks)
         return;
     const std::vector<part_checksum> parts = checksum_parts_of_world();
     const auto [known, is_new] = battle.story.try_emplace(game_data->game_time, parts);
     for (size_t part = 0; part < parts.size() && !is_new; ++part)
-        if (parts[part].checksum != known->second[part].checksum) {
-            battle.fault = fill_text("%s differs at tick %d, in \"%s\"", {what, game_data->game_time, parts[part].name});
-            return;
-        }
+        if (parts[part].checksum != known->second[part].checksum)
+            return report(fill_text("%s differs at tick %d, in \"%s\"", {what, game_data->game_time, parts[part].name}));
     if (game_data->flags & game_is_out_of_sync)
-        battle.fault = fill_text("%s is out of step at tick %d", {what, game_data->game_time});
+        report(fill_text("%s is out of step at tick %d", {what, game_data->game_time}));
 }
 
 bool is_ending() { return game_data->phase == phase_game_over && game_data->phase_countdown < 3; }
@@ -143,14 +147,14 @@ void watch_film(const char *what)
     set_next_game_state(game_state_main_menu);
     run_main_loop_pass();
     if (!open_recording_for_playback(find_last_recording(), *get_game_setup()))
-        battle.fault = fill_text("%s can't be played", {what});
+        report(fill_text("%s can't be played", {what}));
     enter_battle();
     play_to(end, what, false);
     if (game_data->game_time < end)
-        battle.fault = fill_text("%s ends at tick %d instead of %d", {what, game_data->game_time, end});
+        report(fill_text("%s ends at tick %d instead of %d", {what, game_data->game_time, end}));
     run_main_loop_pass(); // it holds its outcome against that of the battle
     if (game_data->flags & game_is_out_of_sync)
-        battle.fault = fill_text("%s has another outcome", {what});
+        report(fill_text("%s has another outcome", {what}));
 }
 
 void play_battle()
@@ -192,7 +196,8 @@ std::string play(uint32_t seed, int32_t ticks_between_checks)
         battle.ticks_between_checks = ticks_between_checks;
         game_machine::errand = play_battle;
     });
-    const bool has_ended = room.run_until([&] { return machine.ask([] { return gather_others(), battle.is_over; }); }, 1000000);
+    const bool has_ended = room.run_until(
+        [&] { return machine.ask([] { return gather_others(), battle.is_over || !battle.fault.empty(); }); }, 1000000);
     const std::string fault = has_ended ? machine.ask([] { return battle.fault; }) : "it never ends";
     return fault.empty() ? "" : machine.ask([] { return describe(battle.plan); }) + ": " + fault;
 }
