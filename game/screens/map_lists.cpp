@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace vask {
 
@@ -37,12 +38,7 @@ void draw_map_row(
 bool read_map_row(const entry_point_info &entry_point, map_list_row &row)
 {
     mesh_header header;
-    if (entry_point.plugin != NONE)
-        load_plugin(entry_point.plugin);
-    const bool is_read = read_mesh_header(entry_point.subgroup, &header);
-    if (entry_point.plugin != NONE)
-        unload_plugin();
-    if (!is_read) {
+    if (!read_mesh_header(entry_point.subgroup, &header)) {
         log_message(__FILE__, __LINE__,
             "could not read mesh header of map? subgroup tag = %d plugin index = %d, printed name = %s, name = %s",
             static_cast<int32_t>(entry_point.subgroup), entry_point.plugin, entry_point.printed_name, entry_point.name);
@@ -110,13 +106,17 @@ bool map_list_fill(dialog *owner, uint16_t item, uint32_t map_flag_mask, tag wan
     if (shows_all)
         map_flag_mask = map_is_single_player;
     std::vector<map_list_row> rows;
+    int16_t open_plugin = NONE; // one may have hundreds of maps, which come one after the other
     get_entry_point_list([&](const entry_point_info &entry_point) {
+        if (std::exchange(open_plugin, entry_point.plugin) != entry_point.plugin)
+            load_plugin(entry_point.plugin); // or none
         map_list_row row;
         const bool is_listed = read_map_row(entry_point, row) && is_offered(row, map_flag_mask, wanted_map, shows_all);
         if (is_listed)
             rows.push_back(row);
         return is_listed;
     });
+    unload_plugin();
     shorten_unique_names(rows);
     std::ranges::reverse(rows); // the list puts each before its equals
     for (const map_list_row &row : rows)
