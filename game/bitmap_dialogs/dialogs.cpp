@@ -190,9 +190,12 @@ dialog *new_dialog(
 bool dialog_layout_has_item(tag layout, uint16_t item)
 {
     dialog *owner = new_dialog(layout, nullptr, nullptr, no_idle_period, dialog_starts_hidden | dialog_has_no_background);
-    const bool has_item = find_dialog_item(owner, item);
+    const dialog_item *found = find_dialog_item(owner, item);
+    rectangle shown;
+    const bool is_shown =
+        found && intersect_rect(found->bounds, {0, 0, rect_height(owner->bounds), rect_width(owner->bounds)}, shown);
     dispose_dialog(owner);
-    return has_item;
+    return is_shown;
 }
 
 dialog *new_question_dialog(tag layout, uint16_t accept_item, uint16_t cancel_item)

@@ -162,7 +162,7 @@ struct dialog {
 // A layout that is missing or damaged gives a dialog without items: whoever opens one that must be closed looks first.
 dialog *new_dialog(
     tag layout, item_hit_procedure item_hit, item_filter_procedure item_filter, int16_t idle_period, uint16_t flags);
-bool dialog_layout_has_item(tag layout, uint16_t item);
+bool dialog_layout_has_item(tag layout, uint16_t item);   // within its bounds
 void dispose_dialog(dialog *owner);                       // null does nothing
 void append_dialog_definition(dialog *owner, tag layout); // its items' ids follow those that are there
 void add_dialog_control(dialog *owner, tag type, uint16_t item, const rectangle &bounds, const char *text);

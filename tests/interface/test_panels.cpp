@@ -141,11 +141,13 @@ TEST_F(panels, damaged_layouts_hold_nobody_in_a_battle)
     EXPECT_FALSE(game_data->flags & game_is_halted_by_dialog);
 
     make_layout("suyw"_tag, {}); // or its notice would wait for a click
-    for (tag layout : {"isb6"_tag, "qudi"_tag}) {
-        make_layout(layout, {});
+    const std::pair<tag, std::vector<test_item>> layouts[] = {{"isb6"_tag, {}}, {"qudi"_tag, {}},
+        {"qudi"_tag, {{"butt"_tag, 1, {5000, 0, 5020, 20}}}}}; // the last one's is out of sight
+    for (const auto &[layout, items] : layouts) {
+        make_layout(layout, items);
         start_single_player_map(map, true);
         run_passes(2);
-        EXPECT_EQ(game_data->state, game_state_main_menu) << tag_to_string(layout);
+        EXPECT_EQ(game_data->state, game_state_main_menu) << tag_to_string(layout) << items.size();
         make_layout(layout, {{"butt"_tag, 1, {0, 0, 20, 20}}});
     }
 }

@@ -74,6 +74,8 @@ inline void make_interface_tags()
     std::string layout(12 + 24, 0); // of one button, the way out
     write_big_endian_16(&layout[2], 1);
     write_big_endian_32(&layout[12], "butt"_tag);
+    for (size_t end : {8, 10, 32, 34}) // bottom and right, of the dialog and of the button
+        write_big_endian_16(&layout[end], 20);
     for (const auto &[dialogs, item] : {std::pair("isb6"_tag, 1), {"qudi"_tag, 1}, {"imm6"_tag, 9}}) {
         write_big_endian_16(&layout[18], static_cast<uint16_t>(item));
         make_tag("bina"_tag, dialogs, tag_to_string(dialogs), layout);
