@@ -17,8 +17,8 @@ namespace platform {
 namespace {
 
 struct voice_state {
-    ALuint source;
-    bool is_stereo; // what is in its queue
+    ALuint source, fading_source; // the second: what was stopped last, as a wave that is cut off clicks
+    bool is_stereo;               // what is in its queue
 };
 
 struct {
@@ -84,6 +84,24 @@ void free_first_blocks(ALuint source, ALint count)
 
 void free_played_blocks(ALuint source) { free_first_blocks(source, get_source_value(source, AL_BUFFERS_PROCESSED)); }
 
+void empty_source(ALuint source)
+{
+    alSourceStop(source);
+    free_played_blocks(source);
+}
+
+void copy_settings(ALuint from, ALuint to)
+{
+    ALfloat value, place[3];
+    for (const ALenum property : {AL_GAIN, AL_PITCH}) {
+        alGetSourcef(from, property, &value);
+        alSourcef(to, property, value);
+    }
+    alGetSourcefv(from, AL_POSITION, place);
+    alSourcefv(to, AL_POSITION, place);
+    alSourcei(to, AL_SOURCE_RELATIVE, get_source_value(from, AL_SOURCE_RELATIVE));
+}
+
 void open_reverb()
 {
     if (!alcIsExtensionPresent(output.device, "ALC_EXT_EFX"))
@@ -121,16 +139,18 @@ bool open_sound_output(int16_t voice_count)
     }
     alDistanceModel(AL_NONE);
     for (int16_t i = 0; i < voice_count; ++i) {
-        ALuint source = 0;
-        alGenSources(1, &source);
+        ALuint sources[2] = {};
+        alGenSources(2, sources);
         if (alGetError() != AL_NO_ERROR) {
             close_sound_output();
             return false;
         }
-        alSourcei(source, AL_SOURCE_RELATIVE, AL_TRUE);
-        if (alIsExtensionPresent("AL_SOFT_direct_channels")) // stereo is heard as it was made
-            alSourcei(source, AL_DIRECT_CHANNELS_SOFT, AL_TRUE);
-        output.voices.push_back({source, false});
+        for (const ALuint source : sources) {
+            alSourcei(source, AL_SOURCE_RELATIVE, AL_TRUE);
+            if (alIsExtensionPresent("AL_SOFT_direct_channels")) // stereo is heard as it was made
+                alSourcei(source, AL_DIRECT_CHANNELS_SOFT, AL_TRUE);
+        }
+        output.voices.push_back({sources[0], sources[1], false});
     }
     open_reverb();
     return true;
@@ -138,10 +158,11 @@ bool open_sound_output(int16_t voice_count)
 
 void close_sound_output()
 {
-    for (int16_t i = 0; size_t(i) < output.voices.size(); ++i) {
-        stop_voice(i);
-        alDeleteSources(1, &output.voices[size_t(i)].source);
-    }
+    for (const voice_state &voice : output.voices)
+        for (const ALuint source : {voice.source, voice.fading_source}) {
+            empty_source(source);
+            alDeleteSources(1, &source);
+        }
     if (output.reverb_slot) {
         alDeleteAuxiliaryEffectSlots(1, &output.reverb_slot);
         alDeleteEffects(1, &output.reverb_effect);
@@ -198,10 +219,15 @@ int16_t count_queued_blocks(int16_t voice)
 
 void stop_voice(int16_t voice)
 {
-    if (const voice_state *const state = find_voice(voice)) {
-        alSourceStop(state->source);
-        free_played_blocks(state->source);
+    voice_state *const state = find_voice(voice);
+    if (!state)
+        return;
+    if (get_source_value(state->source, AL_SOURCE_STATE) == AL_PLAYING) {
+        std::swap(state->source, state->fading_source);
+        copy_settings(state->fading_source, state->source);
+        alSourcef(state->fading_source, AL_GAIN, 0); // which the mixer reaches step by step
     }
+    empty_source(state->source);
 }
 
 void pause_sound_output(bool pause)
@@ -261,7 +287,8 @@ void set_listener(float x, float y, float z, float front_x, float front_z)
 void send_voice_to_reverb(int16_t voice)
 {
     if (const voice_state *const state = find_voice(voice); state && output.reverb_slot)
-        alSource3i(state->source, AL_AUXILIARY_SEND_FILTER, ALint(output.reverb_slot), 0, AL_FILTER_NULL);
+        for (const ALuint source : {state->source, state->fading_source})
+            alSource3i(source, AL_AUXILIARY_SEND_FILTER, ALint(output.reverb_slot), 0, AL_FILTER_NULL);
 }
 
 void set_reverb(float volume, float decay_seconds, float damping)

@@ -189,6 +189,29 @@ TEST(sound_output, plays_queued_blocks_to_their_end)
     use_real_clock();
 }
 
+TEST(sound_output, lets_a_stopped_voice_fade_and_keeps_its_settings_for_the_next_sound)
+{
+    use_stepped_clock(0);
+    ASSERT_TRUE(open_sound_output(1));
+    set_voice_volume(0, 0.5f);
+    const std::vector<int16_t> samples(sound_rate, 8000);
+    for (int sound = 0; sound < 3; ++sound) {
+        queue_samples(0, samples.data(), int32_t(samples.size()), false);
+        step_clock(50);
+        take_sound_mix();
+        step_clock(50);
+        const int16_t level = take_sound_mix().back();
+        EXPECT_NEAR(level, 2382, 50) << sound;
+        stop_voice(0);
+        step_clock(50);
+        const std::vector<int16_t> end = take_sound_mix();
+        for (size_t i = 2; i < end.size(); ++i)
+            ASSERT_LT(std::abs(end[i] - end[i - 2]), level / 10) << i;
+    }
+    close_sound_output();
+    use_real_clock();
+}
+
 TEST(sound_output, plays_by_itself_on_a_device)
 {
     ASSERT_TRUE(open_sound_output(1));

@@ -84,11 +84,13 @@ struct heard_battle : battlefield {
         return point;
     }
 
-    // After what was changed has settled.
+    // After what was changed has settled. What was stopped fades out over the samples that are mixed at once.
     static std::vector<int16_t> listen(int32_t ticks = 6)
     {
-        run_passes(2);
-        platform::take_sound_mix();
+        for (int32_t pass = 0; pass < 3; ++pass) {
+            run_passes(1);
+            platform::take_sound_mix();
+        }
         run_passes(ticks);
         return platform::take_sound_mix();
     }
