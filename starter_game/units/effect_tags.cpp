@@ -175,8 +175,8 @@ bool write_weather()
     rain.sequence = drop_falls;
     rain.maximum_particles = 250;
     rain.minimum_distance = 2200;
-    rain.fading_distance = 5000;
-    rain.greatest_distance = 9000;
+    rain.fading_distance = 9000;
+    rain.greatest_distance = 18000;
     rain.scale = 200;
     rain.velocity = {0, 0, -130 * one};
     rain.velocity_range = {0, 0, 30 * one};
