@@ -131,9 +131,10 @@ constexpr struct {
     tag code;
     const char *name;
     piece played;
+    int32_t times = 1; // for as long as a text goes by, and no longer, as the text's end waits for the music's
 } pieces[] = {
     {"mamm"_tag, "evening air", evening_air}, {"mamn"_tag, "river song", river_song}, {"mamo"_tag, "lament", lament},
-    {"mamp"_tag, "homeward", homeward}, {"pean"_tag, "the end", homeward}, {story_sound, "prelude", story_prelude},
+    {"mamp"_tag, "homeward", homeward}, {"pean"_tag, "the end", homeward, 2}, {story_sound, "prelude", story_prelude, 3},
 };
 
 constexpr vowel ah = {730, 1150}, oh = {500, 860}, oo = {340, 780}, eh = {540, 1750}, ee = {330, 2100}, uh = {600, 1180},
@@ -319,9 +320,14 @@ bool write_sound_tags()
     for (int32_t kind = 0; kind < number_of_soldier_kinds; ++kind)
         if (!write_voice(kind))
             return false;
-    for (const auto &it : pieces)
-        if (!write_plain_sound(it.code, it.name, play_piece(it.played), 2, loudness_narration))
+    for (const auto &it : pieces) {
+        const std::vector<int16_t> once = play_piece(it.played);
+        std::vector<int16_t> music;
+        for (int32_t time = 0; time < it.times; ++time)
+            music.insert(music.end(), once.begin(), once.end());
+        if (!write_plain_sound(it.code, it.name, music, 2, loudness_narration))
             return false;
+    }
     return std::ranges::all_of(noises, write_varied_sound) && std::ranges::all_of(signals, write_signal) &&
         std::ranges::all_of(ambiences, write_ambience) && write_announcements();
 }
