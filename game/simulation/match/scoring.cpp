@@ -207,7 +207,7 @@ void count_flags(evaluation &found)
     int16_t counts[maximum_teams];
     found.flags_are_complete = evaluate_flags(counts, get_rules().flag_mode, ticks_between_evaluations);
     for (team &it : get_teams()) {
-        it.flags_held = counts[get_index(it)];
+        it.flags_held = it.flags & team_is_out_of_the_game ? int16_t{0} : counts[get_index(it)];
         if (it.flags_held)
             it.ticks_holding_flags += ticks_between_evaluations;
         if (it.flags_held >= it.most_flags_held) {
@@ -382,6 +382,7 @@ void eliminate_team(int16_t team_index)
     if (!it || game_data->flags & game_has_ended || it->flags & team_is_out_of_the_game || !it->player_count)
         return;
     it->flags |= team_is_out_of_the_game;
+    it->flags_held = 0; // though its colours still fly
     const bool is_own = team_index == get_local_team_index();
     const announcement of_others = it->player_count == 1 ? announcement_single_player_out : announcement_team_out;
     queue_announcement(is_own ? announcement_own_team_out : of_others);

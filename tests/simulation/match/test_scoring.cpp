@@ -60,6 +60,7 @@ TEST_F(scoring, each_type_of_game_has_its_scores_and_its_winner)
         {{1, 2}, {west}, [] { visit(0, 40), visit(0, 20), visit(2, 40), time_runs_out(); }, {0, 1}, 1},
         {{7, 8}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, NONE},
         {{1, 2}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, 1}, // who took one later
+        {{1, 2, 7, 8}, {west, east}, [] { visit(0, 40), slay(2, 0), slay(2, 1), evaluate(); }, {0, 0}, 1}, // the dead hold none
         {{3, 4}, {{40, 60, NONE, 0}, {80, 60, NONE, 1}}, [] { visit(0, 40), visit(0, 20), visit(2, 80), visit(2, 40); }, {1, 2},
             1},
         {{3, 4}, {{40, 60, NONE, 0}, {80, 60, NONE, 1}}, [] { visit(2, 80), visit(0, 40), time_runs_out(); }, {1, 1}, 1},
