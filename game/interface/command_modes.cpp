@@ -165,7 +165,8 @@ void toggle_alliance(int16_t other_team)
 bool can_offer_alliance()
 {
     return game_is_networked() && !game_has_option(option_campaign) && game_has_option(option_alliances) &&
-        local_player_is_captain() && is_in_the_game(teams[get_local_team_index()]) && count_teams_in_the_game() > 2;
+        game_data->phase != phase_sudden_death && local_player_is_captain() && is_in_the_game(teams[get_local_team_index()]) &&
+        count_teams_in_the_game() > 2;
 }
 
 void set_command_mode(command_mode mode)

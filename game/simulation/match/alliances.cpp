@@ -65,7 +65,8 @@ void break_all_alliances()
 
 void set_team_alliance(int16_t team, int16_t other_team, bool is_offered)
 {
-    if (!game_has_option(option_alliances) || team == other_team || !teams.get(team) || !teams.get(other_team))
+    if (!game_has_option(option_alliances) || team == other_team || !teams.get(team) || !teams.get(other_team) ||
+        (is_offered && game_data->phase == phase_sudden_death))
         return;
     offers[team][other_team] = is_offered;
     tell_players(team, other_team, is_offered);

@@ -8,7 +8,7 @@ namespace vask {
 struct monster;
 
 void reset_alliances();
-void break_all_alliances(); // once two teams are left
+void break_all_alliances(); // once two teams are left, and in sudden death, when no new ones are made
 void set_team_alliance(int16_t team, int16_t other_team, bool is_offered);
 
 bool team_offers_alliance(int16_t team, int16_t other_team);

@@ -5,6 +5,7 @@
 #include "cseries/memory.h"
 #include "cseries/text.h"
 #include "definitions/string_definitions.h"
+#include "simulation/match/alliances.h"
 #include "simulation/match/game_result.h"
 #include "simulation/match/scoring.h"
 #include "simulation/presentation.h"
@@ -231,6 +232,8 @@ void end_game()
     game_data->phase = phase;
     game_data->phase_countdown = countdown;
     queue_announcement(announcement);
+    if (phase == phase_sudden_death) // two friends would hold a flag together for good
+        break_all_alliances();
 }
 
 void clear_option_4_unless_campaign()

@@ -3,6 +3,7 @@
 #include "screens/post_game_graph.h"
 #include "screens/replay_report_dialog.h"
 #include "simulation/combat/projectiles.h"
+#include "simulation/match/alliances.h"
 #include "simulation/match/game_result.h"
 #include "simulation/match/recording.h"
 #include "simulation/match/world_checksum.h"
@@ -59,7 +60,7 @@ TEST_F(scoring, each_type_of_game_has_its_scores_and_its_winner)
         {{0}, {}, [] { slay(0, 2), quit(0), evaluate(); }, {2, 0}, 1}, // who runs away doesn't win
         {{1, 2}, {west}, [] { visit(0, 40), visit(0, 20), visit(2, 40), time_runs_out(); }, {0, 1}, 1},
         {{7, 8}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, NONE},
-        {{1, 2}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, 1}, // who took one later
+        {{1, 2}, {west, east}, [] { visit(0, 40), visit(2, 80), time_runs_out(); }, {1, 1}, 1},            // who took one later
         {{1, 2, 7, 8}, {west, east}, [] { visit(0, 40), slay(2, 0), slay(2, 1), evaluate(); }, {0, 0}, 1}, // the dead hold none
         {{3, 4}, {{40, 60, NONE, 0}, {80, 60, NONE, 1}}, [] { visit(0, 40), visit(0, 20), visit(2, 80), visit(2, 40); }, {1, 2},
             1},
@@ -146,6 +147,22 @@ TEST_F(scoring, a_contested_flag_means_sudden_death_until_it_was_held_long)
     EXPECT_FALSE(has_ended());
     evaluate(), end_game();
     EXPECT_EQ(game_data->winning_team, 1);
+}
+
+TEST_F(scoring, nobody_has_friends_in_sudden_death)
+{
+    start_contest(scoring_last_man_on_the_hill, two_pairs, {{40, 60}}, 9000);
+    game_data->options |= option_alliances;
+    const auto ally = [] {
+        set_team_alliance(0, 1, true), set_team_alliance(1, 0, true);
+        return teams_are_allied(0, 1);
+    };
+    visit(0, 40), visit(2, 40);
+    EXPECT_TRUE(ally());
+    end_game();
+    ASSERT_EQ(game_data->phase, phase_sudden_death);
+    EXPECT_FALSE(teams_are_allied(0, 1));
+    EXPECT_FALSE(ally()) << "the battle would never end";
 }
 
 TEST_F(scoring, a_flag_is_taken_inside_its_radius_and_may_return_to_its_last_holder)
