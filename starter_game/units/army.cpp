@@ -242,8 +242,10 @@ bool write_monster(figure_kind kind)
         add_charges(monster);
         add_knife(monster);
     }
-    if (kind == powder_carrier_figure)
+    if (kind == powder_carrier_figure) {
+        monster.longest_range = 2048; // his blast reaches 1400, and who flees needs time to turn
         add_last_step(monster);
+    }
     if (kind == looter_figure)
         add_looted_bombs(monster);
     if (kind == villager_figure) {

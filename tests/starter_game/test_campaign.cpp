@@ -358,6 +358,23 @@ TEST_F(campaign, nobody_leads_a_swordsman_across_the_map)
     }
 }
 
+TEST_F(campaign, idle_swordsmen_give_way_to_a_powder_carrier)
+{
+    start("l3"_tag);
+    const auto are_there = [] { return !find_units(1, "powd"_tag).empty(); };
+    const auto spare_the_carriers = [] {
+        for (tag kind : {swordsman, bowman})
+            strike_down(find_units(1, kind));
+    };
+    for (tag kind : {bowman, thrower})
+        strike_down(find_units(0, kind));
+    send(find_units(0, swordsman), at(40, 60));
+    ASSERT_TRUE(play_until(are_there, 90, spare_the_carriers));
+    const size_t men = find_units(0, swordsman).size();
+    ASSERT_TRUE(play_until([=] { return !are_there(); }, 60, spare_the_carriers));
+    EXPECT_EQ(find_units(0, swordsman).size(), men);
+}
+
 TEST_F(campaign, each_of_the_two_hard_levels_brings_more_enemies)
 {
     size_t enemies = 0;
