@@ -32,7 +32,7 @@ struct {
     int16_t count = 0;
     struct {
         int16_t index;
-        uint16_t identifier;
+        uint16_t identifier; // of his body: his own changes when he is charmed or goes berserk
         monster_initializer record;
     } men[maximum_monsters];
 } survivors;
@@ -110,7 +110,7 @@ void note_survivors()
     survivors.count = 0;
     for (int16_t index = 0; index < monsters.high_water_count; ++index)
         if (monster_initializer record; describe_survivor(index, record))
-            survivors.men[survivors.count++] = {index, monsters[index].identifier, record};
+            survivors.men[survivors.count++] = {index, get_body(monsters[index]).identifier, record};
 }
 
 void build_monster_initializers()
@@ -129,7 +129,8 @@ void build_monster_initializers()
             add(record);
     if (game_data->flags & game_has_ended)
         for (const auto &it : std::span(survivors.men, static_cast<size_t>(survivors.count)))
-            if (monster_initializer now; !describe_survivor(it.index, now) || monsters[it.index].identifier != it.identifier)
+            if (monster_initializer now;
+                !describe_survivor(it.index, now) || get_body(monsters[it.index]).identifier != it.identifier)
                 add(it.record);
     heapsort(veterans.entries, veterans.count,
         [](const monster_initializer &a, const monster_initializer &b) { return b.experience - a.experience; });

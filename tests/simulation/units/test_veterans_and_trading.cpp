@@ -1,5 +1,6 @@
 #include "tests/support/soldiers.h"
 
+#include "simulation/combat/damage_reactions.h"
 #include "simulation/match/game_data.h"
 #include "simulation/units/active_squads.h"
 #include "simulation/units/monster_initializers.h"
@@ -181,6 +182,7 @@ TEST_F(veterans, serve_again_when_they_fall_after_the_end)
     end_game();
     delete_monster(0, true);
     monsters[1].experience = 61;
+    assign_new_monster_identifier(1); // he goes berserk
     EXPECT_EQ(get_experiences(), (std::vector<int32_t>{61, 40}));
 }
 
