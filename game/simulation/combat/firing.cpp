@@ -305,10 +305,12 @@ bool launch(int16_t index, shot &it, int16_t mode)
 }
 
 // Game and the berserk have no friends: their fights concern no team.
-void end_alliance_with_victim(const monster &it)
+void end_alliance_with_victim(const monster &it, const monster_attack &attack)
 {
     const monster *target = get_target(it);
-    if (target && target->team != it.team && monsters_are_allied(*target, it))
+    const projectile_definition *projectile = get_projectile_definition(attack.projectile);
+    const bool heals = projectile && projectile->damage.type == damage_healing;
+    if (target && !heals && target->team != it.team && monsters_are_allied(*target, it))
         set_team_alliance(target->team, it.team, false);
 }
 
@@ -349,7 +351,7 @@ bool fire_monster_attack(int16_t index, int16_t attack_index, int16_t mode)
         attack->recovery_time - get_monster_experience_level(index) * attack->recovery_time_experience_delta;
     it.action_timer = static_cast<int16_t>(std::clamp(it.action_timer + recovery + game_random_below(6), INT16_MIN, INT16_MAX));
     if (has_solution)
-        end_alliance_with_victim(it);
+        end_alliance_with_victim(it, *attack);
     return has_solution;
 }
 

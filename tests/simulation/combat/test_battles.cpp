@@ -1,5 +1,6 @@
 #include "tests/support/battle_effects.h"
 
+#include "simulation/combat/attacks.h"
 #include "simulation/combat/projectiles.h"
 #include "simulation/effects/local_projectile_definitions.h"
 #include "simulation/effects/local_projectiles.h"
@@ -84,18 +85,21 @@ TEST_F(battles, those_who_fight_can_make_an_alliance_and_an_offer_alone_binds_no
 
 TEST_F(battles, only_a_blow_at_an_ally_ends_the_alliance)
 {
-    for (const bool is_game : {true, false}) { // which counts to a team as well
+    enum victim_kind { enemy_man, game, wounded_friend }; // game counts to a team as well
+    for (const victim_kind kind : {game, wounded_friend, enemy_man}) {
         start_battle({{swordsman, 0, 60, 60}, {bowman, 1, 61, 60}});
         game_data->options |= option_alliances;
         set_team_alliance(0, 1, true);
         set_team_alliance(1, 0, true);
-        if (is_game)
-            get_monster_definition(monsters[1].definition)->monster_class = class_ambient_life;
-        const int16_t hunter = 0, victim = 1;
-        issue_attack_command(issued_by_player, {}, 1, &hunter, 1, &victim);
+        const int16_t man = 0, victim = 1;
+        if (kind == game)
+            get_monster_definition(monsters[victim].definition)->monster_class = class_ambient_life;
+        else if (kind == wounded_friend)
+            get_projectile_definition(get_monster_attack(man, 0)->projectile)->damage.type = damage_healing;
+        issue_attack_command(issued_by_player, {}, 1, &man, 1, &victim);
         run_to(600);
-        EXPECT_LT(count_team(0) + count_team(1), 2);
-        EXPECT_EQ(teams_are_allied(0, 1), is_game);
+        EXPECT_EQ(count_team(0) + count_team(1) == 2, kind == wounded_friend);
+        EXPECT_EQ(teams_are_allied(0, 1), kind != enemy_man);
     }
 }
 
