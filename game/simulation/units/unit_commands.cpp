@@ -327,6 +327,15 @@ void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t opti
         }
 }
 
+// Else whom he attacks could take up his offer when the fight goes badly.
+void take_back_offers(int16_t team, const unit_list &targets)
+{
+    for (int16_t i = 0; i < targets.count; ++i)
+        if (const int16_t other = monsters[targets.values[i]].team;
+            team_offers_alliance(team, other) && !teams_are_allied(team, other))
+            set_team_alliance(team, other, false);
+}
+
 void execute_attack_command(command_header &command, int16_t issuer)
 {
     command_reader reader;
@@ -337,6 +346,8 @@ void execute_attack_command(command_header &command, int16_t issuer)
     take_order(command, attackers, issuer, "attack");
     if (!attackers.count || !targets.count)
         return;
+    if (issuer == issued_by_player && !(payload.options & attack_with_special_ability)) // which may heal
+        take_back_offers(monsters[attackers.values[0]].team, targets);
     if (payload.options & attack_concentrates)
         concentrate_attack(attackers, targets, payload.options);
     else

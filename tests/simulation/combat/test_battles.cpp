@@ -103,6 +103,18 @@ TEST_F(battles, only_a_blow_at_an_ally_ends_the_alliance)
     }
 }
 
+TEST_F(battles, who_orders_an_attack_takes_back_his_offer)
+{
+    start_battle({{swordsman, 0, 60, 60}, {swordsman, 1, 90, 60}});
+    game_data->options |= option_alliances;
+    set_team_alliance(0, 1, true);
+    const int16_t man = 0, enemy = 1;
+    issue_attack_command(issued_by_player, {}, 1, &man, 1, &enemy);
+    run_to(30);
+    set_team_alliance(1, 0, true);
+    EXPECT_FALSE(teams_are_allied(0, 1));
+}
+
 // Whatever is drawn meanwhile.
 TEST_F(battles, the_same_battle_ends_in_the_same_state)
 {
