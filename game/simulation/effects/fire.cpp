@@ -163,7 +163,8 @@ void drive_away(int16_t index)
     const bool is_on_its_way = it.path != NONE && !(body.flags & object_is_pausing) && !fire_bars_way(it) &&
         (it.action == action_moving || it.action == action_turning);
     const bool has_new_order = it.flags & monster_has_order && it.flags & monster_plans_movement;
-    const int32_t room = is_fighting ? world_one : 3 * world_one / 2;
+    // A sword reaches from there whoever stands in the flames.
+    const int32_t room = is_fighting ? 5 * world_one / 4 : 3 * world_one / 2;
     const world_point2d position = get_position(it);
     if (is_on_its_way || has_new_order || it.action > action_attacking || !get_danger(position, room) ||
         (it.flags & monster_sidesteps && !get_danger(it.goal, room)))
