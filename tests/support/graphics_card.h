@@ -19,9 +19,11 @@ inline void choose_screen(uint16_t kind, int16_t width, uint32_t flags = 0, uint
     using namespace vask;
     for (int16_t device = get_screen_device_count() - 1; device >= 0; --device)
         for (int16_t mode = 0; mode < get_screen_device(device)->mode_count; ++mode)
-            if (get_screen_device(device)->kind == kind && get_screen_device(device)->modes[mode].width == width)
-                return save_screen_settings(
+            if (get_screen_device(device)->kind == kind && get_screen_device(device)->modes[mode].width == width) {
+                save_screen_settings(
                     {flags | screen_high_resolution, static_cast<uint16_t>(device), static_cast<uint16_t>(mode), gamma});
+                return;
+            }
     FAIL() << "no device of kind " << kind << " is " << width << " pixels wide";
 }
 
