@@ -35,6 +35,8 @@ void start_afresh(monster &it)
     it.pacing_ticks = 0;
 }
 
+world_point2d get_cell_middle(int32_t x, int32_t y) { return {x * world_one + world_one / 2, y * world_one + world_one / 2}; }
+
 // Straight there, or in the nearest direction in which the way is free: round a river it can lead through the enemy.
 void send_away(int16_t unit, angle direction, int32_t distance)
 {
@@ -88,16 +90,44 @@ private:
     }
 };
 
-// Of a group's places at a waypoint some can lie in a wall or on the other bank, and single men would walk far
-// round. Each of these places moves to the free ground that is nearest to the waypoint.
-void bring_places_within_reach(const world_point2d &waypoint, world_point2d *places, int16_t count, uint16_t impassable_mask)
+// The middle of the open cell that is nearest to a point on closed ground; the point itself when it is open, or none is near.
+world_point2d find_open_ground(const world_point2d &point, uint16_t impassable_mask)
 {
+    constexpr int32_t farthest = 16; // cells
+    const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
+    world_point2d nearest = point;
+    int64_t shortest = INT64_MAX;
+    if (cell_has_terrain_of(*get_mesh_cell(x, y), impassable_mask))
+        for_each_cell(get_cells_around(x, y, farthest), [&](const mesh_cell &cell, int32_t cell_x, int32_t cell_y) {
+            const world_point2d middle = get_cell_middle(cell_x, cell_y);
+            const int64_t distance = squared_distance2d(middle, point);
+            if (distance >= shortest || cell_has_terrain_of(cell, impassable_mask))
+                return;
+            shortest = distance;
+            nearest = middle;
+        });
+    return nearest;
+}
+
+// Of a group's places at a waypoint some can lie in a wall or on the other bank, and single men would walk far
+// round, or stay behind at a bridge. Each of these places moves to the free ground that is nearest to the waypoint.
+void bring_places_within_reach(const world_point2d &given, world_point2d *places, int16_t count, uint16_t impassable_mask)
+{
+    const world_point2d waypoint = find_open_ground(given, impassable_mask);
     auto is_closed = [=](int32_t x, int32_t y) { return cell_has_terrain_of(*get_mesh_cell(x, y), impassable_mask); };
-    auto is_in_sight = [&](const world_point2d &place) { return !walk_cells_along_line(waypoint, place, is_closed); };
+    // Whether so many closed cells in a row lie on the straight way to the place.
+    auto is_behind = [&](const world_point2d &place, int32_t width) {
+        int32_t row = 0;
+        return walk_cells_along_line(waypoint, place, [&](int32_t x, int32_t y) {
+            row = is_closed(x, y) ? row + 1 : 0;
+            return row == width;
+        });
+    };
     if (is_closed(waypoint.x >> world_one_bits, waypoint.y >> world_one_bits) ||
-        std::all_of(places, places + count, is_in_sight))
+        std::none_of(places, places + count, [&](const world_point2d &place) { return is_behind(place, 1); }))
         return;
 
+    constexpr int32_t river_width = 2;    // cells; a tree or a rock is narrower
     constexpr int32_t longest_detour = 6; // cells
     const cells_on_foot ground(waypoint, impassable_mask, cells_on_foot::reach + longest_detour);
     bool is_far[maximum_commanded_monsters];
@@ -105,14 +135,15 @@ void bring_places_within_reach(const world_point2d &waypoint, world_point2d *pla
         const int32_t x = places[i].x >> world_one_bits, y = places[i].y >> world_one_bits;
         const int32_t straight =
             std::max(std::abs(x - (waypoint.x >> world_one_bits)), std::abs(y - (waypoint.y >> world_one_bits)));
-        const int32_t steps = ground.covers(x, y) ? ground.get_steps(x, y) : 1; // a group so wide keeps its shape
-        is_far[i] = !steps || steps > straight + longest_detour;
+        auto is_cut_off = [&](int32_t steps) {
+            return !steps || steps > straight + longest_detour || is_behind(places[i], river_width);
+        };
+        is_far[i] = ground.covers(x, y) && is_cut_off(ground.get_steps(x, y)); // a group so wide keeps its shape
     }
     int32_t next = 0;
     for (int16_t i = 0; i < count; ++i)
         for (; is_far[i] && next < ground.count; ++next) {
-            const world_point2d cell = ground.cells[next];
-            const world_point2d middle{cell.x * world_one + world_one / 2, cell.y * world_one + world_one / 2};
+            const world_point2d middle = get_cell_middle(ground.cells[next].x, ground.cells[next].y);
             const bool is_taken = std::any_of(places, places + count,
                 [&](const world_point2d &place) { return !is_far[&place - places] && distance2d(place, middle) < world_one; });
             if (!is_taken) {

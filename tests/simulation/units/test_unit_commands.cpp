@@ -335,6 +335,38 @@ TEST_F(unit_commands, nobody_of_a_group_is_sent_behind_a_wall)
     }
 }
 
+TEST_F(unit_commands, all_of_a_group_go_to_the_bank_that_was_pressed)
+{
+    std::vector<placed_soldier> soldiers;
+    std::vector<int16_t> squad;
+    for (int16_t i = 0; i < 16; ++i) {
+        soldiers.push_back({swordsman, 0, 40 + i % 4, 60 + i / 4});
+        squad.push_back(i);
+    }
+    constexpr int32_t river_x = 60, river_end = river_x + 5, bridge_y = 64;
+    start_battle(soldiers, 1, [](mesh_file &mesh) {
+        for (int32_t y = 0; y < mesh.rows(); ++y)
+            for (int32_t x = river_x; x < river_end; ++x)
+                if (std::abs(y - bridge_y) > 1)
+                    set_cell_terrain_type(mesh.cells[y * mesh.columns() + x], terrain_walking_impassable);
+    });
+    constexpr struct {
+        int32_t x, y;
+        bool is_far_bank;
+    } cases[] = {
+        {river_x + 1, 50, false}, {river_x + 1, bridge_y + 6, false}, {river_end - 2, 70, true}, {river_end + 1, 62, true}};
+    for (const auto &it : cases)
+        for (const uint16_t formation : {formation_long_line, formation_deep_encirclement}) {
+            const world_point2d goal{it.x * world_one + 256, it.y * world_one + 256};
+            issue_movement_command(
+                issued_by_attack_ai, {movement_takes_formation, formation, 0, 0}, 16, squad.data(), 1, &goal);
+            for (const int16_t man : squad) {
+                const int32_t x = monsters[man].waypoints[0].x / world_one;
+                EXPECT_TRUE(it.is_far_bank ? x >= river_end : x < river_x) << man << " of " << it.x << ", " << it.y;
+            }
+        }
+}
+
 TEST_F(unit_commands, a_way_back_ends_where_the_group_stood)
 {
     start_battle(pair());
