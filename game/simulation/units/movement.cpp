@@ -31,6 +31,7 @@ constexpr int16_t contrail_ticks = 60;
 constexpr int32_t pacing_distance = 1024;
 constexpr int32_t pacing_steps = 128; // for the slow ones, who take long for that distance
 constexpr int32_t ticks_until_giving_up = 900;
+constexpr int32_t ticks_of_evading = 100;      // who still gets nowhere stands in a crowd, and would walk round it for ever
 constexpr int32_t queue_reach = 8;             // cells
 constexpr int32_t patience_lost_in_queue = 30; // ticks; else two who are stuck would wait for each other for ever
 
@@ -140,21 +141,39 @@ collision handle_collision(int16_t index, uint32_t result)
     }
 }
 
+// Whether it walks round what it ran into. Who is on his way himself will make room.
+bool can_evade(const monster &it, const object &obstacle)
+{
+    const monster *unit = get_monster_of(obstacle);
+    return it.waypoint_count && !(it.flags & monster_has_attack_order) && it.pacing_ticks < ticks_of_evading &&
+        !(unit && unit->action == action_moving);
+}
+
 void update_obstruction(int16_t index, uint32_t result)
 {
     monster &it = monsters[index];
     bool is_blocked = false;
     if (result & move_hit_object) {
+        const int16_t obstacle = static_cast<int16_t>(result >> 16);
         const collision outcome = handle_collision(index, result);
         is_blocked = outcome == collision::blocked;
         if (outcome == collision::unresolved && ++it.counter == collisions_until_pause &&
             !(it.flags & monster_attacks_target)) {
-            pause_for_obstacle(it, pause_ticks);
             it.counter = 0;
-            is_blocked = true;
+            if (can_evade(it, objects[obstacle])) {
+                sidestep_monster(index, obstacle);
+            } else {
+                pause_for_obstacle(it, pause_ticks);
+                is_blocked = true;
+            }
         }
     } else {
         it.counter = 0;
+        // A corner of closed ground, into which it has drifted, holds it until it looks for the way from there. Where
+        // none leads on, each re-aim is often enough for that.
+        const bool is_held = result & move_was_cut && !(it.status_flags & monster_moved);
+        if (is_held && !(it.flags & monster_attacks_target) && it.re_aim_countdown == re_aim_interval)
+            it.flags |= monster_plans_movement;
     }
 
     object &body = get_body(it);

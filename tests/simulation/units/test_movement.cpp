@@ -71,6 +71,33 @@ TEST_F(movement, a_friend_before_a_corner_of_the_way_does_not_end_it)
     EXPECT_GT(where_is(0).x, 50 * world_one);
 }
 
+// Straight along an axis nothing turns him aside.
+TEST_F(movement, who_walks_into_a_friend_at_rest_gets_past_him)
+{
+    start_battle({{swordsman, 0, 20, 70}, {swordsman, 0, 22, 70}});
+    const world_point2d friends_place = get_position(monsters[1]);
+    const int32_t touching = 2 * get_definition_of(monsters[0])->pathfinding_radius;
+    place(0, {friends_place.x - touching, friends_place.y});
+    order({0}, {friends_place.x + 2000, friends_place.y});
+    run_to(300);
+    EXPECT_GT(where_is(0).x, friends_place.x + 1000);
+}
+
+TEST_F(movement, who_has_drifted_into_a_corner_looks_for_the_way_anew)
+{
+    start_battle({{swordsman, 0, 33, 69}}, 1,
+        [](mesh_file &mesh) { set_cell_terrain_type(mesh.cells[67 * mesh.columns() + 33], terrain_walking_impassable); });
+    run_to(66);
+    place(0, {33 * world_one + 380, 68 * world_one + 18});
+    order({0}, {34 * world_one + 256, 60 * world_one});
+    run_passes(8);
+    monsters[0].goal = {33 * world_one + 385, 65 * world_one};
+    monsters[0].distance_to_goal = 3 * world_one;
+    monsters[0].facing_goal = get_body(monsters[0]).facing = static_cast<angle>(3 * quarter_circle);
+    run_to(120); // before he would look round anyway
+    EXPECT_LT(where_is(0).y, 67 * world_one);
+}
+
 TEST_F(movement, where_no_way_leads_he_stops_at_the_nearest_place)
 {
     start_battle({{swordsman, 0, 20, 70}}, 1, build_closed_wall);
