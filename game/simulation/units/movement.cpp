@@ -278,14 +278,21 @@ void leave_contrail(const monster &it)
     new_expiring_copy(it.object, object_fades, 0, contrail_ticks);
 }
 
+// Nobody on foot runs after one who flies, but all strike at one who comes near.
+bool flies_away(int16_t index, const monster &target)
+{
+    const monster_definition &definition = *get_definition_of(monsters[index]);
+    return get_definition_of(target)->flags & monster_flies && !(definition.flags & monster_flies) &&
+        definition.monster_class == class_melee && get_monster_attack_distance(index) > world_one;
+}
+
 bool gives_up_target(int16_t index)
 {
     monster &it = monsters[index];
     if (!(it.flags & monster_has_attack_order) || !(it.flags & monster_attacks_target))
         return false;
     const monster *target = monsters.get(it.target);
-    if (target && is_in_play(*target) &&
-        !(get_definition_of(it)->monster_class == class_melee && get_definition_of(*target)->flags & monster_flies))
+    if (target && is_in_play(*target) && !flies_away(index, *target))
         return false;
     it.flags &= ~(monster_has_attack_order | monster_attacks_target | monster_attacks_location);
     set_monster_action(index, action_idle, 0);

@@ -132,3 +132,26 @@ TEST_F(answers, swordsmen_strike_back_at_those_who_hold_them_up)
     run_to(game_data->game_time + 500);
     EXPECT_LT(body_of(2).vitality, 30000);
 }
+
+TEST_F(answers, swordsmen_strike_at_a_flier_who_comes_near_and_run_after_none)
+{
+    constexpr struct {
+        bool both_fly;
+        int32_t distance;
+        bool is_hurt;
+    } cases[] = {{false, 1100, true}, {false, 5000, false}, {true, 5000, true}};
+    for (const auto &it : cases) {
+        start_duel({swordsman, bowman});
+        for (int16_t unit : {0, 1})
+            if (unit == 1 || it.both_fly)
+                get_monster_definition(monsters[unit].definition)->flags |= monster_flies;
+        move_to(0, centre, centre);
+        move_to(1, centre + it.distance, centre);
+        for (int16_t unit : {0, 1})
+            set_vitality(unit, 30000);
+        set_monster_action(1, action_held, 0);
+        set_monster_attack_target(0, 0, 1);
+        run_to(game_data->game_time + 500);
+        EXPECT_EQ(body_of(1).vitality < 30000, it.is_hurt) << it.distance;
+    }
+}
