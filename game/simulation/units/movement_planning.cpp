@@ -111,6 +111,12 @@ void plan_attack(int16_t index, movement_plan &plan)
         const monster *attacker = monsters.get(it.last_attacker);
         const bool is_under_fire = attacker && get_target(*attacker) == &it;
         const bool goes_on = it.flags & monster_attack_is_forced || (is_under_fire && !(it.flags & monster_never_moves));
+        if (surplus > 0 && !goes_on && is_on_patrol(it)) { // which goes on without who has got away
+            forget_monster_target(it);
+            it.flags |= monster_has_order;
+            plan = {action_moving, get_current_waypoint(it)};
+            return;
+        }
         if (can_shoot_here || !goes_on)
             plan.action = action_holding;
     }

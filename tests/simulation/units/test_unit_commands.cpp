@@ -222,6 +222,22 @@ TEST_F(unit_commands, a_patrol_fights_back_and_goes_on)
         EXPECT_TRUE(!monsters.get(man) || (is_on_patrol(monsters[man]) && monsters[man].action == action_moving)) << man;
 }
 
+TEST_F(unit_commands, a_patrol_of_bowmen_lets_go_who_gets_away)
+{
+    start_battle({{bowman, 0, 20, 60}, {bowman, 1, 26, 60}});
+    const int16_t patrol = 0, enemy = 1;
+    const world_point2d way[] = {{20 * 512, 64 * 512}, {20 * 512, 56 * 512}};
+    issue_movement_command(issued_by_player, {movement_loops}, 1, &patrol, 2, way);
+    run_to(game_data->game_time + 10);
+    set_monster_target(patrol, enemy, target_overrides_orders);
+    ASSERT_TRUE(get_target(monsters[patrol]));
+    remove_object_from_mesh(monsters[enemy].object);
+    get_body(monsters[enemy]).location.x = 100 * world_one;
+    add_object_to_mesh(monsters[enemy].object);
+    run_to(game_data->game_time + 200);
+    EXPECT_TRUE(is_on_patrol(monsters[patrol]) && monsters[patrol].action == action_moving);
+}
+
 TEST_F(unit_commands, a_whole_squad_shoots_at_a_place_far_away)
 {
     std::vector<placed_soldier> soldiers;
