@@ -193,8 +193,8 @@ place_list find_free_places_near(const world_point2d &point, int32_t most, uint3
                     const world_point2d middle = {cell_x * world_one + world_one / 2, cell_y * world_one + world_one / 2};
                     spend_script_effort(ring + places.count);
                     if (!cell_is_on_mesh(cell_x, cell_y) || get_mesh_cell(cell_x, cell_y)->model != NONE ||
-                        somebody_stands_at(middle, ignored) ||
-                        walk_cells_along_line(places.is_empty() ? middle : places[0], middle, is_closed))
+                        is_closed(cell_x, cell_y) || somebody_stands_at(middle, ignored) ||
+                        (!places.is_empty() && walk_cells_along_line(places[0], middle, is_closed)))
                         continue;
                     if (!places.contains(middle)) // a square's corners come twice
                         places.add(middle);

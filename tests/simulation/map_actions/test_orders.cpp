@@ -285,7 +285,8 @@ TEST_F(orders, reinforcements_appear_beside_their_team_each_in_a_place_of_his_ow
     add_squad(swordsman, dark, 3, at(60, 60));
     const identifiers men = add_squad(swordsman, dark, 60, at(20, 20), unit_marker_waits);
     for (int32_t y = 40; y < 80; ++y)
-        set_cell_terrain_type(mesh.cells[y * mesh.columns() + 63], terrain_really_deep_media);
+        for (const int32_t x : {57, 63})
+            set_cell_terrain_type(mesh.cells[y * mesh.columns() + x], terrain_really_deep_media);
     const action_label join = script.add("moma"_tag).units("subj"_tag, men).integer("team"_tag, dark);
     start();
     trigger(join);
@@ -293,7 +294,7 @@ TEST_F(orders, reinforcements_appear_beside_their_team_each_in_a_place_of_his_ow
     for (const uint16_t man : men) {
         bring_in_monster(man, NONE);
         cells.emplace(where(man).x >> world_one_bits, where(man).y >> world_one_bits);
-        EXPECT_LT(where(man).x, at(63, 0).x) << "on the other bank";
+        EXPECT_TRUE(where(man).x > at(58, 0).x && where(man).x < at(63, 0).x) << "in the water, or on the other bank";
         EXPECT_LT(way_to(man, at(60, 61)), 12);
     }
     EXPECT_EQ(cells.size(), men.size());
