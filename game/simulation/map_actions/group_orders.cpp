@@ -351,7 +351,8 @@ uint32_t run_follow(int16_t action)
     }
     if (state.flags & followers_have_targets && targets.is_empty()) {
         activate_listed(action, "edel"_tag);
-        return end_without_units(action);
+        trace_map_action(action, "nobody is left to follow");
+        return result_deactivates;
     }
     state.centre = get_centre(followers);
     report_progress(action, state, !follow(state, followers, targets));

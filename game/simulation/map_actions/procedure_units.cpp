@@ -44,7 +44,7 @@ int16_t read_unit(int16_t action, tag name)
 
 uint32_t end_without_units(int16_t action, uint32_t result)
 {
-    trace_map_action(action, "none of its units is on the map");
+    trace_map_action(action, "nobody to command: its units are gone, haven't come yet, or obey the player");
     return result | result_deactivates;
 }
 

@@ -25,7 +25,7 @@ monster_list read_units_in_play(int16_t action, tag name = subjects_parameter, i
 monster_list read_units_left_to_script(int16_t action, int16_t maximum = maximum_monsters); // that no player has taken over
 int16_t read_unit(int16_t action, tag name);                                                // NONE
 
-// The result of an action whose units are dead, or haven't come yet.
+// The result of an action that has nobody to command.
 uint32_t end_without_units(int16_t action, uint32_t result = 0);
 
 template <class test> monster_list find_all_units(test &&is_wanted)

@@ -199,8 +199,12 @@ uint32_t run_search_party(int16_t action)
     if (!read_state(action, state) && !create_search_party(action, state))
         return give_up(action, "couldn't create globals");
     drop_casualties(action, state.searchers);
-    if (state.searchers.is_empty() || !monsters.get(state.hunted, state.hunted_identifier))
+    if (state.searchers.is_empty())
         return end_without_units(action);
+    if (!monsters.get(state.hunted, state.hunted_identifier)) {
+        trace_map_action(action, "nobody is left to search for");
+        return result_deactivates;
+    }
 
     const search party{get_issuer(action), state};
     state.has_moved = get_position(monsters[state.hunted]) != state.last_seen;

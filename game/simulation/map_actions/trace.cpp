@@ -8,7 +8,9 @@
 #include "simulation/match/game_data.h"
 
 #include <cstdarg>
+#include <map>
 #include <set>
+#include <utility>
 
 namespace vask {
 
@@ -18,14 +20,28 @@ constexpr size_t most_lines = 10'000; // of a map: a hostile script could fill t
 
 bool is_debugging;
 size_t line_count;
-std::set<std::pair<uint16_t, std::string>> said; // by each action since it was activated
+
+struct speaker {
+    int32_t time;
+    std::set<std::string> now, before; // what it said at this check, and at the last
+};
+std::map<uint16_t, speaker> speakers; // by the identifiers of the actions
+
+bool is_news(uint16_t identifier, const char *text)
+{
+    speaker &it = speakers[identifier];
+    if (it.time != game_data->game_time)
+        it.before = std::exchange(it.now, {});
+    it.time = game_data->game_time;
+    return it.now.insert(text).second && !it.before.contains(text);
+}
 
 void write_trace(int16_t action, const char *kind, const char *format, va_list arguments)
 {
     char text[256];
     bounded_vsprintf(text, sizeof(text), format, arguments);
     const map_action *it = map_actions.get(action);
-    if (line_count == most_lines || !said.emplace(it ? it->identifier : no_map_action_identifier, text).second)
+    if (line_count == most_lines || !is_news(it ? it->identifier : no_map_action_identifier, text))
         return;
     log_message(nullptr, 0, "%6d #%d %s %.64s: %s%s", game_data->game_time, action, tag_to_string(it ? it->type : no_tag),
         get_map_action_name(action).c_str(), kind, text);
@@ -66,15 +82,14 @@ void trace_activation(int16_t action)
 {
     if (!is_debugging)
         return;
-    const uint16_t identifier = map_actions[action].identifier;
-    said.erase(said.lower_bound({identifier, ""}), said.lower_bound({static_cast<uint16_t>(identifier + 1), ""}));
+    speakers.erase(map_actions[action].identifier);
     trace_map_action(action, "activated");
 }
 
 void trace_unread_parameters()
 {
     line_count = 0;
-    said.clear();
+    speakers.clear();
     if (!is_debugging || map_actions.high_water_count <= 0)
         return;
     const std::span actions(&map_actions[0], static_cast<size_t>(map_actions.high_water_count));

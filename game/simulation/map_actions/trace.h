@@ -2,7 +2,7 @@
 // debugging is switched on: a script's mistakes never keep its map from starting.
 //
 // A line begins with the tick and the action's index, type and name: "64 #2 tuni wait: test action successful". What its
-// type does stands in action_types.cpp. At each check it would say the same again: that is written once for each activation.
+// type does stands in action_types.cpp. What it says at one check after the other is written once.
 #pragma once
 
 #include <cstdint>

@@ -162,6 +162,37 @@ TEST_F(logic, units_that_leave_as_they_are_handed_over_are_all_there_in_the_end)
     EXPECT_TRUE(has(delay, map_action_has_succeeded));
 }
 
+TEST_F(logic, the_log_tells_each_change_once)
+{
+    const uint16_t man = add_unit(swordsman, dark, at(60, 60));
+    always("tuni"_tag)
+        .units("subj"_tag, {man})
+        .point("radi"_tag, at(60, 60))
+        .distance("crad"_tag, cells(3))
+        .integer("___>"_tag, 0);
+    const auto read_log = [] {
+        std::string log;
+        platform::read_whole_file("vask_log.txt", log);
+        return log;
+    };
+    const size_t before = read_log().size();
+    set_map_action_debugging(debugging_on);
+    start();
+    for (const world_point2d &place : {at(90, 90), at(60, 60), at(90, 90)}) {
+        run(100);
+        put(man, place);
+    }
+    run(100);
+    set_map_action_debugging(debugging_off);
+    const std::string log = read_log().substr(before);
+    for (const char *answer : {"test action successful", "test action failed"}) {
+        int32_t count = 0;
+        for (size_t at = log.find(answer); at != log.npos; at = log.find(answer, at + 1))
+            ++count;
+        EXPECT_EQ(count, 2) << log;
+    }
+}
+
 TEST_F(logic, the_game_ends_as_the_script_says)
 {
     const action_label victory = script.add("endg"_tag).flag("ligh"_tag).flag("noce"_tag);
