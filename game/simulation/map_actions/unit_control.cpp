@@ -197,7 +197,7 @@ void move_markers_to_team(int16_t action, int32_t team)
         if (it->team == team && (!largest || it->unit_count > largest->unit_count))
             largest = it;
     if (!largest)
-        return;
+        return trace_map_action(action, "team %d has nobody to join", team);
     value_list<marker_data *, maximum_listed_things> markers;
     int32_t coming = 0;
     uint16_t closed_terrain = 0;
