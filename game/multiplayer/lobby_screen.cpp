@@ -78,9 +78,12 @@ const player_list_row *get_selected_player(dialog *screen)
 }
 void deselect_player(dialog *screen)
 {
+    if (get_field_text(screen, lobby_chat_line_item).empty())
+        lobby.missing_listener.clear();
+    else // what he has begun to write may be for that player alone
+        miss_listener(screen, lobby_text_listener_is_deselected);
     for (const list_tab &tab : player_tabs)
         list_control_deselect_all(screen, tab.list);
-    lobby.missing_listener.clear();
 }
 
 void show_player_tab(dialog *screen)
@@ -152,8 +155,10 @@ bool listener_is_gone(dialog *screen)
 void send_chat_line(dialog *screen)
 {
     if (const player_list_row *row = player_list_get_selected(screen, lobby_players_item);
-        row && row->id == lobby.room_player_id)
-        deselect_player(screen);
+        row && row->id == lobby.room_player_id) { // everybody reads what he tells himself
+        list_control_deselect_all(screen, lobby_players_item);
+        lobby.missing_listener.clear();
+    }
     if (listener_is_gone(screen))
         return;
     const player_list_row *target = player_list_get_selected(screen, lobby_players_item);

@@ -89,6 +89,8 @@ constexpr numbered_text lobby_texts[] = {
     {lobby_text_listener_plays, "%s is in a game now. Your line was not sent. Send it again, and everybody reads it."},
     {lobby_text_listener_was_left,
         "You left %s when you changed rooms. Your line was not sent. Send it again, and everybody here reads it."},
+    {lobby_text_listener_is_deselected,
+        "%s is not selected any more. Your line was not sent. Send it again, and everybody reads it."},
     {lobby_text_game_is_unlisted,
         "The connection to the lobby is lost, and your game is gone from its lists: nobody new finds it there. To gather "
         "more players, leave and log in again."},

@@ -431,6 +431,7 @@ TEST_F(lobby_test, chat_is_public_private_or_muted)
         {[&] { send(2, packet(1, lobby_wire::player_entry(2, 3, player_data("Cid", 1)))); }, "#Cid is in a game now."},
         {[&] { send(2, packet(1, lobby_wire::player_entry(1, 3, ""))); }, "#Cid left the room"},
         {[&] { choose_room_cell(bob, 1), choose_room_cell(bob, 1); }, "#You left Cid when you changed rooms."},
+        {[&] { press(bob, lobby_mute_item); }, "#Cid is not selected any more."},
     };
     for (const auto &[happens, told] : before_it_is_sent) {
         send(2, packet(1, lobby_wire::player_entry(0, 3, player_data("Cid"))));
