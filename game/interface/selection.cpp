@@ -233,7 +233,8 @@ press_outcome press_unit(int16_t unit, bool is_near_miss, const input_sample &sa
         return selection_may_box;
     }
     if (is_near_miss) {
-        input.pending_unit = unit;
+        if (!input.has_modifier)
+            input.pending_unit = unit;
         return press_goes_on;
     }
     return press_own_unit(unit);
@@ -243,17 +244,17 @@ press_outcome press_unit(int16_t unit, bool is_near_miss, const input_sample &sa
 bool press_reaches(int16_t object)
 {
     const int16_t unit = get_unit_of_object(object);
-    const bool passes_friends =
-        get_command_mode() == special_ability_mode ? !special_abilities_help_friends() : input.has_modifier;
-    const bool ends_patrol =
-        has_waypoints() && !test_action_flag(input.press, action_shift_key) && get_selection().contains(unit);
-    if (unit == NONE || !passes_friends || !selection_takes_orders() || ends_patrol)
+    if (unit == NONE || !input.has_modifier || !selection_takes_orders())
         return unit != NONE;
     const monster &it = monsters[unit];
     const monster_definition &definition = *get_definition_of(it);
+    const bool is_own = it.team == get_local_team_index();
+    const bool is_helped = get_command_mode() == special_ability_mode && is_own && special_abilities_help_friends();
+    const bool ends_patrol =
+        has_waypoints() && !test_action_flag(input.press, action_shift_key) && get_selection().contains(unit);
     const bool is_peaceful =
         get_monster_control_flags(unit) & monster_is_allied || definition.monster_class == class_ambient_life;
-    return !is_peaceful || target_is_forced(it, definition, it.team == get_local_team_index(), input.press);
+    return !is_peaceful || is_helped || ends_patrol || target_is_forced(it, definition, is_own, input.press);
 }
 
 press_outcome press_units(const input_sample &sample)
@@ -509,16 +510,14 @@ void handle_keys(const input_sample &sample)
         command->run(sample);
 }
 
-// Pressed at once with the button, what chooses units or prepares an order comes before the click.
+// Pressed at once with the button, a key comes before the click, which could end what it opens. A later one waits.
 void handle_keys_of_click(const input_sample &sample)
 {
     if (get_command_mode() >= rename_mode || input.state == selection_closed_line)
         return;
-    constexpr action_flag first[] = {
-        action_number_key_pressed, action_next_group, action_select_all_visible, action_special_ability_mode};
-    const bool comes_first = input.state == selection_is_idle &&
-        std::ranges::any_of(first, [&](action_flag flag) { return test_action_flag(sample, flag); });
-    if (comes_first)
+    constexpr action_flag openers[] = {action_rename_mode, action_chat, action_give_units_mode, action_alliance_mode};
+    const bool opens = std::ranges::any_of(openers, [&](action_flag flag) { return test_action_flag(sample, flag); });
+    if (input.state == selection_is_idle && !opens)
         handle_keys(sample);
     else if (input.late_count < most_late_keys &&
         (test_action_flag(sample, action_number_key_pressed) || find_key_command(sample)))

@@ -182,6 +182,11 @@ TEST_F(selection, keys_pressed_during_a_click_count_after_it)
     sample(bit(action_left_button) | bit(action_number_key) | formation << (action_number_key + 1));
     sample();
     EXPECT_EQ(read_big_endian_16(take_payload(command_movement) + offsetof(movement_payload, formation_type)), formation);
+    wait(10);
+    sample(bit(action_left_button) | bit(action_order_stop));
+    sample();
+    take_payload(command_monster_order);
+    take_payload(command_movement);
 }
 
 TEST_F(selection, shift_gathers_waypoints_and_units)
@@ -477,6 +482,14 @@ TEST_F(selection, only_those_who_have_a_special_ability_are_told_to_use_it)
         EXPECT_EQ(read_big_endian_16(payload + it.size + 2), monsters[3].identifier);
         wait(10);
     }
+
+    keep_commands();
+    press_key(action_special_ability_mode);
+    click_at(body(1));
+    EXPECT_EQ(get_selected(), units{1}) << "nobody throws at a friend who is clicked on";
+    EXPECT_FALSE(dequeue_outgoing_command());
+    select_alone(0);
+    edit_selection(3, selection_add);
 
     get_monster_attack(3, 0)->is_marked_special_ability = 1; // it heals
     for (const auto &[target, command] : {std::pair<int16_t, int16_t>{5, NONE}, {1, command_attack}}) {
