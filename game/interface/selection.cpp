@@ -35,6 +35,7 @@ namespace {
 
 constexpr uint32_t milliseconds_between_hovers = 250;
 constexpr uint32_t double_click_ticks = 10, longest_facing_drag_ticks = 15;
+constexpr uint32_t latest_modifier_ticks = 3; // after the press that it belongs to
 constexpr int32_t double_click_distance = 8, longest_facing_drag = 250, resting_distance = 5; // pixels
 constexpr int32_t drag_distance = 8, longest_slip = 24; // pixels; the second counts where a click would have a meaning too
 constexpr int32_t resting_samples = 1;                  // more, and a drag becomes a box
@@ -349,6 +350,18 @@ void interpret_click(const input_sample &sample)
         input.state = press_ground_and_things(sample);
 }
 
+// Control or Shift meant for this click, but the finger on the mouse was quicker.
+void take_late_modifiers(const input_sample &sample)
+{
+    if (input.state != selection_gives_order || input.place.kind != picked_ground_point ||
+        sample.time - input.press.time > latest_modifier_ticks)
+        return;
+    if (test_action_flag(sample, action_shift_key))
+        set_action_flag(input.press, action_shift_key);
+    if (test_action_flag(input.press, action_shift_key) || get_command_mode() == attack_mode)
+        input.state = press_ground(input.place.ground, input.place.is_on_overhead_map, input.press);
+}
+
 // A drag.
 
 selection_list find_units_in_box()
@@ -510,7 +523,7 @@ void handle_keys(const input_sample &sample)
         command->run(sample);
 }
 
-// Pressed at once with the button, a key comes before the click, which could end what it opens. A later one waits.
+// At once with the button, a key comes before the click, unless the click would end what it opens. Later ones wait.
 void handle_keys_of_click(const input_sample &sample)
 {
     if (get_command_mode() >= rename_mode || input.state == selection_closed_line)
@@ -570,6 +583,7 @@ void handle_button(const input_sample &sample)
     } else if (input.state == selection_is_idle) {
         interpret_click(sample);
     } else if (input.state <= selection_drags_box) {
+        take_late_modifiers(sample);
         track_selection_drag(sample);
     }
 }

@@ -318,6 +318,8 @@ selection_list get_users_of_special_ability(bool at_place)
 
 waypoint_answer add_waypoint(const world_point2d &point)
 {
+    if (orders.waypoint_count == 1 && distance2d(orders.waypoints[0], point) < world_one)
+        orders.waypoint_count = 0; // no loop yet: the point moves here
     for (int32_t i = 0; i < orders.waypoint_count; ++i)
         if (distance2d(orders.waypoints[i], point) < world_one)
             return i == 0 ? waypoint_closes_loop : waypoint_turns_back;

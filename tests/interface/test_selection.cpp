@@ -164,7 +164,7 @@ TEST_F(selection, keys_pressed_during_a_click_count_after_it)
     keep_commands();
     aim(ground(80, 66));
     hold(action_left_button);
-    sample();
+    wait(4);
     hold(action_attack_mode);
     sample(bit(action_order_stop));
     sample(bit(action_order_scatter));
@@ -189,6 +189,28 @@ TEST_F(selection, keys_pressed_during_a_click_count_after_it)
     take_payload(command_movement);
 }
 
+TEST_F(selection, control_and_shift_count_for_a_click_that_they_come_with)
+{
+    for (const auto &[key, command] :
+        {std::pair{action_attack_mode, int16_t{command_attack_location}}, {action_shift_key, int16_t{NONE}}}) {
+        deselect_all();
+        press_key(action_select_all_visible);
+        keep_commands();
+        aim(ground(80, 66));
+        hold(action_left_button);
+        sample();
+        hold(key); // the other hand was slower
+        sample();
+        release(action_left_button);
+        wait(2);
+        release(key);
+        wait(12);
+        const command_header *given = dequeue_outgoing_command();
+        EXPECT_EQ(given ? given->type : NONE, command);
+        EXPECT_EQ(has_waypoints(), key == action_shift_key);
+    }
+}
+
 TEST_F(selection, shift_gathers_waypoints_and_units)
 {
     click_at(body(0));
@@ -197,8 +219,8 @@ TEST_F(selection, shift_gathers_waypoints_and_units)
     click_at(body(2), true);
     EXPECT_EQ(get_selected(), units{0});
 
-    click_at(ground(80, 66), true);
-    click_at(ground(80, 68), true);
+    for (int32_t cell_y : {66, 66, 68}) // twice is once
+        click_at(ground(80, cell_y), true);
     wait(8);
     EXPECT_EQ(monsters[0].waypoint_count, 0) << "not yet sent";
     click_at(ground(78, 68));
