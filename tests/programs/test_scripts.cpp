@@ -70,10 +70,11 @@ add_custom_target(game_data)
     } cases[] = {
         {"cp '" SOURCE_FOLDER "/CMakePresets.json' project; rm -r bin/cmake project/build", "project", "x"},
         {"mv project 'my (neu) +ä'; ln -s my* project", "my (neu) +ä", "x"}, // its old name still leads there
-        {"rm project", "my (neu) +ä", "xx"},
-        {"cp -r my* copy", "copy", "xxx"},
+        {"rm project", "my (neu) +ä", "xx"}, {"cp -r my* copy", "copy", "xxx"},
         {"rm copy/build/play/build.ninja", "copy", "xxxx"}, // as after a configuration that was broken off
         {"rm copy/build/play/CMakeCache.txt", "copy", "xxxxx"},
+        {"mv copy/build large; ln -s ../large copy/build; cp -r copy third", "third", "xxxxxx"},
+        {"rm -r third", "copy", "xxxxx"}, // whose build is still there
     };
     const std::string real_home = std::filesystem::canonical(home.path).string();
     for (const auto &it : cases) {

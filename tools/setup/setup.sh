@@ -43,7 +43,8 @@ build() {
   }
   # It names the project's folder in all its files, so in one that was moved or copied it belongs to another folder.
   if [ -f "$cache" ] && ! [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache")" -ef . ]; then
-    rm -rf "$folder" || exit 1
+    # What a link leads to may be another project's: a copy has it too.
+    if [ -L build ]; then rm build; else rm -rf "$folder"; fi && mkdir -p "$folder" || exit 1
   fi
   [ -f "$cache" ] && [ -f "$folder/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || { cat "$log" >&2; exit 1; }
   cmake --build "$folder" --target "$@" || exit 1
