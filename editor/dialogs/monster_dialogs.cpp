@@ -235,9 +235,9 @@ void CMonsterDlg::follow_collection()
     const auto find = [this](const sequence_choice &chosen, tag collection) {
         return find_namesake(chosen.sequence, chosen.collection, collection);
     };
-    const auto follow = [&](int16_t &sequence, tag projectile) {
-        sequence_choice &there = choices[{former, &sequence, projectile}];
-        sequence_choice &here = choices[{sequence_collection, &sequence, projectile}];
+    const auto follow = [&](int16_t &sequence, tag projectile, ptrdiff_t place) {
+        sequence_choice &there = choices[{former, projectile, place}];
+        sequence_choice &here = choices[{sequence_collection, projectile, place}];
         if (find(there, former) != sequence)
             there = {former, sequence};
         if (here.collection != sequence_collection || here.sequence == NONE)
@@ -245,10 +245,15 @@ void CMonsterDlg::follow_collection()
         sequence = find(here, sequence_collection);
     };
     for (int16_t &sequence : definition.sequences)
-        follow(sequence, no_tag);
-    for (monster_attack &attack : definition.attacks)
+        follow(sequence, no_tag, &sequence - std::end(definition.sequences));
+    for (monster_attack &attack : definition.attacks) {
+        // When one is deleted the next ones move up.
+        ptrdiff_t place = std::ssize(attack.sequences) * std::count_if(definition.attacks, &attack, [&](const auto &it) {
+            return it.projectile_tag == attack.projectile_tag;
+        });
         for (monster_attack_sequence &choice : attack.sequences)
-            follow(choice.sequence, attack.projectile_tag);
+            follow(choice.sequence, attack.projectile_tag, place++);
+    }
 }
 
 } // namespace vask::editor

@@ -23,8 +23,8 @@ private:
         tag collection = no_tag;
         int16_t sequence = NONE;
     };
-    // By a collection and a sequence's place; with an attack's projectile too, as the next ones move up when one is deleted.
-    std::map<std::tuple<tag, const int16_t *, tag>, sequence_choice> choices;
+    // By a collection, an attack's projectile, and the place among all its attacks' sequences. The monster's own are below 0.
+    std::map<std::tuple<tag, tag, ptrdiff_t>, sequence_choice> choices;
 };
 
 } // namespace vask::editor

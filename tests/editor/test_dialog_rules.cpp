@@ -238,6 +238,16 @@ TEST_F(dialog_rules, a_monster_keeps_those_sequences_that_its_new_collection_has
     choose(window, "Collection:", "boy1");
     expect({0, 2, 0, 2}, 2);
 
+    const std::string shooting = get_default("mons"_tag).substr(140, 64).replace(4, 4, "bolt").replace(14, 2, {0, 0}),
+                      stabbing = std::string(shooting).replace(4, 4, "stab").replace(14, 2, {0, 1});
+    window = open("mons"_tag,
+        get_default("mons"_tag).replace(4, 4, "man1").replace(136, 2, {0, 2}).replace(140, 128, shooting + stabbing));
+    choose(window, "Collection:", "bird");
+    static_cast<QListWidget *>(find_control(window, "Attacks", {"QListWidget"}))->setCurrentRow(0);
+    click(window, "Delete");
+    choose(window, "Collection:", "man1"); // the attack that has moved up finds its sequence too
+    EXPECT_EQ(save_and_read(attack_sequence), 1);
+
     make_tag("obje"_tag, "body"_tag, "body", get_default("obje"_tag));
     const std::string with_lost_pictures =
         get_default("mons"_tag).replace(4, 4, "lost").replace(sequences, 4, {0, 7, 0, 9}).replace(132, 4, "body");
