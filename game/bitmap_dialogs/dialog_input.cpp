@@ -193,8 +193,18 @@ bool ends_flash(const dialog *owner, const input_sample &sample)
         (presses_dialog(owner, sample) || sample.typed_key != NONE || sample.typed_character != NONE);
 }
 
+bool presses_beside(const dialog *owner, const input_sample &sample)
+{
+    return test_action_flag(sample, action_right_button_pressed) ||
+        (test_action_flag(sample, action_left_button_pressed) && !presses_dialog(owner, sample));
+}
+
 bool offer_sample(dialog *owner, const input_sample &sample)
 {
+    if (owner->pending_hit_item != no_item && owner != get_modal_dialog() && presses_beside(owner, sample)) {
+        report_pending_hit(owner); // an order's button counts before the click into the battle
+        return false;
+    }
     if (ends_flash(owner, sample)) {
         open_dialogs.late_samples.push_front(sample);
         report_pending_hit(owner);
