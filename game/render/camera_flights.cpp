@@ -89,7 +89,11 @@ void update_scripted_camera_motion()
         set_camera_mode(0);
 }
 
-bool camera_is_flying() { return get_camera_mode() & camera_is_scripted && glide.step <= glide.step_count; }
+bool camera_is_flying()
+{
+    const bool is_on_its_way = glide.step <= glide.step_count || glide.makes_way; // which rests only between two flights
+    return get_camera_mode() & camera_is_scripted && is_on_its_way;
+}
 
 bool player_may_move_camera() { return !get_camera_mode() || (get_camera_mode() == camera_is_scripted && glide.makes_way); }
 

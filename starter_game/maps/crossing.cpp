@@ -172,7 +172,7 @@ bool write_crossing(const land &valley)
 
     const cue start = cue::at_start(map.script);
     const cue over_river = start.play_music().wait(1).introduce({bridge_x, bridge_y}, facing_north, 11);
-    over_river.wait(4).introduce(green, facing_north, 9).wait(3).introduce(muster, toward_village, 11);
+    over_river.wait(4).introduce(green, facing_north, 9).wait(3).introduce(muster, toward_village, 11, true);
     const marker_list raiders = raid_village(map, start), patrol = patrol_bank(map, start), guards = guard_tower(map, start);
     const cue flight = hold_camp(map, start);
     lay_ambush(map, start, army);

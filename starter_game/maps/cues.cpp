@@ -103,10 +103,12 @@ cue cue::show(const place &seen, angle facing, double cells_a_second) const
     return next;
 }
 
-cue cue::introduce(const place &seen, angle facing, double cells_a_second) const
+cue cue::introduce(const place &seen, angle facing, double cells_a_second, bool is_last) const
 {
     const cue next = show(seen, facing, cells_a_second);
     next->flag("yiel"_tag);
+    if (!is_last)
+        next->flag("drco"_tag); // even a false one would count
     return next;
 }
 

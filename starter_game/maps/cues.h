@@ -38,7 +38,8 @@ public:
     cue play(vask::tag sound) const;
     cue play_music() const;
     cue show(const place &seen, vask::angle facing, double cells_a_second = 16) const;
-    cue introduce(const place &seen, vask::angle facing, double cells_a_second) const; // unless the player looks about himself
+    // A stage of the flight that a battle opens with, unless the player looks about himself.
+    cue introduce(const place &seen, vask::angle facing, double cells_a_second, bool is_last = false) const;
     cue light(const marker_list &fires) const;
 
     // For units.

@@ -322,7 +322,7 @@ bool write_quarry(const land &quarry)
 
     const cue start = cue::at_start(map.script);
     const cue at_gallery = start.play_music().wait(2).introduce(galleries[0].moved(facing_east, 2), facing_west, 12);
-    at_gallery.wait(4).introduce(ramp_head, facing_north, 12).wait(4).introduce({48, 60}, facing_north, 12);
+    at_gallery.wait(4).introduce(ramp_head, facing_north, 12).wait(4).introduce({48, 60}, facing_north, 12, true);
     hold_ramp(map, start);
 
     siege waves(map);

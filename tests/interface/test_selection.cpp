@@ -631,6 +631,14 @@ TEST_F(selection, a_script_that_flies_the_camera_takes_no_order_along)
                 press(), let_go();
             },
             true},
+        {"a click between two flights of those that make way for the player",
+            [&] {
+                start_scripted_camera_motion({.linear_step = 32, .keeps_control = true, .makes_way = true});
+                update_scripted_camera_motion();
+                update_scripted_camera_motion();
+                press(), let_go();
+            },
+            false},
     };
     for (const auto &it : cases) {
         mouse = aimed_at;

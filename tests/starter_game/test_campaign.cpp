@@ -5,6 +5,7 @@
 #include "interface/map_description.h"
 #include "interface/selected_units.h"
 #include "render/auto_camera.h"
+#include "render/camera_flights.h"
 #include "render/observer.h"
 #include "render/picking.h"
 #include "shell/saved_games.h"
@@ -275,6 +276,17 @@ TEST_F(campaign, the_guide_goes_ahead_past_deer_and_sheep)
     strike_down(find_units(1));
     send(find_units(0), at(49, 33));
     EXPECT_TRUE(play_until([] { return get_position(monsters[find_units(0, guide).front()]).x > 53 * world_one; }, 20));
+}
+
+TEST_F(campaign, an_opening_flight_gives_the_camera_back)
+{
+    for (tag map : {"l1"_tag, "l3"_tag}) {
+        start(map);
+        run_passes(5 * ticks_per_second);
+        EXPECT_TRUE(camera_is_flying());
+        run_passes(15 * ticks_per_second);
+        EXPECT_FALSE(camera_is_flying());
+    }
 }
 
 TEST_F(campaign, those_who_come_as_help_obey_at_once)
