@@ -192,7 +192,9 @@ const text_list lists[] = {
             {2, "Click on a unit to select it, or drag a box around several. Click twice to select all of its kind."},
             {3, "Click on the ground to send the selected units there. Click on an enemy to attack it."},
             {4, "The right button sends them too, even right beside a friend. Drag with it, and they will face that way."},
-            {5, "Shift and a click add a unit. Shift and clicks on the ground lay a route; a click without Shift ends it."},
+            {5,
+                "Shift and a click add a unit. Shift and clicks on the ground lay a route; a click without Shift is its last "
+                "point. On an earlier point, it makes a patrol of the route."},
             {6, "Hold F8 to see the keys that move, turn and circle the view, and those for orders."},
             {7, "Hold Up to read the last messages again."},
             {8, "A click on the overhead map takes you there; a right click sends the selected units."},
