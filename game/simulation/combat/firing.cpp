@@ -310,8 +310,10 @@ void end_alliance_with_victim(const monster &it, const monster_attack &attack)
     const monster *target = get_target(it);
     const projectile_definition *projectile = get_projectile_definition(attack.projectile);
     const bool heals = projectile && projectile->damage.type == damage_healing;
-    if (target && !heals && target->team != it.team && monsters_are_allied(*target, it))
-        set_team_alliance(target->team, it.team, false);
+    if (!target || heals || target->team == it.team || !monsters_are_allied(*target, it))
+        return;
+    set_team_alliance(it.team, target->team, false); // both sides', or one alone could renew it, and stop the fight
+    set_team_alliance(target->team, it.team, false);
 }
 
 } // namespace

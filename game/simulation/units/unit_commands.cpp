@@ -327,13 +327,16 @@ void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t opti
         }
 }
 
-// Else whom he attacks could take up his offer when the fight goes badly.
+// Else whom he attacks could take up his offer when the fight goes badly. Game and the berserk, who aren't even their own
+// friends, concern no team.
 void take_back_offers(int16_t team, const unit_list &targets)
 {
-    for (int16_t i = 0; i < targets.count; ++i)
-        if (const int16_t other = monsters[targets.values[i]].team;
-            team_offers_alliance(team, other) && !teams_are_allied(team, other))
-            set_team_alliance(team, other, false);
+    for (int16_t i = 0; i < targets.count; ++i) {
+        const monster &target = monsters[targets.values[i]];
+        if (monsters_are_allied(target, target) && team_offers_alliance(team, target.team) &&
+            !teams_are_allied(team, target.team))
+            set_team_alliance(team, target.team, false);
+    }
 }
 
 void execute_attack_command(command_header &command, int16_t issuer)

@@ -100,19 +100,25 @@ TEST_F(battles, only_a_blow_at_an_ally_ends_the_alliance)
         run_to(600);
         EXPECT_EQ(count_team(0) + count_team(1) == 2, kind == wounded_friend);
         EXPECT_EQ(teams_are_allied(0, 1), kind != enemy_man);
+        set_team_alliance(1, 0, true);
+        EXPECT_EQ(teams_are_allied(0, 1), kind != enemy_man) << "the victim can't call him off";
     }
 }
 
 TEST_F(battles, who_orders_an_attack_takes_back_his_offer)
 {
-    start_battle({{swordsman, 0, 60, 60}, {swordsman, 1, 90, 60}});
-    game_data->options |= option_alliances;
-    set_team_alliance(0, 1, true);
-    const int16_t man = 0, enemy = 1;
-    issue_attack_command(issued_by_player, {}, 1, &man, 1, &enemy);
-    run_to(30);
-    set_team_alliance(1, 0, true);
-    EXPECT_FALSE(teams_are_allied(0, 1));
+    for (const bool is_game : {true, false}) {
+        start_battle({{swordsman, 0, 60, 60}, {swordsman, 1, 90, 60}});
+        game_data->options |= option_alliances;
+        set_team_alliance(0, 1, true);
+        const int16_t man = 0, victim = 1;
+        if (is_game)
+            get_monster_definition(monsters[victim].definition)->monster_class = class_ambient_life;
+        issue_attack_command(issued_by_player, {}, 1, &man, 1, &victim);
+        run_to(30);
+        set_team_alliance(1, 0, true);
+        EXPECT_EQ(teams_are_allied(0, 1), is_game);
+    }
 }
 
 // Whatever is drawn meanwhile.
