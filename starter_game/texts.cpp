@@ -263,7 +263,7 @@ const text_list lists[] = {
     {"inal"_tag, "alliance messages",
         {
             {0, "%s offers %s an alliance. It holds once both sides offer it."},
-            {1, "%s ends the alliance with %s."},
+            {1, "%s wants no alliance with %s any more."},
             {2, "your team"},
             {3, "%s and %s are allied now."},
         }},

@@ -17,11 +17,12 @@ bool offers[maximum_teams][maximum_teams]; // [a][b]: a to b
 
 enum alliance_text { text_allied, text_no_longer_allied, text_you, text_both_allied };
 
-void tell_players(int16_t team, int16_t other_team, bool is_allied)
+void tell_players(int16_t team, int16_t other_team, bool is_allied, bool were_allied)
 {
     int16_t texts = load_string_list("inal"_tag);
     const bool both_are = teams_are_allied(team, other_team) && get_string_list_count(texts) > text_both_allied;
-    if (team == get_local_team_index() && !both_are) {
+    const bool is_offer_taken_back = !is_allied && !were_allied; // an alliance with others may go on
+    if (team == get_local_team_index() && !both_are && !is_offer_taken_back) {
         queue_announcement(is_allied ? announcement_allied : announcement_no_longer_allied);
         if (!game_is_replay()) // who decided it needs no message
             return;
@@ -68,8 +69,9 @@ void set_team_alliance(int16_t team, int16_t other_team, bool is_offered)
     if (!game_has_option(option_alliances) || team == other_team || !teams.get(team) || !teams.get(other_team) ||
         (is_offered && game_data->phase == phase_sudden_death))
         return;
+    const bool were_allied = teams_are_allied(team, other_team);
     offers[team][other_team] = is_offered;
-    tell_players(team, other_team, is_offered);
+    tell_players(team, other_team, is_offered, were_allied);
     if (teams_are_allied(team, other_team))
         end_fights_between(team, other_team);
 }

@@ -198,7 +198,7 @@ TEST_F(PlayerSetUp, BothSidesAreToldOnceTheyAreAllied)
         bool is_allied;
         const char *message;
     } steps[] = {{1, 0, true, "two offers you"}, {0, 1, true, "one and two are allied"}, {1, 0, false, "two leaves you"},
-        {1, 0, true, "two and you are allied"}};
+        {1, 0, true, "two and you are allied"}, {1, 0, false, "two leaves you"}, {0, 1, false, "one leaves two"}};
     for (const auto &it : steps) {
         set_team_alliance(it.team, it.other, it.is_allied);
         EXPECT_STREQ(get_message_history().back().text, it.message);
