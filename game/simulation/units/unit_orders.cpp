@@ -90,23 +90,38 @@ private:
     }
 };
 
+// Whether ground without such terrain goes on for eight cells from this one. Closed ground that does is a river, not a tree,
+// a rock or a house; open ground that doesn't, an islet or a hollow among rocks.
+bool ground_goes_on(int32_t x, int32_t y, uint16_t other_terrain)
+{
+    constexpr int32_t length = 8;
+    const cells_on_foot ground(get_cell_middle(x, y), other_terrain, length);
+    const world_point2d farthest = ground.cells[ground.count - 1];
+    return ground.get_steps(farthest.x, farthest.y) > length;
+}
+
 // The middle of the open cell that is nearest to a point on closed ground; the point itself when it is open, or none is near.
 world_point2d find_open_ground(const world_point2d &point, uint16_t impassable_mask)
 {
     constexpr int32_t farthest = 16; // cells
     const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
-    world_point2d nearest = point;
-    int64_t shortest = INT64_MAX;
-    if (cell_has_terrain_of(*get_mesh_cell(x, y), impassable_mask))
+    if (!cell_has_terrain_of(*get_mesh_cell(x, y), impassable_mask))
+        return point;
+    for (int64_t tried = 0;;) {
+        world_point2d nearest = point;
+        int64_t shortest = INT64_MAX;
         for_each_cell(get_cells_around(x, y, farthest), [&](const mesh_cell &cell, int32_t cell_x, int32_t cell_y) {
             const world_point2d middle = get_cell_middle(cell_x, cell_y);
             const int64_t distance = squared_distance2d(middle, point);
-            if (distance >= shortest || cell_has_terrain_of(cell, impassable_mask))
+            if (distance <= tried || distance >= shortest || cell_has_terrain_of(cell, impassable_mask))
                 return;
             shortest = distance;
             nearest = middle;
         });
-    return nearest;
+        if (shortest == INT64_MAX || ground_goes_on(nearest.x >> world_one_bits, nearest.y >> world_one_bits, impassable_mask))
+            return nearest;
+        tried = shortest;
+    }
 }
 
 // Of a group's places at a waypoint some can lie in a wall or on the other bank, and single men would walk far
@@ -115,19 +130,18 @@ void bring_places_within_reach(const world_point2d &given, world_point2d *places
 {
     const world_point2d waypoint = find_open_ground(given, impassable_mask);
     auto is_closed = [=](int32_t x, int32_t y) { return cell_has_terrain_of(*get_mesh_cell(x, y), impassable_mask); };
-    // Whether so many closed cells in a row lie on the straight way to the place.
-    auto is_behind = [&](const world_point2d &place, int32_t width) {
-        int32_t row = 0;
-        return walk_cells_along_line(waypoint, place, [&](int32_t x, int32_t y) {
-            row = is_closed(x, y) ? row + 1 : 0;
-            return row == width;
-        });
-    };
+    auto is_in_sight = [&](const world_point2d &place) { return !walk_cells_along_line(waypoint, place, is_closed); };
     if (is_closed(waypoint.x >> world_one_bits, waypoint.y >> world_one_bits) ||
-        std::none_of(places, places + count, [&](const world_point2d &place) { return is_behind(place, 1); }))
+        std::all_of(places, places + count, is_in_sight))
         return;
 
-    constexpr int32_t river_width = 2;    // cells; a tree or a rock is narrower
+    auto is_over_river = [&](const world_point2d &place) {
+        int32_t row = 0; // of closed cells: a line along the bank touches single ones
+        return walk_cells_along_line(waypoint, place, [&](int32_t x, int32_t y) {
+            row = is_closed(x, y) ? row + 1 : 0;
+            return row == 2 && ground_goes_on(x, y, static_cast<uint16_t>(~impassable_mask));
+        });
+    };
     constexpr int32_t longest_detour = 6; // cells
     const cells_on_foot ground(waypoint, impassable_mask, cells_on_foot::reach + longest_detour);
     bool is_far[maximum_commanded_monsters];
@@ -136,7 +150,7 @@ void bring_places_within_reach(const world_point2d &given, world_point2d *places
         const int32_t straight =
             std::max(std::abs(x - (waypoint.x >> world_one_bits)), std::abs(y - (waypoint.y >> world_one_bits)));
         auto is_cut_off = [&](int32_t steps) {
-            return !steps || steps > straight + longest_detour || is_behind(places[i], river_width);
+            return !steps || steps > straight + longest_detour || is_over_river(places[i]);
         };
         is_far[i] = ground.covers(x, y) && is_cut_off(ground.get_steps(x, y)); // a group so wide keeps its shape
     }

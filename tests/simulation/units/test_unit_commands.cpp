@@ -359,11 +359,11 @@ TEST_F(unit_commands, all_of_a_group_go_to_the_bank_that_was_pressed)
         soldiers.push_back({swordsman, 0, 40 + i % 4, 60 + i / 4});
         squad.push_back(i);
     }
-    constexpr int32_t river_x = 60, river_end = river_x + 5, bridge_y = 64;
+    constexpr int32_t river_x = 60, river_end = river_x + 5, bridge_y = 64, islet_x = river_x + 2, islet_y = 50;
     start_battle(soldiers, 1, [](mesh_file &mesh) {
         for (int32_t y = 0; y < mesh.rows(); ++y)
             for (int32_t x = river_x; x < river_end; ++x)
-                if (std::abs(y - bridge_y) > 1)
+                if (std::abs(y - bridge_y) > 1 && !(x == islet_x && y == islet_y))
                     set_cell_terrain_type(mesh.cells[y * mesh.columns() + x], terrain_walking_impassable);
     });
     constexpr struct {
@@ -381,6 +381,39 @@ TEST_F(unit_commands, all_of_a_group_go_to_the_bank_that_was_pressed)
                 EXPECT_TRUE(it.is_far_bank ? x >= river_end : x < river_x) << man << " of " << it.x << ", " << it.y;
             }
         }
+}
+
+TEST_F(unit_commands, a_rock_beside_the_goal_moves_only_those_who_would_stand_in_it)
+{
+    constexpr int32_t rock_x = 62, rock_y = 62, rock_size = 3;
+    std::vector<placed_soldier> soldiers;
+    std::vector<int16_t> squad;
+    for (int16_t i = 0; i < 16; ++i) {
+        soldiers.push_back({swordsman, 0, 40 + i % 4, 60 + i / 4});
+        squad.push_back(i);
+    }
+    auto get_places = [&](void (*land)(mesh_file &)) {
+        start_battle(soldiers, 1, land);
+        const world_point2d goal{(rock_x + 1) * world_one, (rock_y - 1) * world_one};
+        issue_movement_command(
+            issued_by_attack_ai, {movement_takes_formation, formation_long_line, 0, 0}, 16, squad.data(), 1, &goal);
+        std::vector<world_point2d> places;
+        for (const int16_t man : squad)
+            places.push_back(monsters[man].waypoints[0]);
+        return places;
+    };
+    const std::vector<world_point2d> in_the_open = get_places(nullptr), beside_a_rock = get_places([](mesh_file &mesh) {
+        for (int32_t cell = 0; cell < rock_size * rock_size; ++cell)
+            set_cell_terrain_type(mesh.cells[(rock_y + cell / rock_size) * mesh.columns() + rock_x + cell % rock_size],
+                terrain_walking_impassable);
+    });
+    for (const world_point2d &place : in_the_open) {
+        const int32_t x = place.x / world_one - rock_x, y = place.y / world_one - rock_y;
+        const bool is_in_rock = std::min(x, y) >= 0 && std::max(x, y) < rock_size;
+        EXPECT_TRUE(is_in_rock ||
+            std::ranges::any_of(beside_a_rock, [&](const world_point2d &other) { return distance2d(place, other) == 0; }))
+            << x << ", " << y;
+    }
 }
 
 TEST_F(unit_commands, a_way_back_ends_where_the_group_stood)
