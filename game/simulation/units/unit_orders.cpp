@@ -154,12 +154,13 @@ void bring_places_within_reach(const world_point2d &given, world_point2d *places
         };
         is_far[i] = ground.covers(x, y) && is_cut_off(ground.get_steps(x, y)); // a group so wide keeps its shape
     }
+    constexpr int32_t spacing = 5 * world_one / 4; // closer together, the last ones would get stuck behind the others
     int32_t next = 0;
     for (int16_t i = 0; i < count; ++i)
         for (; is_far[i] && next < ground.count; ++next) {
             const world_point2d middle = get_cell_middle(ground.cells[next].x, ground.cells[next].y);
             const bool is_taken = std::any_of(places, places + count,
-                [&](const world_point2d &place) { return !is_far[&place - places] && distance2d(place, middle) < world_one; });
+                [&](const world_point2d &place) { return !is_far[&place - places] && distance2d(place, middle) < spacing; });
             if (!is_taken) {
                 places[i] = middle;
                 is_far[i] = false;

@@ -330,7 +330,7 @@ TEST_F(unit_commands, nobody_of_a_group_is_sent_behind_a_wall)
     std::vector<placed_soldier> soldiers;
     std::vector<int16_t> squad;
     for (int16_t i = 0; i < 16; ++i) {
-        soldiers.push_back({swordsman, 0, 40 + i % 4, 60 + i / 4});
+        soldiers.push_back({swordsman, 0, 40 + i % 4 * 2, 60 + i / 4 * 2});
         squad.push_back(i);
     }
     constexpr int32_t wall_x = 60;
@@ -346,7 +346,7 @@ TEST_F(unit_commands, nobody_of_a_group_is_sent_behind_a_wall)
             EXPECT_LT(place.x, wall_x * world_one) << man;
             EXPECT_LT(distance2d(place, goal), 6 * world_one) << man;
             for (const int16_t other : squad)
-                EXPECT_TRUE(other == man || distance2d(place, monsters[other].waypoints[0]) > world_one / 2) << man;
+                EXPECT_TRUE(other == man || distance2d(place, monsters[other].waypoints[0]) > world_one) << man;
         }
     }
 }
