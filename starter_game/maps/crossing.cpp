@@ -136,7 +136,8 @@ cue hold_camp(map_maker &map, const cue &start)
     const marker_list swords = join(
                           {add_enemies(map, swordsman, 6, front), add_enemies(map, swordsman, 3, {85.3, 65}, on_hard_levels)}),
                       shots = join(
-                          {add_enemies(map, bowman, 3, back), add_enemies(map, bomb_thrower, 1, {88.5, 65}, on_hard_levels)}),
+                          {add_enemies(map, bowman, 3, back), add_enemies(map, bomb_thrower, 1, {88.5, 65}, on_hard_levels),
+                              add_enemies(map, bowman, 1, {87, 67}, on_hard_levels)}),
                       men = swords + shots;
     const cue swords_guard = start.guard(swords, front, facing_west, 6), shots_guard = start.guard(shots, back, facing_west, 9);
 
