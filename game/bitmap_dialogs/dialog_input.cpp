@@ -193,16 +193,17 @@ bool ends_flash(const dialog *owner, const input_sample &sample)
         (presses_dialog(owner, sample) || sample.typed_key != NONE || sample.typed_character != NONE);
 }
 
-bool presses_beside(const dialog *owner, const input_sample &sample)
+bool ends_flash_from_beside(dialog *owner, const input_sample &sample)
 {
-    return test_action_flag(sample, action_right_button_pressed) ||
-        (test_action_flag(sample, action_left_button_pressed) && !presses_dialog(owner, sample));
+    const dialog_item *item = find_dialog_item(owner, owner->pending_hit_item);
+    return item && item->flags & item_precedes_clicks && !presses_dialog(owner, sample) &&
+        (test_action_flag(sample, action_left_button_pressed) || test_action_flag(sample, action_right_button_pressed));
 }
 
 bool offer_sample(dialog *owner, const input_sample &sample)
 {
-    if (owner->pending_hit_item != no_item && owner != get_modal_dialog() && presses_beside(owner, sample)) {
-        report_pending_hit(owner); // an order's button counts before the click into the battle
+    if (ends_flash_from_beside(owner, sample)) {
+        report_pending_hit(owner);
         return false;
     }
     if (ends_flash(owner, sample)) {

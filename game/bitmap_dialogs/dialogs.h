@@ -105,6 +105,7 @@ enum dialog_item_flags : uint16_t {
     item_flashes_when_hit = 0x20,
     item_erases_background = 0x40, // before it is redrawn alone
     item_covers_others = 0x80,     // drawn after them, while it is open
+    item_precedes_clicks = 0x100,  // its hit is reported before a click beside the dialog, which ends the flash
 };
 
 struct dialog_item {

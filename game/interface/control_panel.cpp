@@ -120,6 +120,9 @@ void set_up_buttons(int16_t collection)
         button_set_shape(control.panel, item, collection, is_formation(command) ? formation_sequence++ : plain_button_sequence);
         button_set_text_color(control.panel, item, white_color);
         set_dialog_item_visible(control.panel, item, command != panel_unused);
+        dialog_item *button = find_dialog_item(control.panel, item);
+        if (button && command != panel_chat && command != panel_alliance) // a click would end what these open
+            button->flags |= item_precedes_clicks;
     }
     set_dialog_item_enabled(control.panel, find_command_item(panel_chat), game_is_networked() && get_local_team());
     set_dialog_item_enabled(control.panel, find_command_item(panel_alliance), can_offer_alliance());

@@ -83,8 +83,11 @@ TEST_F(dialogs, take_each_quick_click_and_letter_in_its_turn)
     EXPECT_EQ(hits, (std::vector<int16_t>{1, 1, 1, 1, 2}));
 
     click(20, 20);
-    EXPECT_FALSE(dialogs_handle_action(mouse(600, 400, pressed)));
-    EXPECT_EQ(hits.size(), 6u) << "an order's button counts before the click into the battle";
+    for (const auto &[flag, hit_count] : {std::pair<uint16_t, size_t>{0, 5}, {item_precedes_clicks, 6}}) {
+        find_dialog_item(owner, 1)->flags |= flag;
+        EXPECT_FALSE(dialogs_handle_action(mouse(600, 400, pressed)));
+        EXPECT_EQ(hits.size(), hit_count);
+    }
 
     owner->item_hit = nullptr;
     for (const input_sample &sample : {key(key_enter), key(key_b, 'b')})
@@ -110,10 +113,6 @@ TEST_F(dialogs, take_each_quick_click_and_letter_in_its_turn)
     owner->item_hit = [](dialog *closed, int16_t) { dispose_dialog(closed); };
     click(20, 20);
     EXPECT_TRUE(dialogs_handle_action(mouse(20, 20, pressed))) << "the second click is not for what lay behind";
-    owner = open({{"butt"_tag, 1, first_place}});
-    owner->item_hit = [](dialog *closed, int16_t) { dispose_dialog(closed); };
-    click(20, 20);
-    EXPECT_FALSE(dialogs_handle_action(mouse(600, 400, pressed))) << "but one beside it is";
     EXPECT_TRUE(open_dialogs.dialogs.empty() || open_dialogs.dialogs.back().get() != owner);
 }
 

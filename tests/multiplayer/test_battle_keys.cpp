@@ -11,6 +11,7 @@
 #include "interface/overhead_map.h"
 #include "interface/overhead_map_picture.h"
 #include "interface/selected_units.h"
+#include "interface/selection_orders.h"
 #include "interface/status_bar.h"
 #include "platform/input.h"
 #include "simulation/match/alliances.h"
@@ -54,7 +55,7 @@ struct team_mates : party_test {
         });
         run_for(70);
     }
-    void click(game_machine &machine, dialog *(*get_dialog)(), uint16_t item)
+    void click(game_machine &machine, dialog *(*get_dialog)(), uint16_t item, uint32_t pause = 600)
     {
         const point2d place = machine.ask([=] {
             rectangle bounds = get_dialog_item_bounds(get_dialog(), item);
@@ -63,7 +64,7 @@ struct team_mates : party_test {
         });
         move_mouse(machine, place, true);
         move_mouse(machine, place, false);
-        run_for(600);
+        run_for(pause);
     }
     void draw_a_frame(game_machine &machine)
     {
@@ -171,6 +172,19 @@ TEST_F(team_mates, the_control_panel_opens_a_line_to_the_team_which_a_click_clos
     EXPECT_EQ(host().ask([] { return get_command_mode(); }), team_chat_mode);
     move_mouse(host(), {320, 240}, true);
     EXPECT_EQ(host().ask([] { return get_command_mode(); }), no_command_mode);
+    move_mouse(host(), {320, 240}, false);
+
+    // A quick click comes before the line, which it would close, but after an order.
+    constexpr uint16_t vanguard_button = 19;
+    click(host(), get_control_panel_dialog, vanguard_button, 0);
+    move_mouse(host(), {320, 240}, true);
+    EXPECT_EQ(host().ask([] { return get_current_formation(); }), formation_vanguard);
+    move_mouse(host(), {320, 240}, false);
+    click(host(), get_control_panel_dialog, chat_button, 0);
+    move_mouse(host(), {320, 240}, true);
+    move_mouse(host(), {320, 240}, false);
+    run_for(600);
+    EXPECT_EQ(host().ask([] { return get_command_mode(); }), team_chat_mode);
 }
 
 TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_results_are_drawn)
