@@ -90,11 +90,9 @@ private:
     }
 };
 
-// Whether ground without such terrain goes on for eight cells from this one. Closed ground that does is a river, not a tree,
-// a rock or a house; open ground that doesn't, an islet or a hollow among rocks.
-bool ground_goes_on(int32_t x, int32_t y, uint16_t other_terrain)
+// Whether ground without such terrain goes on for so many cells from this one.
+bool ground_goes_on(int32_t x, int32_t y, uint16_t other_terrain, int32_t length)
 {
-    constexpr int32_t length = 8;
     const cells_on_foot ground(get_cell_middle(x, y), other_terrain, length);
     const world_point2d farthest = ground.cells[ground.count - 1];
     return ground.get_steps(farthest.x, farthest.y) > length;
@@ -103,7 +101,7 @@ bool ground_goes_on(int32_t x, int32_t y, uint16_t other_terrain)
 // The middle of the open cell that is nearest to a point on closed ground; the point itself when it is open, or none is near.
 world_point2d find_open_ground(const world_point2d &point, uint16_t impassable_mask)
 {
-    constexpr int32_t farthest = 16; // cells
+    constexpr int32_t farthest = 16, shortest_ground = 8; // cells: less is an islet or a hollow among rocks
     const int32_t x = point.x >> world_one_bits, y = point.y >> world_one_bits;
     if (!cell_has_terrain_of(*get_mesh_cell(x, y), impassable_mask))
         return point;
@@ -118,7 +116,8 @@ world_point2d find_open_ground(const world_point2d &point, uint16_t impassable_m
             shortest = distance;
             nearest = middle;
         });
-        if (shortest == INT64_MAX || ground_goes_on(nearest.x >> world_one_bits, nearest.y >> world_one_bits, impassable_mask))
+        if (shortest == INT64_MAX ||
+            ground_goes_on(nearest.x >> world_one_bits, nearest.y >> world_one_bits, impassable_mask, shortest_ground))
             return nearest;
         tried = shortest;
     }
@@ -135,11 +134,12 @@ void bring_places_within_reach(const world_point2d &given, world_point2d *places
         std::all_of(places, places + count, is_in_sight))
         return;
 
+    constexpr int32_t shortest_river = 16; // cells: less is a rock, a house or a pond, and the group stands round it
     auto is_over_river = [&](const world_point2d &place) {
         int32_t row = 0; // of closed cells: a line along the bank touches single ones
         return walk_cells_along_line(waypoint, place, [&](int32_t x, int32_t y) {
             row = is_closed(x, y) ? row + 1 : 0;
-            return row == 2 && ground_goes_on(x, y, static_cast<uint16_t>(~impassable_mask));
+            return row == 2 && ground_goes_on(x, y, static_cast<uint16_t>(~impassable_mask), shortest_river);
         });
     };
     constexpr int32_t longest_detour = 6; // cells

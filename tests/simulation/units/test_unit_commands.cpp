@@ -385,7 +385,7 @@ TEST_F(unit_commands, all_of_a_group_go_to_the_bank_that_was_pressed)
 
 TEST_F(unit_commands, a_rock_beside_the_goal_moves_only_those_who_would_stand_in_it)
 {
-    constexpr int32_t rock_x = 62, rock_y = 62, rock_size = 3;
+    constexpr int32_t rock_x = 62, rock_y = 62, rock_width = 12, rock_height = 3;
     std::vector<placed_soldier> soldiers;
     std::vector<int16_t> squad;
     for (int16_t i = 0; i < 16; ++i) {
@@ -403,13 +403,13 @@ TEST_F(unit_commands, a_rock_beside_the_goal_moves_only_those_who_would_stand_in
         return places;
     };
     const std::vector<world_point2d> in_the_open = get_places(nullptr), beside_a_rock = get_places([](mesh_file &mesh) {
-        for (int32_t cell = 0; cell < rock_size * rock_size; ++cell)
-            set_cell_terrain_type(mesh.cells[(rock_y + cell / rock_size) * mesh.columns() + rock_x + cell % rock_size],
+        for (int32_t cell = 0; cell < rock_width * rock_height; ++cell)
+            set_cell_terrain_type(mesh.cells[(rock_y + cell / rock_width) * mesh.columns() + rock_x + cell % rock_width],
                 terrain_walking_impassable);
     });
     for (const world_point2d &place : in_the_open) {
         const int32_t x = place.x / world_one - rock_x, y = place.y / world_one - rock_y;
-        const bool is_in_rock = std::min(x, y) >= 0 && std::max(x, y) < rock_size;
+        const bool is_in_rock = std::min(x, y) >= 0 && x < rock_width && y < rock_height;
         EXPECT_TRUE(is_in_rock ||
             std::ranges::any_of(beside_a_rock, [&](const world_point2d &other) { return distance2d(place, other) == 0; }))
             << x << ", " << y;
