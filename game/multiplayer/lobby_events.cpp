@@ -86,12 +86,11 @@ void list_room_player(const listed_player &listed)
         set_local_rank(it.player.appearance.order_key);
 }
 
-void drop_room_player(uint32_t player_id)
+void drop_player(lobby_item list, uint32_t player_id)
 {
-    if (const player_list_row *listener = player_list_get_selected(lobby.screen, lobby_players_item);
-        listener && listener->id == player_id)
-        miss_listener(lobby.screen, lobby_text_listener_is_gone);
-    player_list_drop_player(lobby.screen, lobby_players_item, player_id);
+    if (const player_list_row *listener = player_list_get_selected(lobby.screen, list); listener && listener->id == player_id)
+        miss_listener(lobby.screen, list, lobby_text_listener_is_gone);
+    player_list_drop_player(lobby.screen, list, player_id);
 }
 
 void handle_player_list(packet_bytes packet)
@@ -99,7 +98,7 @@ void handle_player_list(packet_bytes packet)
     for (int32_t i = 0; const std::optional<listed_player> listed = get_player_list_entry(packet, i); ++i) {
         lobby.has_unsorted_players = true;
         if (listed->entry.verb == verb_remove)
-            drop_room_player(listed->entry.player_id);
+            drop_player(lobby_players_item, listed->entry.player_id);
         else if (listed->entry.verb == verb_add || listed->entry.verb == verb_update)
             list_room_player(*listed);
     }
@@ -120,8 +119,8 @@ void replace_players(lobby_item list, packet_bytes packet, presence (*get_presen
         }
     }
     for (int32_t row = list_control_get_row_count(lobby.screen, list) - 1; row >= 0; --row)
-        if (!kept.contains(list_control_get_record<player_list_row>(lobby.screen, list, row)->id))
-            list_control_remove_row(lobby.screen, list, row);
+        if (const uint32_t id = list_control_get_record<player_list_row>(lobby.screen, list, row)->id; !kept.contains(id))
+            drop_player(list, id);
     player_list_sort(lobby.screen, list);
 }
 

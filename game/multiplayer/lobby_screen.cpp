@@ -76,12 +76,40 @@ const player_list_row *get_selected_player(dialog *screen)
 {
     return player_list_get_selected(screen, get_shown_list(screen, player_lists));
 }
+
+// Who is chosen in the list that is shown hears the next line; else who was chosen for it before the tab was changed.
+lobby_item get_listeners_list(dialog *screen)
+{
+    lobby_item list = get_shown_list(screen, player_lists);
+    for (const list_tab &tab : player_tabs)
+        if (!player_list_get_selected(screen, list))
+            list = tab.list;
+    return list;
+}
+
+// Of all tabs, only the last click counts.
+void forget_earlier_choice(dialog *screen)
+{
+    for (const list_tab &tab : player_tabs)
+        if (tab.list != get_shown_list(screen, player_lists)) {
+            list_control_deselect_all(screen, tab.list);
+            list_control_set_flags(screen, tab.list, list_modified_selection, false);
+        }
+}
+
+// A line that is begun may be for the chosen player alone, and so are all lines while a modifier key's click keeps him.
+bool writes_to_chosen_player(dialog *screen)
+{
+    return !get_field_text(screen, lobby_chat_line_item).empty() ||
+        std::ranges::any_of(player_tabs, [=](const list_tab &tab) { return player_list_test_click_flag(screen, tab.list); });
+}
+
 void deselect_player(dialog *screen)
 {
-    if (get_field_text(screen, lobby_chat_line_item).empty())
+    if (writes_to_chosen_player(screen))
+        miss_listener(screen, get_listeners_list(screen), lobby_text_listener_is_deselected);
+    else
         lobby.missing_listener.clear();
-    else // what he has begun to write may be for that player alone
-        miss_listener(screen, lobby_text_listener_is_deselected);
     for (const list_tab &tab : player_tabs)
         list_control_deselect_all(screen, tab.list);
 }
@@ -89,7 +117,7 @@ void deselect_player(dialog *screen)
 void show_player_tab(dialog *screen)
 {
     show_current_tab(screen, player_lists);
-    if (get_field_text(screen, lobby_chat_line_item).empty()) // what he has begun to write is for whom he has chosen
+    if (!writes_to_chosen_player(screen))
         deselect_player(screen);
 }
 
@@ -137,15 +165,18 @@ void update_buttons(dialog *screen)
 
 // Players.
 
-// A line that was meant for one player goes to nobody else. Who is in a game hears nothing.
-bool listener_is_gone(dialog *screen)
+// A line that was meant for one player goes to nobody else. Who is in a game or in another room hears nothing.
+bool listener_is_gone(dialog *screen, lobby_item list)
 {
-    if (list_control_row_is_selectable(screen, lobby_players_item, list_control_get_selection(screen, lobby_players_item))) {
-        lobby.missing_listener.clear();
-        return false;
+    if (const player_list_row *listener = player_list_get_selected(screen, list)) {
+        const player_list_row *row = player_list_get_player(screen, lobby_players_item, listener->id);
+        if (row && row->flags & player_row_leads_list) {
+            lobby.missing_listener.clear();
+            return false;
+        }
+        miss_listener(screen, list, row ? lobby_text_listener_plays : lobby_text_listener_is_gone);
+        list_control_deselect_all(screen, list);
     }
-    miss_listener(screen, lobby_text_listener_plays);
-    list_control_deselect_all(screen, lobby_players_item);
     const std::string reason = std::exchange(lobby.missing_listener, "");
     if (!reason.empty())
         chat_add_line(screen, lobby_chat_item, chat_system_line, nullptr, nullptr, reason.c_str());
@@ -154,14 +185,15 @@ bool listener_is_gone(dialog *screen)
 
 void send_chat_line(dialog *screen)
 {
-    if (const player_list_row *row = player_list_get_selected(screen, lobby_players_item);
+    const lobby_item list = get_listeners_list(screen);
+    if (const player_list_row *row = player_list_get_selected(screen, list);
         row && row->id == lobby.room_player_id) { // everybody reads what he tells himself
-        list_control_deselect_all(screen, lobby_players_item);
+        list_control_deselect_all(screen, list);
         lobby.missing_listener.clear();
     }
-    if (listener_is_gone(screen))
+    if (listener_is_gone(screen, list))
         return;
-    const player_list_row *target = player_list_get_selected(screen, lobby_players_item);
+    const player_list_row *target = player_list_get_selected(screen, list);
     const player_appearance &looks = lobby.local_player->appearance;
     const lobby_chat_message message = {looks.primary_color, target != nullptr, lobby.room_player_id,
         target ? target->id : no_lobby_id, looks.player_name, get_field_text(screen, lobby_chat_line_item)};
@@ -169,8 +201,8 @@ void send_chat_line(dialog *screen)
     if (!message.is_private)
         return send_room_data(build_chat_message(message));
     send_directed_data(message.target, 1, build_chat_message(message));
-    if (!player_list_test_click_flag(screen, lobby_players_item))
-        list_control_deselect_all(screen, lobby_players_item);
+    if (!player_list_test_click_flag(screen, list))
+        list_control_deselect_all(screen, list);
 }
 
 void go_to_player(dialog *screen)
@@ -285,6 +317,9 @@ std::optional<lobby_choice> handle_item(dialog *screen, uint16_t item, tag map_t
         if (join_game(screen, *game_list_get_selected_game(screen, get_shown_list(screen, game_lists)), description))
             return lobby_choice::join;
         break;
+    case lobby_players_item:
+    case lobby_buddies_item:
+    case lobby_order_item: forget_earlier_choice(screen); break;
     case lobby_mute_item:
     case lobby_info_item:
     case lobby_buddy_item: handle_player_button(screen, item, *get_selected_player(screen)); break;
@@ -323,14 +358,14 @@ void show_entered_room(dialog *screen)
 {
     chat_remove_all(screen, lobby_chat_item);
     game_list_remove_all(screen, lobby_games_item);
-    miss_listener(screen, lobby_text_listener_was_left);
+    miss_listener(screen, lobby_players_item, lobby_text_listener_was_left);
     list_control_remove_all(screen, lobby_players_item);
     update_room_counts(screen);
 }
 
-void miss_listener(dialog *screen, lobby_text reason)
+void miss_listener(dialog *screen, lobby_item list, lobby_text reason)
 {
-    const player_list_row *listener = player_list_get_selected(screen, lobby_players_item);
+    const player_list_row *listener = player_list_get_selected(screen, list);
     if (listener && listener->id != get_metaserver_player_id()) // everybody reads what he tells himself
         lobby.missing_listener = get_lobby_text(reason, {listener->player.appearance.player_name});
 }

@@ -38,7 +38,7 @@ lobby_choice run_lobby_screen(tag map_to_search, game_description &description);
 
 void show_entered_room(dialog *screen); // empty, until its lists come
 void update_room_counts(dialog *screen);
-// Before the selected player is deselected: the next line may have been meant for him. The reason names him.
-void miss_listener(dialog *screen, lobby_text reason);
+// Before the player selected in that list is deselected: the next line may have been meant for him. The reason names him.
+void miss_listener(dialog *screen, lobby_item list, lobby_text reason);
 
 } // namespace vask

@@ -150,13 +150,15 @@ struct lobby_test : testing::Test, network_party {
     }
 
     // The mouse in an item, from its corner.
-    static void use_mouse(uint16_t item, int32_t x, int32_t y, bool is_held)
+    static void use_mouse(uint16_t item, int32_t x, int32_t y, bool is_held, bool has_control_key = false)
     {
         using namespace vask;
         const rectangle bounds = get_dialog_item_bounds(get_front_dialog(), item);
         input_sample sample = {.mouse_x = int16_t(bounds.left + x), .mouse_y = int16_t(bounds.top + y)};
         if (is_held)
             set_action_flag(sample, action_left_button), set_action_flag(sample, action_left_button_pressed);
+        if (has_control_key)
+            set_action_flag(sample, action_control_key);
         hit_dialog_item(get_front_dialog(), &sample, item);
     }
     void click(game_machine &machine, uint16_t item, int32_t x, int32_t y)

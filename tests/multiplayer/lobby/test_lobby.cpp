@@ -429,7 +429,7 @@ TEST_F(lobby_test, chat_is_public_private_or_muted)
         const char *told;
     } before_it_is_sent[] = {
         {[&] { send(2, packet(1, lobby_wire::player_entry(2, 3, player_data("Cid", 1)))); }, "#Cid is in a game now."},
-        {[&] { send(2, packet(1, lobby_wire::player_entry(1, 3, ""))); }, "#Cid left the room"},
+        {[&] { send(2, packet(1, lobby_wire::player_entry(1, 3, ""))); }, "#Cid is not in this room"},
         {[&] { choose_room_cell(bob, 1), choose_room_cell(bob, 1); }, "#You left Cid when you changed rooms."},
         {[&] { press(bob, lobby_mute_item); }, "#Cid is not selected any more."},
     };
@@ -464,6 +464,107 @@ TEST_F(lobby_test, chat_is_public_private_or_muted)
     send(3, packet(10, text(long_text + "the end")));
     EXPECT_GT(std::ranges::count(list_chat(cid), '#'), 2);
     EXPECT_TRUE(list_chat(cid).ends_with("end"));
+}
+
+// Ann writes. Bob and Cid are in her room, Dan is in another; all are on her other lists, too.
+struct lobby_listeners : lobby_test {
+    game_machine &ann = log_in("Ann"), &bob = log_in("Bob"), &cid = log_in("Cid"), &dan = log_in("Dan");
+    std::string line;
+
+    lobby_listeners()
+    {
+        choose_room_cell(dan, 1);
+        ann.ask([] {
+            for (const uint32_t id : {2, 3, 4})
+                update_buddy(id, true);
+            request_order_list();
+        });
+        run_for(300);
+    }
+
+    void list_buddies(const std::vector<uint32_t> &buddies)
+    {
+        server.accounts["Ann"].buddies = buddies;
+        ann.ask([] { request_buddy_list(); });
+        run_for(300);
+    }
+    void click_player(char initial, bool keeps) // no such player: below them all
+    {
+        ann.ask([=] {
+            constexpr uint16_t lists[] = {lobby_players_item, lobby_buddies_item, lobby_order_item};
+            const uint16_t list =
+                *std::ranges::find_if(lists, [](uint16_t it) { return dialog_item_visible(lobby.screen, it); });
+            const int32_t row = list_control_find_record<player_list_row>(
+                lobby.screen, list, [=](const auto &it) { return it.player.appearance.player_name[0] == initial; });
+            const int32_t y = 12 + 21 * (row == NONE ? 8 : row);
+            use_mouse(list, 20, y, true, keeps);
+            game_machine::on_waking = [=] { use_mouse(list, 20, y, false); };
+        });
+        run_for(300);
+    }
+    std::string say() // who reads it
+    {
+        type(ann, lobby_chat_line_item, line);
+        press(ann, lobby_send_item);
+        std::string readers;
+        for (const auto &[machine, initial] : {std::pair(&bob, 'B'), {&cid, 'C'}, {&dan, 'D'}})
+            if (list_chat(*machine).ends_with(line))
+                readers += initial;
+        EXPECT_EQ(read(ann, lobby_chat_line_item), readers.empty() ? line : "");
+        return readers + ' ';
+    }
+};
+
+TEST_F(lobby_listeners, a_line_is_read_by_who_is_chosen_in_the_tab_that_is_shown_or_was_when_it_was_begun)
+{
+    const struct {
+        // 1 to 3: a tab. B C D: a click on that player, after + with a key that keeps him. 0: a click below them all.
+        // t: a line is begun. a: a look at About. x y: Bob leaves the buddies' list, and is back. f: Find. s: Say.
+        const char *steps, *readers;
+    } cases[] = {
+        {"2Cs", "C "},
+        {"3Cs", "C "},
+        {"1Bt2Cs", "C "},
+        {"1Bt2C3s", "C "},
+        {"1Bt2C0s", "BC "},
+        {"1Bt23s", "B "},
+        {"1B2s", "BC "},
+        {"2Ct1ss", "C BC "},
+        {"2+Csss", "C C C "},
+        {"1+Bs2s1s", "B B B "},
+        {"1+Bs2Cs1s", "B C BC "},
+        {"1+Bsass", "B  BC "},
+        {"2Dss", " BC "},
+        {"3As", "BC "},
+        {"2Btxsys", " BC "},
+        {"2Dtfs", "D "},
+    };
+    for (int32_t number = 0; const auto &[steps, readers] : cases) {
+        SCOPED_TRACE(steps);
+        type(ann, lobby_chat_line_item, "");
+        choose_tab(ann, lobby_player_tabs_item, 0);
+        click_player('B', false);
+        click_player('0', false);
+        std::string heard;
+        for (const char *step = steps; *step; ++step) {
+            line = "line " + std::to_string(++number);
+            if (*step >= '1' && *step <= '3')
+                choose_tab(ann, lobby_player_tabs_item, *step - '1');
+            else if (*step == 't')
+                type(ann, lobby_chat_line_item, line);
+            else if (*step == 'a')
+                press(ann, lobby_info_item), press(ann, cancel_button);
+            else if (*step == 'f')
+                press(ann, lobby_find_item);
+            else if (*step == 'x' || *step == 'y')
+                list_buddies(*step == 'x' ? std::vector<uint32_t>{3, 4} : std::vector<uint32_t>{2, 3, 4});
+            else if (*step == 's')
+                heard += say();
+            else if (*step != '+')
+                click_player(*step, step > steps && step[-1] == '+');
+        }
+        EXPECT_EQ(heard, readers);
+    }
 }
 
 TEST_F(lobby_test, players_find_and_befriend_each_other_and_read_about_them)
