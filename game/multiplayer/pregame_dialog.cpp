@@ -2,6 +2,7 @@
 
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/control_drawing.h"
+#include "bitmap_dialogs/text_fields.h"
 #include "cseries/system_services.h"
 #include "input/action_queue.h"
 #include "metaserver/lobby_texts.h"
@@ -134,6 +135,13 @@ void remember_hosted_game(const new_game_parameters *played)
     save_network_preferences(is_service_game() ? nullptr : &get_hosted_game_description(), nullptr, played, nullptr);
 }
 
+// He was chosen for a button, not as a listener; unless a line for him is begun, or a modifier key's click keeps him.
+void deselect_player(dialog *owner)
+{
+    if (get_field_text(owner, gathering_chat_line_item).empty() && !player_list_test_click_flag(owner, gathering_players_item))
+        list_control_deselect_all(owner, gathering_players_item);
+}
+
 void handle_item(dialog *owner, uint16_t item)
 {
     const chosen_players who(owner);
@@ -147,14 +155,17 @@ void handle_item(dialog *owner, uint16_t item)
     case gathering_start_item: send_start_item(); break;
     case team_item:
         request_team_change(who.local_is_in_team() ? NONE : who.selected->identifier);
-        list_control_deselect_all(owner, gathering_players_item);
+        deselect_player(owner);
         break;
     case kick_item:
         kick_network_player(static_cast<uint16_t>(who.selected->identifier));
-        list_control_deselect_all(owner, gathering_players_item); // he was not chosen as a listener
+        deselect_player(owner);
         break;
     case admission_item: toggle_game_closed(); break;
-    case release_item: remove_player_from_team(who.selected->identifier); break;
+    case release_item:
+        remove_player_from_team(who.selected->identifier);
+        deselect_player(owner);
+        break;
     case lock_item: toggle_team_lock(); break;
     case ready_item: set_local_player_ready(!who.local->is_ready); break;
     default: break;

@@ -134,6 +134,27 @@ TEST_F(gathering, a_line_is_heard_once_by_whom_it_is_for_and_by_its_speaker)
     EXPECT_EQ(take_chat(machines[1]), "");
 }
 
+TEST_F(gathering, whom_a_button_is_about_hears_only_a_line_that_was_begun_for_him)
+{
+    gather(3, [](game_description &game) { game.parameters.options |= option_players_form_teams; });
+    constexpr struct {
+        uint16_t button;
+        bool has_begun_line;
+    } cases[] = {
+        {release_button, false}, {release_button, true}, {team_button, false}, {team_button, true}, {kick_button, true}};
+    for (const auto &[button, has_begun_line] : cases) {
+        SCOPED_TRACE(testing::Message() << "button " << button << (has_begun_line ? ", a line is begun" : ""));
+        machines[1].ask([] { request_team_change(0); });
+        run_for(300);
+        select(host(), 1);
+        type(host(), gathering_chat_line_item, has_begun_line ? "h" : "");
+        ASSERT_TRUE(press(host(), button));
+        type(host(), gathering_chat_line_item, "hi");
+        ASSERT_TRUE(press(host(), gathering_send_item));
+        EXPECT_EQ(take_chat(machines[2]), has_begun_line ? "" : "P0:hi;");
+    }
+}
+
 TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
 {
     gather(2, [](game_description &game) {
