@@ -7,7 +7,6 @@
 #include "images/collections.h"
 #include "input/action_queue.h"
 #include "input/key_codes.h"
-#include "interface/command_line.h"
 #include "interface/command_modes.h"
 #include "interface/selection_orders.h"
 #include "simulation/match/game_data.h"
@@ -128,10 +127,11 @@ void set_up_buttons(int16_t collection)
     set_dialog_item_enabled(control.panel, find_command_item(panel_alliance), can_offer_alliance());
 }
 
-bool chat_is_being_typed()
+// Who reads the line that is being typed, or one that a click would open.
+bool everyone_reads_chat()
 {
-    char text[2];
-    return get_chat_entry_text(text, sizeof(text)) != text_entry_closed;
+    const command_mode mode = get_command_mode();
+    return mode == public_chat_mode || (mode != team_chat_mode && (!has_team_mates() || key_is_down(key_shift)));
 }
 
 } // namespace
@@ -163,7 +163,7 @@ void update_control_panel()
 {
     if (!control_panel_is_visible() || !game_is_networked())
         return;
-    if (has_team_mates() && !chat_is_being_typed() && control.chats_with_everyone != key_is_down(key_shift))
+    if (control.chats_with_everyone != everyone_reads_chat())
         set_chat_label(!control.chats_with_everyone);
     set_dialog_item_enabled(control.panel, find_command_item(panel_alliance), can_offer_alliance());
 }

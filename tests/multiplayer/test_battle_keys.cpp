@@ -187,6 +187,25 @@ TEST_F(team_mates, the_control_panel_opens_a_line_to_the_team_which_a_click_clos
     EXPECT_EQ(host().ask([] { return get_command_mode(); }), team_chat_mode);
 }
 
+TEST_F(team_mates, the_chat_button_names_those_who_read_the_line)
+{
+    constexpr struct {
+        int16_t player_count;
+        command_mode mode; // of the line that is being typed
+        const char *label;
+    } cases[] = {{3, no_command_mode, "Team"}, {3, public_chat_mode, "Chat"}, {1, team_chat_mode, "Team"},
+        {1, no_command_mode, "Chat"}, {2, no_command_mode, "Team"}};
+    host().ask([] { set_control_panel_visible(true); });
+    for (const auto &[player_count, mode, label] : cases)
+        EXPECT_EQ(host().ask([=] {
+            teams[get_local_team_index()].player_count = player_count;
+            set_command_mode(mode);
+            update_control_panel();
+            return std::string(button_get_text(get_control_panel_dialog(), 1));
+        }),
+            label);
+}
+
 TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_results_are_drawn)
 {
     gather(3, [](game_description &game) {
