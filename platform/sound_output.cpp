@@ -17,7 +17,7 @@ namespace platform {
 namespace {
 
 struct voice_state {
-    ALuint source, fading_source; // the second: what was stopped last, as a wave that is cut off clicks
+    ALuint source, fading_source; // the second: what was stopped last, as a wave that is cut off clicks. Perhaps 0
     bool is_stereo;               // what is in its queue
 };
 
@@ -64,6 +64,18 @@ voice_state *find_voice(int16_t voice)
 {
     mix_until_now();
     return voice >= 0 && size_t(voice) < output.voices.size() ? &output.voices[size_t(voice)] : nullptr;
+}
+
+ALuint new_source() // 0: the system's own settings allow no more
+{
+    ALuint source = 0;
+    alGenSources(1, &source);
+    if (source) {
+        alSourcei(source, AL_SOURCE_RELATIVE, AL_TRUE);
+        if (alIsExtensionPresent("AL_SOFT_direct_channels")) // stereo is heard as it was made
+            alSourcei(source, AL_DIRECT_CHANNELS_SOFT, AL_TRUE);
+    }
+    return source;
 }
 
 ALint get_source_value(ALuint source, ALenum property)
@@ -138,20 +150,14 @@ bool open_sound_output(int16_t voice_count)
         return false;
     }
     alDistanceModel(AL_NONE);
-    for (int16_t i = 0; i < voice_count; ++i) {
-        ALuint sources[2] = {};
-        alGenSources(2, sources);
-        if (alGetError() != AL_NO_ERROR) {
-            close_sound_output();
-            return false;
-        }
-        for (const ALuint source : sources) {
-            alSourcei(source, AL_SOURCE_RELATIVE, AL_TRUE);
-            if (alIsExtensionPresent("AL_SOFT_direct_channels")) // stereo is heard as it was made
-                alSourcei(source, AL_DIRECT_CHANNELS_SOFT, AL_TRUE);
-        }
-        output.voices.push_back({sources[0], sources[1], false});
+    for (ALuint source; std::ssize(output.voices) < voice_count && (source = new_source());)
+        output.voices.push_back({source, 0, false});
+    if (output.voices.empty()) {
+        close_sound_output();
+        return false;
     }
+    for (voice_state &voice : output.voices)
+        voice.fading_source = new_source();
     open_reverb();
     return true;
 }
@@ -222,7 +228,7 @@ void stop_voice(int16_t voice)
     voice_state *const state = find_voice(voice);
     if (!state)
         return;
-    if (get_source_value(state->source, AL_SOURCE_STATE) == AL_PLAYING) {
+    if (state->fading_source && get_source_value(state->source, AL_SOURCE_STATE) == AL_PLAYING) {
         std::swap(state->source, state->fading_source);
         copy_settings(state->fading_source, state->source);
         alSourcef(state->fading_source, AL_GAIN, 0); // which the mixer reaches step by step

@@ -10,6 +10,7 @@
 
 #include <SDL.h>
 #include <algorithm>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <string>
 #include <vector>
@@ -210,6 +211,34 @@ TEST(sound_output, lets_a_stopped_voice_fade_and_keeps_its_settings_for_the_next
     }
     close_sound_output();
     use_real_clock();
+}
+
+TEST(sound_output, has_as_many_voices_as_the_systems_settings_allow)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe"; // a process reads them only once
+    const std::filesystem::path settings = std::string(std::getenv("XDG_CONFIG_HOME")) + "/alsoft.conf";
+    std::ofstream(settings) << "sources = 3\n";
+    const auto listen = [] {
+        use_stepped_clock(0);
+        const std::vector<int16_t> samples(sound_rate, 8000);
+        for (const int16_t count : {2, 4}) {
+            open_sound_output(count);
+            for (int16_t i = 0; i < 2 * count; ++i) {
+                queue_samples(i % count, samples.data(), int32_t(samples.size()), false);
+                step_clock(50);
+                take_sound_mix();
+                step_clock(1);
+                std::fputs(take_sound_mix().back() > 1000 ? "heard " : "silent ", stderr);
+                stop_voice(i % count);
+                step_clock(50);
+            }
+        }
+        close_sound_output();
+        std::exit(0);
+    };
+    EXPECT_EXIT(
+        listen(), testing::ExitedWithCode(0), "^heard heard heard heard heard heard heard silent heard heard heard silent $");
+    std::filesystem::remove(settings);
 }
 
 TEST(sound_output, plays_by_itself_on_a_device)
