@@ -75,6 +75,8 @@ add_custom_target(game_data)
         {"rm copy/build/play/CMakeCache.txt", "copy", "xxxxx"},
         {"mv copy/build large; ln -s ../large copy/build; cp -r copy third", "third", "xxxxxx"},
         {"rm -r third", "copy", "xxxxx"}, // whose build is still there
+        {"mv copy fourth", "fourth", "xxxxxx"},
+        {"rm large/play/CMakeCache.txt", "fourth", "xxxxxxx"}, // where its link still leads
     };
     const std::string real_home = std::filesystem::canonical(home.path).string();
     for (const auto &it : cases) {

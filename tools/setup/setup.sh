@@ -35,16 +35,16 @@ install_missing_packages() {
 
 # build PRESET TARGET...
 build() {
-  local preset=$1 folder=build/$1 log=build/$1.log cache=build/$1/CMakeCache.txt
+  local preset=$1 folder=build/$1 log=build/$1.log cache=build/$1/CMakeCache.txt home
   shift
   mkdir -p "$folder" 2>/dev/null && [ -w build ] && [ -w "$folder" ] || {
     echo "$PWD/$folder can't be written to. Copy the project to a folder of your own, and start it there." >&2
     exit 1
   }
   # It names the project's folder in all its files, so in one that was moved or copied it belongs to another folder.
-  if [ -f "$cache" ] && ! [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache")" -ef . ]; then
-    # What a link leads to may be another project's: a copy has it too.
-    if [ -L build ]; then rm build; else rm -rf "$folder"; fi && mkdir -p "$folder" || exit 1
+  if [ -f "$cache" ] && home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache") && ! [ "$home" -ef . ]; then
+    # A copy has the link to the other project's build too. That of a project which was moved is still its own.
+    if [ -L build ] && [ "$home/build" -ef build ]; then rm build; else rm -rf "$folder"; fi && mkdir -p "$folder" || exit 1
   fi
   [ -f "$cache" ] && [ -f "$folder/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || { cat "$log" >&2; exit 1; }
   cmake --build "$folder" --target "$@" || exit 1
