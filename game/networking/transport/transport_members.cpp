@@ -162,7 +162,8 @@ void remove_transport_server_player(network_transport &transport, uint16_t playe
     player_id_list &players = transport.server->players;
     players.count = int16_t(std::remove(players.ids, players.ids + players.count, player_id) - players.ids);
 
-    if (std::exchange(slot->is_accepted, false))
+    const bool game_goes_on = transport.state != transport_state::closing; // else all go, and nobody has left the others
+    if (std::exchange(slot->is_accepted, false) && game_goes_on)
         for (const uint16_t receiver : get_accepted_players(transport)) {
             packet_buffer notice = make_player_removed_packet(receiver, player_id);
             route_transport_packet(transport, notice, true);

@@ -251,7 +251,7 @@ TEST_F(transport, a_port_serves_one_host_and_is_free_again_when_he_closes)
 
 TEST_F(transport, who_is_put_out_or_loses_the_host_hears_all_that_came_before_and_then_once_that_it_is_over)
 {
-    test_machine &server = host(), &ann = join("Ann"), &bob = join("Bob");
+    test_machine &server = host(), &ann = join("Ann"), &bob = join("Bob"), &eve = join("Eve");
     settle();
     server.send(1, "out with you");
     drop_transport_player(*server.transport, 1);
@@ -264,8 +264,10 @@ TEST_F(transport, who_is_put_out_or_loses_the_host_hears_all_that_came_before_an
     for (int i = 0; i < 5; ++i)
         pump_window_messages(); // as while a map loads
     run();
-    EXPECT_EQ(bob.heard, (lines{"left 1", "game map", "0>255 farewell", "disconnected"}));
-    EXPECT_EQ(get_transport_player_count(*bob.transport), 0);
+    for (const test_machine *it : {&bob, &eve}) { // neither hears that the other has left
+        EXPECT_EQ(it->heard, (lines{"left 1", "game map", "0>255 farewell", "disconnected"}));
+        EXPECT_EQ(get_transport_player_count(*it->transport), 0);
+    }
 }
 
 TEST_F(transport, a_leaving_players_last_packet_is_handled_though_the_host_only_pumped_meanwhile)
