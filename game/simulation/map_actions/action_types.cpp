@@ -324,7 +324,7 @@ constexpr map_action_type types[] = {
     // Goes on triggering its states, one after the other.
     {"grou"_tag, run_group,
         {
-            {units, "subj"_tag, "needed"},
+            {units, "subj"_tag, "needed: the first 30"},
             {actions, "stat"_tag, "needed: 'guar' or 'spup'"},
             {integer, "subs"_tag, kept_by_groups},
         }},
@@ -512,7 +512,7 @@ constexpr map_action_type types[] = {
         {
             {points, "line"_tag, "needed: its start and end"},
             {integer, "coun"_tag, "needed: how many groups"},
-            {actions, "grun"_tag, "needed: one for each group, with its 'subj'"},
+            {actions, "grun"_tag, "needed: one for each group, with its 'subj'; the first 60 units in all"},
             {points, "grce"_tag, "needed: for each group its place in a drawing of the legion; not for a single one"},
             {facings, "grfa"_tag, "for each group its facing in the drawing (0)"},
             {point, "cent"_tag, "the legion's own place in the drawing (the first group's)"},
@@ -533,10 +533,10 @@ constexpr map_action_type types[] = {
             {actions, "fall"_tag, "activated when it can't hold; it leaves its units to these"},
         }},
     // Chickens, deer, birds and peasants live as they do. The definition of their kind must name the same type.
-    {"chic"_tag, run_chicken, {{units, "subj"_tag, "needed"}}},
-    {"deer"_tag, run_deer, {{units, "subj"_tag, "needed"}}},
-    {"soar"_tag, run_soaring_bird, {{units, "subj"_tag, "needed"}}},
-    {"peas"_tag, run_peasant, {{units, "subj"_tag, "needed"}}},
+    {"chic"_tag, run_chicken, {{units, "subj"_tag, "needed: the first 30"}}},
+    {"deer"_tag, run_deer, {{units, "subj"_tag, "needed: the first 30"}}},
+    {"soar"_tag, run_soaring_bird, {{units, "subj"_tag, "needed: the first 30"}}},
+    {"peas"_tag, run_peasant, {{units, "subj"_tag, "needed: the first 30"}}},
     // A gate: waves of units come out of a model, each when the ground there is clear. Succeeds after the last.
     {"knot"_tag, run_gate,
         {
