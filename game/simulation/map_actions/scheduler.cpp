@@ -98,6 +98,7 @@ bool is_done(uint16_t kind, uint32_t result)
 void check_action(int16_t action)
 {
     const map_action_handle self(action);
+    trace_check(action);
     const uint32_t result = trigger_map_action(action);
     if (!self.exists())
         return;
@@ -117,6 +118,7 @@ void check_due_actions()
         if (const map_action *it = map_actions.get(action))
             if (it->flags & map_action_is_active && it->next_check_time <= game_data->game_time)
                 check_action(action);
+    trace_check(NONE);
 }
 
 void send_next_team_to_attack()

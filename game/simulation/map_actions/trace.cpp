@@ -21,18 +21,29 @@ constexpr size_t most_lines = 10'000; // of a map: a hostile script could fill t
 bool is_debugging;
 size_t line_count;
 
-struct speaker {
+struct utterances {
     int32_t time;
-    std::set<std::string> now, before; // what it said at this check, and at the last
+    std::set<std::string> now, before; // then, and the time before that
+};
+struct speaker {
+    utterances at_checks, between; // as when its men arrive
 };
 std::map<uint16_t, speaker> speakers; // by the identifiers of the actions
+uint16_t checked_action = no_map_action_identifier;
 
-bool is_news(uint16_t identifier, const char *text)
+utterances &get_utterances(uint16_t identifier)
 {
-    speaker &it = speakers[identifier];
+    speaker &action = speakers[identifier];
+    utterances &it = identifier == checked_action ? action.at_checks : action.between;
     if (it.time != game_data->game_time)
         it.before = std::exchange(it.now, {});
     it.time = game_data->game_time;
+    return it;
+}
+
+bool is_news(uint16_t identifier, const char *text)
+{
+    utterances &it = get_utterances(identifier);
     return it.now.insert(text).second && !it.before.contains(text);
 }
 
@@ -76,6 +87,14 @@ void trace_map_action_error(int16_t action, const char *format, ...)
     if (is_debugging)
         write_trace(action, "error: ", format, arguments);
     va_end(arguments);
+}
+
+void trace_check(int16_t action)
+{
+    const map_action *it = map_actions.get(action);
+    checked_action = it ? it->identifier : no_map_action_identifier;
+    if (is_debugging && it)
+        get_utterances(checked_action); // also when it says nothing, so that its next success is news again
 }
 
 void trace_activation(int16_t action)

@@ -14,6 +14,7 @@ void set_map_action_debugging(int16_t mode);
 
 void trace_map_action(int16_t action, const char *format, ...) __attribute__((format(printf, 2, 3)));
 void trace_map_action_error(int16_t action, const char *format, ...) __attribute__((format(printf, 2, 3)));
+void trace_check(int16_t action); // as it begins; NONE: all checks are over
 void trace_activation(int16_t action);
 void trace_unread_parameters(); // when a map starts
 

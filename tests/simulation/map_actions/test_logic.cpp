@@ -164,7 +164,9 @@ TEST_F(logic, units_that_leave_as_they_are_handed_over_are_all_there_in_the_end)
 
 TEST_F(logic, the_log_tells_each_change_once)
 {
-    const uint16_t man = add_unit(swordsman, dark, at(60, 60));
+    const uint16_t man = add_unit(swordsman, dark, at(60, 60)), enemy = add_unit(swordsman, light, at(60, 61));
+    peaceful({man, enemy});
+    always("look"_tag).units("subj"_tag, {man}); // says nothing when it fails
     always("tuni"_tag)
         .units("subj"_tag, {man})
         .point("radi"_tag, at(60, 60))
@@ -181,11 +183,12 @@ TEST_F(logic, the_log_tells_each_change_once)
     for (const world_point2d &place : {at(90, 90), at(60, 60), at(90, 90)}) {
         run(100);
         put(man, place);
+        put(enemy, at(60, 61));
     }
     run(100);
     set_map_action_debugging(debugging_off);
     const std::string log = read_log().substr(before);
-    for (const char *answer : {"test action successful", "test action failed"}) {
+    for (const char *answer : {"test action successful", "test action failed", "look <unnamed action>: succeeded"}) {
         int32_t count = 0;
         for (size_t at = log.find(answer); at != log.npos; at = log.find(answer, at + 1))
             ++count;
