@@ -103,7 +103,8 @@ bool would_send_veterans_home() // after a victory the way out leads to the repo
 {
     int16_t count;
     get_monster_initializers(&count);
-    return game_is_single_player() && count > 0 && !(game_data->flags & game_has_ended);
+    const bool ends_for_all = game_is_single_player() || is_network_game_server(); // else the others play on
+    return ends_for_all && game_has_option(option_veterans) && count > 0 && !(game_data->flags & game_has_ended);
 }
 
 uint32_t get_shown_items()

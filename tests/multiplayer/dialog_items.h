@@ -9,7 +9,7 @@ enum main_menu_item : uint16_t { network_game_button = 3 };
 
 enum alert_item : uint16_t { alert_text = 1, alert_button };
 enum error_item : uint16_t { error_text = 3 };
-enum quit_dialog_item : uint16_t { quit_button = 1, others_play_on_note = 8 };
+enum quit_dialog_item : uint16_t { quit_button = 1, others_play_on_note = 8, veterans_go_home_note = 10 };
 enum refusal_item : uint16_t { refusal_first_line = 2 };
 enum web_page_item : uint16_t { no_page_button = 2, open_page_button };
 enum password_question_item : uint16_t { asked_password_field = 4 };

@@ -298,6 +298,11 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     EXPECT_TRUE(have_same_setup(host(), machines[1]));
     EXPECT_EQ(get_setup(host()).first_team_offset, static_cast<uint16_t>(serial + 1));
     EXPECT_GT(count_serving_veterans(machines[1]), 20);
+    for (game_machine &machine : machines) {
+        machine.ask([] { open_quit_dialog(); });
+        const bool is_told = machine.ask([] { return dialog_item_visible(get_front_dialog(), veterans_go_home_note); });
+        EXPECT_EQ(is_told, &machine == &host()) << "with him the series ends";
+    }
 }
 
 TEST_F(network_battles, a_host_who_hangs_costs_nobody_the_time_to_give_orders)
