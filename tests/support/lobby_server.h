@@ -14,15 +14,21 @@
 #include <string>
 #include <vector>
 
-#include <unistd.h>
+#include <sys/socket.h>
 
-// A port for the program under test to listen at later. It is none of those that the system gives away meanwhile.
+#include <netinet/in.h>
+
+// A port for the program under test to listen at later. Until this one ends the system gives it to nobody else: neither to a
+// test that runs beside it, nor for a connection.
 inline uint16_t find_free_port()
 {
-    static auto port = static_cast<uint16_t>(20000 + getpid() % 10000);
-    while (!platform::open_listening_socket({platform::any_address, ++port})) {
-    }
-    return port;
+    static std::list<platform::socket_handle> kept;
+    const platform::socket_handle &keeper = kept.emplace_back(platform::open_stream_socket());
+    const sockaddr_in any_port = {.sin_family = AF_INET};
+    bind(keeper.get_descriptor(), reinterpret_cast<const sockaddr *>(&any_port), sizeof(any_port));
+    const int is_on = 1; // who listens there sets it too, and is let in
+    setsockopt(keeper.get_descriptor(), SOL_SOCKET, SO_REUSEADDR, &is_on, sizeof(is_on));
+    return platform::get_local_address(keeper).port;
 }
 
 namespace lobby_wire {
