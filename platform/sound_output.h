@@ -13,7 +13,7 @@ namespace platform {
 
 constexpr int32_t sound_rate = 22050;
 
-bool open_sound_output(int16_t voice_count);
+bool open_sound_output(int16_t voice_count); // the system may allow fewer: the last ones are mute then
 void close_sound_output();
 
 void queue_samples(int16_t voice, const int16_t *samples, int32_t count, bool is_stereo); // stereo: left, right, ...
