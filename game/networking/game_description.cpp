@@ -22,6 +22,8 @@ void build_game_description(game_description &description, const char *name, con
 
 void clear_unused_rules(new_game_parameters &parameters)
 {
+    if (!(parameters.options & option_players_form_teams))
+        parameters.team_limit = no_team_limit;
     if (!(parameters.options & option_campaign))
         return;
     parameters.net_game_type = net_game_type_single_player;

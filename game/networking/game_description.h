@@ -50,7 +50,7 @@ static_assert(sizeof(game_description) == 712 && offsetof(game_description, para
 void build_game_description(game_description &description, const char *name, const char *password,
     const new_game_parameters &parameters, uint16_t port, uint16_t flags, uint8_t player_count);
 
-// Those that a game against the computer has no use for. The host keeps them for his next battle among players.
+// Those that a game without teams or against the computer has no use for. The host keeps them for a later battle.
 void clear_unused_rules(new_game_parameters &parameters);
 
 bool game_description_is_valid(const game_description &description); // of one that came over the network

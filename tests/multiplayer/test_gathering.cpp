@@ -208,6 +208,45 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     EXPECT_EQ(get_game().parameters.player_limit, maximum_players);
 }
 
+TEST_F(gathering, each_player_has_an_army_though_teams_were_limited_before)
+{
+    constexpr struct {
+        uint32_t options;
+        size_t joins, captain;
+        const char *commanders;
+    } games[] = {{0, 2, 1, "012"}};
+    for (const auto &game : games) {
+        SCOPED_TRACE(&game - games);
+        machines.clear();
+        port = 0;
+        gather(3, [](game_description &it) {
+            it.parameters.options |= option_players_form_teams;
+            it.parameters.team_limit = 2;
+        });
+        machines[game.joins].ask([=] { request_team_change(static_cast<int32_t>(game.captain)); });
+        run_for(300);
+        host().ask([=] {
+            new_game_parameters &rules = get_hosted_game_description().parameters;
+            rules.options = game.options;
+            announce_changed_settings();
+        });
+        run_for(300);
+        ASSERT_TRUE(start(10) && wait_for(machines[1], in_battle));
+        EXPECT_EQ(machines[1].ask([] {
+            std::string commanders;
+            for (int16_t index = 0; index < players.high_water_count; ++index)
+                for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
+                    if (monsters.get(unit) && monsters[unit].player == index && !players[index].is_computer_controlled) {
+                        commanders += std::to_string(players[index].identifier);
+                        break;
+                    }
+            std::ranges::sort(commanders);
+            return commanders;
+        }),
+            game.commanders);
+    }
+}
+
 TEST_F(gathering, a_host_who_turns_to_watching_gives_up_his_team_and_a_formed_team_leads_a_cooperative_game)
 {
     gather(4, [](game_description &game) { game.parameters.options |= option_players_form_teams; });
