@@ -123,7 +123,8 @@ void update_settings_for_map(dialog *owner, int32_t kind)
     string_list_add_strings(owner, kinds_item, "innn"_tag, map ? map->flags & map_scoring_types_mask : 0, false);
     if (!string_list_select_value(owner, kinds_item, kind))
         string_list_select_first(owner, kinds_item);
-    number_field_set(owner, team_limit_item, fewest_teams, map ? count_map_teams(*map) : 0, NONE);
+    if (!checkbox_get_state(owner, cooperative_item)) // else it is kept for the next battle among players
+        number_field_set(owner, team_limit_item, fewest_teams, map ? count_map_teams(*map) : 0, NONE);
 }
 
 // Among players, and against the computer: each has maps of its own, but a game holds only one.
@@ -193,8 +194,7 @@ void enable_settings(dialog *owner)
     };
     const map_list_row *map = map_list_get_selected(owner, maps_item);
     const bool competes = !is_on(cooperative_item);
-    enable(
-        {kinds_label, kinds_item, time_limit_label, time_limit_item, alliances_item, has_planning_item, teams_item}, competes);
+    enable({kinds_label, kinds_item, time_limit_label, time_limit_item, alliances_item, has_planning_item}, competes);
     enable({planning_time_item}, competes && is_on(has_planning_item));
     enable({trading_item}, competes && is_on(has_planning_item) && map && map->flags & map_supports_unit_trading);
     enable({veterans_item}, map && map->flags & map_supports_veterans);

@@ -274,9 +274,12 @@ int32_t choose_cooperative_leader(player_list list)
     std::ranges::sort(list, {}, &player_information::identifier);
     std::erase_if(list, only_watches); // or all would watch with him
     int32_t leader = list.empty() ? NONE : list.front().identifier;
-    for (const player_information &player : list)
+    for (const player_information &player : list) {
         if (find_player(list, player.captain_identifier))
             leader = player.captain_identifier;
+        if (player.identifier == server_player_id) // he obeys no team that he hasn't joined
+            break;
+    }
     return leader;
 }
 

@@ -40,6 +40,8 @@ enum game_settings_item : uint16_t {
     teams_box,
     time_limit_field = 11,
     cooperative_box = 22,
+    team_limit_box = 24,
+    team_limit_field,
     planning_box = 27,
     player_limit_field = 30,
     watching_box = 33,

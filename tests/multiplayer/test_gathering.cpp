@@ -188,33 +188,41 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     add_player();
     EXPECT_EQ(get_players(host()), "0* 1") << "two may play";
 
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), teams_box) && press(host(), team_limit_box));
+    host().ask([] {
+        number_field_set(get_front_dialog(), player_limit_field, NONE, NONE, maximum_players);
+        number_field_set(get_front_dialog(), team_limit_field, NONE, NONE, 4);
+    });
+    ASSERT_TRUE(press(host(), ok_button));
     const game_description before = get_game();
-    ASSERT_TRUE(press(host(), settings_button));
-    host().ask([] { number_field_set(get_front_dialog(), player_limit_field, NONE, NONE, maximum_players); });
-    ASSERT_TRUE(press(host(), ok_button) && press(host(), settings_button) && press(host(), cooperative_box) &&
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), cooperative_box) && press(host(), teams_box) &&
         press(host(), ok_button));
+    EXPECT_FALSE(get_game().parameters.options & option_players_form_teams);
     EXPECT_EQ(get_game().parameters.map, first_map);
     EXPECT_EQ(get_game().parameters.net_game_type, net_game_type_single_player);
     EXPECT_EQ(get_game().parameters.time_limit, NONE);
     EXPECT_EQ(get_game().parameters.planning_time, 0);
 
     // What such a game has no use for comes back with the next battle among players.
-    ASSERT_TRUE(press(host(), settings_button) && press(host(), cooperative_box) && press(host(), ok_button));
+    ASSERT_TRUE(press(host(), settings_button) && press(host(), cooperative_box) && press(host(), teams_box) &&
+        press(host(), ok_button));
     EXPECT_EQ(get_game().parameters.map, before.parameters.map);
     EXPECT_EQ(get_game().parameters.net_game_type, before.parameters.net_game_type);
     EXPECT_EQ(get_game().parameters.time_limit, before.parameters.time_limit);
     EXPECT_EQ(get_game().parameters.planning_time, before.parameters.planning_time);
     EXPECT_EQ(get_game().parameters.options, before.parameters.options);
     EXPECT_EQ(get_game().parameters.player_limit, maximum_players);
+    EXPECT_EQ(get_game().parameters.team_limit, 4);
 }
 
-TEST_F(gathering, each_player_has_an_army_though_teams_were_limited_before)
+TEST_F(gathering, each_player_has_an_army_and_against_the_computer_the_host_or_the_captain_he_chose)
 {
     constexpr struct {
         uint32_t options;
         size_t joins, captain;
         const char *commanders;
-    } games[] = {{0, 2, 1, "012"}};
+    } games[] = {{0, 2, 1, "012"}, {option_players_form_teams | option_campaign, 2, 1, "0"},
+        {option_players_form_teams | option_campaign, 0, 1, "1"}};
     for (const auto &game : games) {
         SCOPED_TRACE(&game - games);
         machines.clear();
@@ -228,6 +236,7 @@ TEST_F(gathering, each_player_has_an_army_though_teams_were_limited_before)
         host().ask([=] {
             new_game_parameters &rules = get_hosted_game_description().parameters;
             rules.options = game.options;
+            rules.map = game.options & option_campaign ? first_map : rules.map;
             announce_changed_settings();
         });
         run_for(300);
