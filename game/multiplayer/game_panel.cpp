@@ -18,7 +18,8 @@ namespace vask {
 
 namespace {
 
-constexpr int16_t text_margin = 15;
+// Leaves room for 14 lines: a game may have nine rules to tell.
+constexpr int16_t text_margin = 11;
 constexpr uint16_t veil_transparency = 40960; // white letters must be legible on a bright map
 constexpr int32_t ticks_per_minute = 60 * ticks_per_second;
 
@@ -55,7 +56,7 @@ std::string get_game_text(game_text text, std::initializer_list<text_argument> a
 std::string describe_rules(const new_game_parameters &game, int32_t team_count)
 {
     const auto has = [&](uint32_t option) { return (game.options & option) != 0; };
-    const bool has_team_limit = game.team_limit != no_team_limit;
+    const bool is_campaign = has(option_campaign), has_team_limit = game.team_limit != no_team_limit;
     const bool has_odd_seconds = game.planning_time % ticks_per_minute != 0;
     const struct {
         game_text text;
@@ -63,13 +64,13 @@ std::string describe_rules(const new_game_parameters &game, int32_t team_count)
         text_argument value = 0;
     } rules[] = {
         {unit_trading_text, game.planning_time > 0 && has(option_unit_trading)},
-        {veterans_text, has(option_veterans)},
+        {veterans_text, is_campaign || has(option_veterans)},
         {teams_text, has(option_players_form_teams) && !has_team_limit},
-        {no_alliances_text, !has(option_alliances)},
+        {no_alliances_text, !is_campaign && !has(option_alliances)},
         {host_watches_text, has(option_host_watches)},
         {hidden_enemies_text, !has(option_enemies_on_overhead_map)},
         {team_limit_text, has(option_players_form_teams) && has_team_limit, game.team_limit},
-        {time_limit_text, true, game.time_limit / ticks_per_minute},
+        {time_limit_text, game.time_limit > 0, game.time_limit / ticks_per_minute},
         {planning_minutes_text, game.planning_time > 0 && !has_odd_seconds, game.planning_time / ticks_per_minute},
         {planning_seconds_text, has_odd_seconds, game.planning_time / ticks_per_second},
         {difficulty_text, game.difficulty != usual_difficulty,
@@ -79,7 +80,9 @@ std::string describe_rules(const new_game_parameters &game, int32_t team_count)
     for (const auto &rule : rules)
         if (rule.is_told)
             lines += get_game_text(rule.text, {rule.value}) + '\r';
-    return lines + '\r' +
+    if (is_campaign)
+        return lines;
+    return lines +
         (enough_players_to_start() ? get_game_text(map_teams_text, {team_count})
                                    : get_game_text(too_few_players_text, {fewest_players_in_ranked_room}));
 }
@@ -102,8 +105,7 @@ void draw_panel(bitmap &destination, const rectangle &bounds, const game_panel_d
         write(get_game_text(kind_text, {get_string_from_list(load_string_list("innn"_tag), game.net_game_type)}) + '\r',
             plain_text, 0);
     write(get_game_text(name_text, {data.map_name}) + "\r\r", plain_text, 0);
-    if (!(game.options & option_campaign))
-        write(describe_rules(game, data.team_count), plain_text, text_wraps);
+    write(describe_rules(game, data.team_count), plain_text, text_wraps);
 }
 
 int16_t load_map_picture(tag collection)
@@ -156,6 +158,7 @@ void game_control_set_game(dialog *owner, uint16_t item, const game_description 
     if (!data)
         return;
     data->game = description;
+    clear_unused_rules(data->game.parameters);
     std::vector<int16_t> plugins;
     if (plugin == NONE && decode_plugin_list(plugins, description.parameters.plugins, encoded_plugin_list_size) &&
         !plugins.empty())

@@ -197,7 +197,7 @@ void enable_settings(dialog *owner)
     enable({kinds_label, kinds_item, time_limit_label, time_limit_item, alliances_item, has_planning_item}, competes);
     enable({planning_time_item}, competes && is_on(has_planning_item));
     enable({trading_item}, competes && is_on(has_planning_item) && map && map->flags & map_supports_unit_trading);
-    enable({veterans_item}, map && map->flags & map_supports_veterans);
+    enable({veterans_item}, competes && map && map->flags & map_supports_veterans);
     enable({has_team_limit_item}, competes && is_on(teams_item));
     enable({team_limit_label, team_limit_item}, competes && is_on(teams_item) && is_on(has_team_limit_item));
 

@@ -30,6 +30,7 @@ void clear_unused_rules(new_game_parameters &parameters)
     parameters.options &= ~option_unit_trading;
     parameters.time_limit = NONE;
     parameters.planning_time = 0;
+    parameters.player_limit = static_cast<uint16_t>(get_player_limit(parameters));
     parameters.team_limit = no_team_limit;
 }
 

@@ -5,11 +5,13 @@
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/text_fields.h"
 #include "bitmap_dialogs/value_controls.h"
+#include "multiplayer/game_panel.h"
 #include "networking/network_messages.h"
 #include "screens/player_list.h"
 #include "tag_files/data_file_builds.h"
 #include "tag_files/local_tags.h"
 #include "tag_files/plugins.h"
+#include "tests/support/dialog_pictures.h"
 #include "tests/support/network_namespace.h"
 #include "tests/support/transports.h"
 
@@ -19,6 +21,7 @@ using namespace std::string_literals;
 namespace {
 
 enum postgame_button : uint16_t { save_film_button = 3 };
+constexpr uint16_t game_panel = 2;
 enum pregame_button : uint16_t {
     settings_button = 3,
     team_button = 11,
@@ -198,6 +201,7 @@ TEST_F(gathering, changed_settings_reach_everybody_and_undo_teams_and_readiness)
     ASSERT_TRUE(press(host(), settings_button) && press(host(), cooperative_box) && press(host(), teams_box) &&
         press(host(), ok_button));
     EXPECT_FALSE(get_game().parameters.options & option_players_form_teams);
+    EXPECT_EQ(get_game().parameters.player_limit, maximum_cooperative_players);
     EXPECT_EQ(get_game().parameters.map, first_map);
     EXPECT_EQ(get_game().parameters.net_game_type, net_game_type_single_player);
     EXPECT_EQ(get_game().parameters.time_limit, NONE);
@@ -253,6 +257,46 @@ TEST_F(gathering, each_player_has_an_army_and_against_the_computer_the_host_or_t
             return commanders;
         }),
             game.commanders);
+    }
+}
+
+TEST_F(gathering, the_game_s_description_names_the_rules_that_count)
+{
+    gather(1);
+    using rules = new_game_parameters;
+    constexpr struct {
+        void (*change)(rules &it);
+        bool counts_among_players, counts_against_computer;
+    } changes[] = {
+        {[](rules &it) { it.options ^= option_players_form_teams; }, true, true},
+        {[](rules &it) { it.options ^= option_host_watches; }, true, true},
+        {[](rules &it) { it.options ^= option_enemies_on_overhead_map; }, true, true},
+        {[](rules &it) { it.difficulty = highest_difficulty; }, true, true},
+        {[](rules &it) { it.options ^= option_veterans; }, true, false},
+        {[](rules &it) { it.options ^= option_alliances; }, true, false},
+        {[](rules &it) { it.time_limit *= 2; }, true, false},
+        {[](rules &it) { it.planning_time = 1800; }, true, false},
+        {[](rules &it) { it.team_limit = 2; }, false, false},
+    };
+    const auto describe = [&](const rules &described) {
+        return host().ask([=] {
+            game_description game = get_network_game_description();
+            game.parameters = described;
+            game_control_set_game(get_front_dialog(), game_panel, game, NONE);
+            const dialog_picture picture(get_front_dialog());
+            return std::hash<std::string_view>()(
+                {reinterpret_cast<const char *>(get_bitmap_pixel_address(picture.image, 0, 0)), 200 * 200 * 2});
+        });
+    };
+    for (uint32_t campaign : {0u, uint32_t{option_campaign}}) {
+        rules usual = host().ask([] { return get_network_game_description().parameters; });
+        usual.options |= campaign;
+        for (const auto &it : changes) {
+            rules changed = usual;
+            it.change(changed);
+            EXPECT_EQ(describe(changed) != describe(usual), campaign ? it.counts_against_computer : it.counts_among_players)
+                << &it - changes << (campaign ? " against the computer" : "");
+        }
     }
 }
 
