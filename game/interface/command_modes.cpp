@@ -144,7 +144,7 @@ void handle_group_key(int16_t digit)
 {
     if (digit != NONE)
         command.group_key = digit;
-    if (digit == NONE || !get_selection().count) {
+    if (digit == NONE || !selection_takes_orders()) { // there is nobody to store
         if (command.group_key != NONE)
             recall_group(command.group_key);
     } else if (++command.group_key_samples > samples_to_store_group) {
@@ -212,11 +212,15 @@ void time_out_command_mode(const input_sample &sample)
         set_command_mode(no_command_mode);
 }
 
-void leave_group_mode()
+bool leave_group_mode()
 {
-    if (command.group_key != NONE && command.group_key_samples < samples_to_store_group / 2)
+    const bool may_store = command.group_key_samples >= samples_to_store_group / 2;
+    if (may_store && group_selects_others(command.group_key))
+        return false;
+    if (command.group_key != NONE && !may_store)
         recall_group(command.group_key);
     set_command_mode(no_command_mode);
+    return true;
 }
 
 void handle_number_keys(const input_sample &sample)

@@ -58,6 +58,11 @@ bool group_holds_selection(const selection_list &group)
         selected.selection.get().begin(), selected.selection.get().end(), [&](int16_t unit) { return group.contains(unit); });
 }
 
+bool equals_selection(const selection_list &group)
+{
+    return group.count == selected.selection.count && group_holds_selection(group);
+}
+
 // The first one after the group found last, going round.
 template <class rule> int16_t find_group(rule &&fits)
 {
@@ -262,10 +267,11 @@ void select_next_group(bool backward)
     center_camera_on_selection();
 }
 
+bool group_selects_others(int16_t group) { return selected.groups[group].count && !equals_selection(selected.groups[group]); }
+
 void clear_selected_group()
 {
-    const int16_t group = find_group(
-        [](const selection_list &it) { return it.count && it.count == selected.selection.count && group_holds_selection(it); });
+    const int16_t group = find_group([](const selection_list &it) { return it.count && equals_selection(it); });
     if (group == NONE)
         return;
     selected.groups[group].count = 0;

@@ -575,9 +575,9 @@ void handle_double_click(const input_sample &sample)
 
 void handle_button(const input_sample &sample)
 {
-    if (get_command_mode() == group_mode)
-        leave_group_mode();
-    if (get_command_mode() >= rename_mode) {
+    if (get_command_mode() == group_mode && !leave_group_mode()) {
+        input.state = selection_waits_for_release; // nobody can tell whom he means to send
+    } else if (get_command_mode() >= rename_mode) {
         set_command_mode(no_command_mode);
         input.state = selection_closed_line;
     } else if (input.state == selection_is_idle) {

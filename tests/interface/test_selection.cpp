@@ -358,6 +358,17 @@ TEST_F(selection, groups_are_stored_and_recalled)
     sample();
     EXPECT_EQ(get_selected(), units{3}) << "though the click was quicker";
     take_payload(command_movement);
+    release(action_group_mode);
+
+    select_alone(1);
+    keep_commands();
+    hold(action_group_mode);
+    for (const uint64_t button : {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 0}) // held for so long, the number may be about to store
+        sample(bit(action_number_key) | uint64_t{2} << (action_number_key + 1) | button << action_left_button);
+    EXPECT_EQ(get_selected(), units{1});
+    EXPECT_FALSE(dequeue_outgoing_command());
+    sample();
+    EXPECT_EQ(get_selected(), units{3});
 }
 
 TEST_F(selection, a_key_goes_round_the_groups_and_another_clears_one)
