@@ -123,8 +123,11 @@ void collect_targets(const selection_list &attackers, int16_t target, bool sprea
         const monster_definition *definition = get_definition_of(it);
         if (!definition || static_cast<bool>(definition->flags & monster_is_inanimate) != is_inanimate)
             return false;
-        return spreads ? !teams_are_allied(monsters[attackers.units[0]].team, it.team)
-                       : it.team == model.team && it.unit_definition == model.unit_definition;
+        const bool is_alike = it.unit_definition == model.unit_definition;
+        if (spreads)
+            return !teams_are_allied(monsters[attackers.units[0]].team, it.team) &&
+                (is_alike || definition->monster_class != class_ambient_life);
+        return is_alike && it.team == model.team;
     });
 }
 

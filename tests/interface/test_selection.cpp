@@ -61,6 +61,15 @@ struct selection : played_battle {
         return take_payload(type);
     }
 
+    static units get_targets() // of the order just given
+    {
+        units lit;
+        for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
+            if (object_is_highlighted(monsters[unit].object, highlight_targeted))
+                lit.push_back(unit);
+        return lit;
+    }
+
     void press_group_key(uint64_t group, int32_t samples)
     {
         hold(action_group_mode);
@@ -470,13 +479,6 @@ TEST_F(selection, an_attack_finds_its_targets_around_the_one_clicked)
             {bowman, 0, 74, 64}, {swordsman, 1, 86, 60}, {bowman, 1, 86, 62}, {swordsman, 1, 87, 58}, {swordsman, 1, 86, 68}});
     wait(2);
     keep_commands();
-    const auto get_targets = [] {
-        units lit;
-        for (int16_t unit = 0; unit < monsters.high_water_count; ++unit)
-            if (object_is_highlighted(monsters[unit].object, highlight_targeted))
-                lit.push_back(unit);
-        return lit;
-    };
     for (const bool shoot : {false, true}) {
         deselect_all();
         select_similar_units(shoot ? 3 : 0, false);
@@ -492,6 +494,11 @@ TEST_F(selection, an_attack_finds_its_targets_around_the_one_clicked)
         wait(10);
         EXPECT_EQ(get_targets(), units{});
     }
+    get_monster_definition(monsters[7].definition)->monster_class = class_ambient_life;
+    deselect_all();
+    select_similar_units(0, false);
+    click();
+    EXPECT_EQ(get_targets(), (units{6, 8})) << "not the hens around him";
 }
 
 TEST_F(selection, only_those_who_have_a_special_ability_are_told_to_use_it)
