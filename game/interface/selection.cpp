@@ -165,7 +165,8 @@ void attack_unit(int16_t unit, const monster_definition &definition, bool is_hel
         with_ability ? get_users_of_special_ability_on(definition, is_helped) : get_units_for_order();
     if (!attackers.count)
         return set_command_mode(no_command_mode);
-    const bool spreads = get_dominant_class(attackers) == class_melee && !test_action_flag(sample, action_shift_key);
+    const bool spreads =
+        !is_helped && get_dominant_class(attackers) == class_melee && !test_action_flag(sample, action_shift_key);
     attack_with_selection(attackers, unit, with_ability ? attack_with_special_ability : 0, spreads);
     if (!(definition.flags & monster_is_inanimate))
         play_unit_response_sound(attackers.units, attackers.count, sound_attack_order);

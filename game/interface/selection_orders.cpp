@@ -7,6 +7,7 @@
 #include "render/view.h"
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/carried_objects.h"
+#include "simulation/combat/damage_reactions.h"
 #include "simulation/combat/monster_sounds.h"
 #include "simulation/match/alliances.h"
 #include "simulation/match/players.h"
@@ -129,6 +130,22 @@ void collect_targets(const selection_list &attackers, int16_t target, bool sprea
                 (is_alike || definition->monster_class != class_ambient_life);
         return is_alike && it.team == model.team;
     });
+}
+
+bool is_healthy(int16_t unit) { return get_body(monsters[unit]).vitality >= get_healed_vitality(monsters[unit]); }
+
+// The one clicked, and the wounded around him who are nearest to the healers: no more than there are healers, or nobody might
+// be left for him.
+void choose_patients(const selection_list &healers, selection_list &patients)
+{
+    int16_t *others = patients.units + 1, *end = patients.units + patients.count;
+    end = std::remove_if(others, end, is_healthy);
+    world_point2d center;
+    get_monsters_center(healers.count, healers.units, &center);
+    std::sort(others, end, [&](int16_t a, int16_t b) {
+        return distance2d(get_position(monsters[a]), center) < distance2d(get_position(monsters[b]), center);
+    });
+    patients.count = std::min(static_cast<int16_t>(end - patients.units), healers.count);
 }
 
 void show_targets(bool is_on)
@@ -284,6 +301,8 @@ void attack_with_selection(const selection_list &attackers, int16_t target, uint
 {
     selection_list targets;
     collect_targets(attackers, target, spreads, targets);
+    if (options & attack_with_special_ability && monsters_are_allied(monsters[attackers.units[0]], monsters[target]))
+        choose_patients(attackers, targets);
     issue_attack_command(issued_by_player, {options}, attackers.count, attackers.units, targets.count, targets.units);
     highlight_targets(targets);
 }

@@ -501,6 +501,40 @@ TEST_F(selection, an_attack_finds_its_targets_around_the_one_clicked)
     EXPECT_EQ(get_targets(), (units{6, 8})) << "not the hens around him";
 }
 
+TEST_F(selection, comrades_of_the_friend_clicked_are_healed_if_wounded)
+{
+    start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 62}, {swordsman, 0, 76, 64}, {swordsman, 0, 84, 60},
+        {swordsman, 0, 84, 62}, {swordsman, 0, 85, 64}, {swordsman, 0, 86, 62}, {swordsman, 1, 10, 110}});
+    wait(8);
+    get_monster_attack(0, 0)->flags |= attack_is_special_ability;
+    get_monster_attack(0, 0)->is_marked_special_ability = 1; // it heals
+    const struct {
+        const char *what;
+        monster_class kind;
+        units wounded;
+        units targets;
+    } orders[] = {
+        {"healing him among healthy men", class_special, {6}, {6}},
+        {"among wounded ones who are nearer", class_special, {3, 4, 5, 6}, {3, 4, 6}},
+        {"by those who fight too", class_melee, {3, 4, 5, 6}, {3, 4, 6}},
+    };
+    for (const auto &it : orders) {
+        keep_commands();
+        get_monster_definition(monsters[0].definition)->monster_class = it.kind;
+        for (int16_t unit = 3; unit < 7; ++unit)
+            get_body(monsters[unit]).vitality = std::ranges::count(it.wounded, unit) ? 100 : 512;
+        deselect_all();
+        for (int16_t unit = 0; unit < 3; ++unit)
+            edit_selection(unit, selection_add);
+        aim(body(6));
+        press_key(action_special_ability_mode);
+        click();
+        take_payload(command_attack);
+        EXPECT_EQ(get_targets(), it.targets) << it.what;
+        wait(10);
+    }
+}
+
 TEST_F(selection, only_those_who_have_a_special_ability_are_told_to_use_it)
 {
     get_monster_attack(3, 0)->flags |= attack_is_special_ability; // the bowmen's

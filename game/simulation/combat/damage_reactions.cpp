@@ -410,6 +410,11 @@ damage_context &monster_hit_by_damage(const damage_definition &damage, damage_co
     return context;
 }
 
+int32_t get_healed_vitality(const monster &it)
+{
+    return get_body(it).maximum_vitality * (get_definition_of(it)->healing_fraction & 0xFF) / 256;
+}
+
 void update_healed_monster(int16_t index)
 {
     constexpr int32_t healing_ticks = 75;
@@ -425,7 +430,7 @@ void update_healed_monster(int16_t index)
             body.vitality = static_cast<int16_t>(std::max(body.vitality - std::max(step, 1), -1));
         }
     } else if (!(it.flags & monster_healing_does_not_restore)) {
-        const int32_t goal = body.maximum_vitality * fraction / 256;
+        const int32_t goal = get_healed_vitality(it);
         is_done = body.vitality >= goal;
         if (!is_done)
             body.vitality = static_cast<int16_t>(std::min(body.vitality + std::max(goal / healing_ticks, 1), goal));

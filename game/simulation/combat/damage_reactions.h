@@ -5,7 +5,11 @@
 
 namespace vask {
 
+struct monster;
+
 damage_context &monster_hit_by_damage(const damage_definition &definition, damage_context &context, int16_t monster);
+
+int32_t get_healed_vitality(const monster &it); // the most that healing brings it to; 0: healing harms
 
 // Handlers of the timed states, each tick.
 void update_healed_monster(int16_t monster);
