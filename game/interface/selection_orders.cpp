@@ -118,17 +118,17 @@ void collect_targets(const selection_list &attackers, int16_t target, bool sprea
     targets.units[0] = target;
     if (attackers.count <= 2 || (!spreads && std::any_of(attackers.get().begin(), attackers.get().end(), shoots)))
         return;
-    const monster &model = monsters[target];
+    const monster &model = monsters[target], &leader = monsters[attackers.units[0]];
     const bool is_inanimate = get_definition(target).flags & monster_is_inanimate;
+    const bool is_friend = monsters_are_allied(leader, model); // not so a berserk one: an attack on him spares the rest
     gather_monsters_near(target, target_radius, targets, [&](const monster &it) {
         const monster_definition *definition = get_definition_of(it);
         if (!definition || static_cast<bool>(definition->flags & monster_is_inanimate) != is_inanimate)
             return false;
         const bool is_alike = it.unit_definition == model.unit_definition;
         if (spreads)
-            return !teams_are_allied(monsters[attackers.units[0]].team, it.team) &&
-                (is_alike || definition->monster_class != class_ambient_life);
-        return is_alike && it.team == model.team;
+            return !teams_are_allied(leader.team, it.team) && (is_alike || definition->monster_class != class_ambient_life);
+        return is_alike && it.team == model.team && monsters_are_allied(leader, it) == is_friend;
     });
 }
 

@@ -1,3 +1,4 @@
+#include "cseries/bit_vectors.h"
 #include "input/key_codes.h"
 #include "interface/command_line.h"
 #include "interface/command_modes.h"
@@ -501,7 +502,7 @@ TEST_F(selection, an_attack_finds_its_targets_around_the_one_clicked)
     EXPECT_EQ(get_targets(), (units{6, 8})) << "not the hens around him";
 }
 
-TEST_F(selection, comrades_of_the_friend_clicked_are_healed_if_wounded)
+TEST_F(selection, comrades_of_the_friend_clicked_are_healed_if_wounded_and_never_struck_down_with_him)
 {
     start_battle({{swordsman, 0, 76, 60}, {swordsman, 0, 76, 62}, {swordsman, 0, 76, 64}, {swordsman, 0, 84, 60},
         {swordsman, 0, 84, 62}, {swordsman, 0, 85, 64}, {swordsman, 0, 86, 62}, {swordsman, 1, 10, 110}});
@@ -512,22 +513,26 @@ TEST_F(selection, comrades_of_the_friend_clicked_are_healed_if_wounded)
         const char *what;
         monster_class kind;
         units wounded;
+        bool is_berserk;
         units targets;
     } orders[] = {
-        {"healing him among healthy men", class_special, {6}, {6}},
-        {"among wounded ones who are nearer", class_special, {3, 4, 5, 6}, {3, 4, 6}},
-        {"by those who fight too", class_melee, {3, 4, 5, 6}, {3, 4, 6}},
+        {"healing him among healthy men", class_special, {6}, false, {6}},
+        {"among wounded ones who are nearer", class_special, {3, 4, 5, 6}, false, {3, 4, 6}},
+        {"by those who fight too", class_melee, {3, 4, 5, 6}, false, {3, 4, 6}},
+        {"striking him down", class_special, {}, true, {6}},
     };
     for (const auto &it : orders) {
         keep_commands();
         get_monster_definition(monsters[0].definition)->monster_class = it.kind;
         for (int16_t unit = 3; unit < 7; ++unit)
             get_body(monsters[unit]).vitality = std::ranges::count(it.wounded, unit) ? 100 : 512;
+        set_flags(monsters[6].status_flags, monster_is_berserk, it.is_berserk);
         deselect_all();
         for (int16_t unit = 0; unit < 3; ++unit)
             edit_selection(unit, selection_add);
         aim(body(6));
-        press_key(action_special_ability_mode);
+        if (!it.is_berserk)
+            press_key(action_special_ability_mode);
         click();
         take_payload(command_attack);
         EXPECT_EQ(get_targets(), it.targets) << it.what;
