@@ -421,7 +421,7 @@ void execute_rotation_command(command_header &command, int16_t issuer)
             const angle direction = static_cast<angle>(get_direction(payload.pivot, reference) + payload.rotation);
             const world_point2d goal{wrap_add(payload.pivot.x, cosine_of(direction) * distance / trig_one),
                 wrap_add(payload.pivot.y, sine_of(direction) * distance / trig_one)};
-            set_monster_movement(unit, 1, &goal, payload.options, facing);
+            set_monster_movement(unit, 1, &goal, payload.options | movement_has_facing, facing);
         });
 }
 

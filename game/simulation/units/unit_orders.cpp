@@ -173,16 +173,20 @@ void bring_places_within_reach(const world_point2d &given, world_point2d *places
 void set_monster_movement(int16_t index, int16_t waypoint_count, const world_point2d *waypoints, uint16_t options, angle facing)
 {
     monster &it = monsters[index];
-    const world_point2d position = get_position(it);
-    if (waypoint_count == 1 && waypoints[0].x == position.x && waypoints[0].y == position.y)
+    const bool is_there = waypoint_count == 1 && !squared_distance2d(waypoints[0], get_position(it));
+    const bool fights_on_its_own = it.flags & monster_has_attack_order && !(it.flags & monster_attack_is_forced);
+    if (is_there && fights_on_its_own && !it.waypoint_count) // whom a script keeps at a post fights there
         return;
+    // Without a facing of its own an order takes that of the way there, and here there is none.
+    const bool turns = !is_there || (options & movement_has_facing && facing != get_body(it).facing);
     start_afresh(it);
     it.flags &= ~(replaced_by_order | monster_waypoints_loop | monster_waypoints_turn_back | monster_walks_backwards);
     if (!(options & movement_keeps_attack_order)) {
         it.status_flags &= ~monster_shoots_past_models;
         it.flags &= ~(attack_order | monster_uses_secondary_attack);
     }
-    it.flags |= monster_has_order | monster_plans_movement | monster_takes_final_facing;
+    it.flags |= monster_has_order | monster_plans_movement;
+    set_flags(it.flags, monster_takes_final_facing, turns);
     it.final_facing = facing;
     it.waypoint_index = 0;
     it.waypoint_count = static_cast<int8_t>(waypoint_count);

@@ -270,7 +270,53 @@ TEST_F(unit_commands, turn_a_unit_where_it_stands)
         EXPECT_EQ(get_body(monsters[unit]).facing, quarter_circle) << during;
         EXPECT_EQ(distance2d(where_is(unit), place), 0);
         EXPECT_EQ(monsters[unit].action, action_idle);
+        issue_rotation_command(issued_by_player, {0, quarter_circle, without_height(place)}, 1, &unit);
+        run_to(game_data->game_time + 90);
+        EXPECT_EQ(get_body(monsters[unit]).facing, half_circle) << "he stands in the middle of those who turn";
     }
+}
+
+TEST_F(unit_commands, to_be_where_he_is_turn_a_man_and_end_all_but_a_fight_of_his_own)
+{
+    static constexpr int16_t man = 0, enemy = 2;
+    static const world_point2d way[] = {{30 * world_one, 60 * world_one}, {30 * world_one, 70 * world_one}};
+    constexpr struct {
+        const char *name;
+        void (*give_order)();
+    } earlier[] = {
+        {"none", [] {}},
+        {"a march", [] { issue_movement_command(issued_by_player, {}, 1, &man, 1, way); }},
+        {"a patrol", [] { issue_movement_command(issued_by_player, {movement_loops}, 1, &man, 2, way); }},
+        {"an attack", [] { issue_attack_command(issued_by_player, {}, 1, &man, 1, &enemy); }},
+        {"a pick up",
+            [] {
+                const int16_t thing = monsters[enemy].object;
+                objects[thing].flags |= object_is_movable_flag;
+                issue_pick_up_command(issued_by_player, {0, 0, thing, objects[thing].identifier}, 1, &man);
+            }},
+        {"to stop",
+            [] {
+                issue_monster_order(issued_by_player, {0, order_stop}, 1, &man);
+            }},
+    };
+    const auto keep_him = [](const world_point2d &place) {
+        issue_movement_command(issued_by_player, {movement_has_facing, 0, quarter_circle, 0}, 1, &man, 1, &place);
+        run_to(game_data->game_time + 90);
+    };
+    for (const auto &it : earlier) {
+        start_battle(pair());
+        const world_point2d place = get_position(monsters[man]);
+        it.give_order();
+        keep_him(place);
+        EXPECT_EQ(distance2d(get_position(monsters[man]), place), 0) << it.name;
+        EXPECT_EQ(get_body(monsters[man]).facing, quarter_circle) << it.name;
+        EXPECT_FALSE(monsters[man].flags & monster_stands_ground) << it.name;
+    }
+    start_battle({{bowman, 0, 20, 60}, {swordsman, 0, 10, 60}, {bowman, 1, 28, 60}});
+    while (monsters[man].action != action_attacking && game_data->game_time < 500)
+        run_passes(1);
+    keep_him(get_position(monsters[man]));
+    EXPECT_EQ(get_target(monsters[man]), &monsters[enemy]);
 }
 
 // Only who has nothing else to do turns where he stands.
