@@ -105,19 +105,23 @@ TEST_F(battles, only_a_blow_at_an_ally_ends_the_alliance)
     }
 }
 
-TEST_F(battles, who_orders_an_attack_takes_back_his_offer)
+TEST_F(battles, who_orders_an_attack_takes_back_his_offer_to_whom_he_clicked)
 {
-    for (const bool is_game : {true, false}) {
-        start_battle({{swordsman, 0, 60, 60}, {swordsman, 1, 90, 60}});
+    enum clicked_unit { enemy_man, game, man_who_is_gone };
+    for (const clicked_unit clicked : {game, man_who_is_gone, enemy_man}) {
+        start_battle({{swordsman, 0, 60, 60}, {bowman, 1, 90, 60}, {swordsman, 1, 91, 60}});
         game_data->options |= option_alliances;
         set_team_alliance(0, 1, true);
-        const int16_t man = 0, victim = 1;
-        if (is_game)
-            get_monster_definition(monsters[victim].definition)->monster_class = class_ambient_life;
-        issue_attack_command(issued_by_player, {}, 1, &man, 1, &victim);
+        const int16_t man = 0, targets[] = {1, 2}; // the second only stands beside the first
+        if (clicked == game)
+            get_monster_definition(monsters[targets[0]].definition)->monster_class = class_ambient_life;
+        issue_attack_command(issued_by_player, {}, 1, &man, 2, targets);
+        if (clicked == man_who_is_gone)
+            delete_monster(targets[0], false);
         run_to(30);
+        EXPECT_TRUE(get_target(monsters[man]));
         set_team_alliance(1, 0, true);
-        EXPECT_EQ(teams_are_allied(0, 1), is_game);
+        EXPECT_EQ(teams_are_allied(0, 1), clicked != enemy_man) << clicked;
     }
 }
 
