@@ -312,8 +312,7 @@ void end_alliance_with_victim(const monster &it, const monster_attack &attack)
     const bool heals = projectile && projectile->damage.type == damage_healing;
     if (!target || heals || target->team == it.team || !monsters_are_allied(*target, it))
         return;
-    set_team_alliance(target->team, it.team, false);
-    set_team_alliance(it.team, target->team, false); // or the victim alone could renew it, and stop the fight
+    end_alliance(it.team, target->team);
 }
 
 } // namespace

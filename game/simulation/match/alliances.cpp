@@ -76,6 +76,14 @@ void set_team_alliance(int16_t team, int16_t other_team, bool is_offered)
         end_fights_between(team, other_team);
 }
 
+void end_alliance(int16_t team, int16_t other_team)
+{
+    if (const int16_t own_team = get_local_team_index(); own_team == team || own_team == other_team)
+        queue_announcement(announcement_no_longer_allied);
+    offers[other_team][team] = false; // or the other could renew it alone, and stop the fight
+    set_team_alliance(team, other_team, false);
+}
+
 bool team_offers_alliance(int16_t team, int16_t other_team)
 {
     auto is_team = [](int16_t index) { return index >= 0 && index < maximum_teams; };

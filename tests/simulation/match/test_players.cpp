@@ -204,3 +204,21 @@ TEST_F(PlayerSetUp, BothSidesAreToldOnceTheyAreAllied)
         EXPECT_STREQ(get_message_history().back().text, it.message);
     }
 }
+
+TEST_F(PlayerSetUp, EverybodyReadsWhoseBlowHasEndedAnAlliance)
+{
+    std::vector<player_information> list = {make_player(1, 1), make_player(2, 2), make_player(3, 3)};
+    const char *names[] = {"one", "two", "three"}, *messages[] = {"one leaves two", "one leaves you", "one leaves two"};
+    for (size_t i = 0; i < list.size(); ++i)
+        copy_text(list[i].appearance.player_name, names[i]);
+    for (int32_t reader = 0; reader < 3; ++reader) {
+        assign(3, list, reader, option_alliances);
+        set_team_alliance(0, 1, true);
+        set_team_alliance(1, 0, true);
+        set_message_history(nullptr, 0);
+        end_alliance(0, 1);
+        ASSERT_EQ(get_message_history().size(), 1u) << names[reader];
+        EXPECT_STREQ(get_message_history()[0].text, messages[reader]);
+        EXPECT_FALSE(team_offers_alliance(0, 1) || team_offers_alliance(1, 0));
+    }
+}
