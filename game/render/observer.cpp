@@ -407,6 +407,9 @@ void handle_camera_keys(const input_sample &sample)
 {
     if (!observer.constants)
         return;
+    for (int16_t flag = action_orbit_left; flag <= action_zoom_out; ++flag)
+        if (test_action_flag(sample, flag))
+            note_player_moves_camera();
     observer_camera &camera = observer.camera;
     const observer_constants &constants = *observer.constants;
     const observer_controls &controls = observer.controls;
@@ -418,10 +421,6 @@ void handle_camera_keys(const input_sample &sample)
     update(camera.turning_speed, constants.turning, action_turn_left, action_turn_right, controls.turning);
     update(camera.orbit_speed, constants.orbit, action_orbit_right, action_orbit_left, controls.orbit);
     update(camera.zoom_speed, constants.zoom, action_zoom_in, action_zoom_out, controls.zoom);
-
-    for (int16_t flag = action_orbit_left; flag <= action_zoom_out; ++flag)
-        if (test_action_flag(sample, flag))
-            note_player_moves_camera();
 
     camera.facing = static_cast<angle>(camera.facing + camera.turning_speed);
     const world_rectangle2d bounds = get_camera_bounds(camera.facing);
