@@ -24,6 +24,7 @@
 #include "networking/synchronization.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
+#include "render/camera_flights.h"
 #include "screens/cutscenes.h"
 #include "screens/epilogue.h"
 #include "screens/main_menu.h"
@@ -238,6 +239,8 @@ void restore_saved_game()
     set_catch_up_limit(NONE);
     game_data->state = game_state_playing;
     game_data->real_time_ticks = game_data->command_time;
+    if (get_camera_mode() && player_may_move_camera())
+        note_player_moves_camera(); // or the opening flight would take his view away
     set_observer_location(saved.location, saved.zoom);
     set_message_history(saved.messages, saved.message_count);
     flush_action_queue(); // or the time that it took would now pass in the battle

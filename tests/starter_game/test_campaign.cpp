@@ -289,6 +289,21 @@ TEST_F(campaign, an_opening_flight_gives_the_camera_back)
     }
 }
 
+TEST_F(campaign, a_game_saved_during_the_opening_flight_goes_on_at_his_men)
+{
+    for (const auto &[saved_at, flies] : {std::pair{10, true}, {150, false}}) {
+        start("l1"_tag);
+        const observer_location home = get_observer_location();
+        get_state_at(saved_at);
+        ASSERT_NE(write_saved_game("flight", make_snapshot(160, 120)), no_tag_identifier);
+        reload_game();
+        run_passes(2);
+        EXPECT_EQ(get_observer_location().x, home.x);
+        get_state_at(saved_at + 5 * ticks_per_second);
+        EXPECT_EQ(get_observer_location().x != home.x, flies) << saved_at;
+    }
+}
+
 TEST_F(campaign, those_who_come_as_help_obey_at_once)
 {
     start("l2"_tag);

@@ -2,6 +2,7 @@
 
 #include "simulation/map_actions/procedure_units.h"
 #include "simulation/match/game_data.h"
+#include "simulation/match/recording.h"
 #include "simulation/presentation.h"
 
 namespace vask {
@@ -41,7 +42,7 @@ bool steer_camera(int16_t action)
     const auto mode = static_cast<uint16_t>(number && *number >= 0 && *number < 16 ? 1 << *number : 0);
     camera_flight flight;
     const bool is_possible = number && (mode != camera_is_scripted || read_flight(action, flight));
-    if (game_is_replay())
+    if (game_is_replay() && !recorder_restores_game())
         return is_possible;
     if (is_possible && mode == camera_is_scripted)
         start_scripted_camera_motion(flight);
