@@ -502,8 +502,9 @@ bool only_watches()
 bool toggle_automatic_camera(const input_sample &)
 {
     if (is_in_game() && only_watches()) {
+        note_player_moves_camera(); // or the next stage of an opening flight would take it back
         set_camera_mode(get_camera_mode() ^ camera_is_automatic);
-        game_preferences->flags ^= preference_automatic_camera;
+        set_game_preference(preference_automatic_camera, get_camera_mode() & camera_is_automatic);
         show_setting("inct"_tag, 0, 1, get_camera_mode() & camera_is_automatic);
     }
     return false;

@@ -212,8 +212,10 @@ TEST_F(player_at_home, the_last_battle_is_kept_as_a_film_watched_renamed_and_del
     EXPECT_EQ(machine.ask(count_films), before + 1);
     ASSERT_TRUE(press(machine, accept));
     EXPECT_TRUE(comes_to([] { return is_in_battle() && game_is_replay(); }));
+    machine.ask([] { set_game_preference(preference_automatic_camera, true); }); // as it may be in others' battles
     type(key_f12);
     EXPECT_TRUE(machine.ask([] { return get_camera_mode() & camera_is_automatic; }));
+    EXPECT_TRUE(machine.ask([] { return game_preference_is_set(preference_automatic_camera); }));
 
     leave_battle(); // the films are listed again
     ASSERT_TRUE(press(machine, rename));
