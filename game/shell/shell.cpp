@@ -136,11 +136,12 @@ bool choose_single_player_map(game_setup &setup, tag map)
 {
     if (map == no_tag)
         return choose_map_in_dialog(setup);
-    // The same map again, or the next one, may come from the plug-in of this one.
+    // The same map again, or the next one, is on this one's level, and may come from its plug-in.
     const int16_t state = get_state_under_dialogs();
     const bool follows_map = state == game_state_playing || state == game_state_after_map;
     const new_game_parameters before = setup;
     initialize_new_game_parameters(setup, game_type_single_player, map);
+    setup.difficulty = follows_map ? before.difficulty : game_preferences->difficulty;
     if (follows_map) {
         setup.plugin_count = before.plugin_count;
         std::copy(std::begin(before.plugins), std::end(before.plugins), setup.plugins);
@@ -159,7 +160,6 @@ bool setup_single_player_game(game_setup &setup, tag map)
     setup.time_limit = 0;
     setup.random_seed = machine_tick_count();
     setup.first_team_offset = static_cast<uint16_t>(setup.random_seed);
-    setup.difficulty = game_preferences->difficulty;
     setup.player_count = 0;
     setup.local_player = 0;
     for (const side &description : single_player_sides)
@@ -621,10 +621,7 @@ void reload_game()
 void load_game()
 {
     bool was_high_resolution = screen_is_high_resolution();
-    bool is_loaded = load_saved_game(shell.setup, shell.restored);
-    if (is_loaded)
-        game_preferences->difficulty = shell.setup.difficulty;
-    take_saved_game(is_loaded, was_high_resolution);
+    take_saved_game(load_saved_game(shell.setup, shell.restored), was_high_resolution);
 }
 
 void end_of_game()

@@ -158,6 +158,28 @@ TEST_F(player_at_home, a_battle_is_saved_and_taken_up_again_from_the_quit_dialog
     EXPECT_FALSE(machine.ask([] { return dialog_item_enabled(get_front_dialog(), menu_load); })) << "the only one is deleted";
 }
 
+TEST_F(player_at_home, a_saved_game_is_on_its_own_level_and_the_next_new_one_on_the_chosen)
+{
+    constexpr uint16_t save = 5, accept = 1, menu_load = 4;
+    const auto get_level = [] { return game_data->difficulty; };
+    const auto choose_level = [&](uint16_t level) { machine.ask([=] { game_preferences->difficulty = level; }); };
+    choose_level(4);
+    ASSERT_TRUE(start_battle());
+    type(key_escape);
+    ASSERT_TRUE(press(machine, save) && press(machine, accept));
+    leave_battle();
+
+    choose_level(1);
+    ASSERT_TRUE(press(machine, menu_load) && press(machine, accept) && comes_to([] { return is_in_battle(); }));
+    EXPECT_EQ(machine.ask(get_level), 4);
+    machine.ask([] { game_machine::errand = restart_map; });
+    run_for(500);
+    EXPECT_EQ(machine.ask(get_level), 4);
+    leave_battle();
+    ASSERT_TRUE(start_battle());
+    EXPECT_EQ(machine.ask(get_level), 1);
+}
+
 TEST_F(player_at_home, each_screen_size_has_its_control_panel)
 {
     constexpr uint16_t preferences = 8, accept = 1, modes = 19;
