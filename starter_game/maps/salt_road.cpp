@@ -34,10 +34,10 @@ constexpr const char *pages =
     "With the death of the guide, the battle is lost.";
 constexpr const char *hints =
     "The guide waits for you. There is time to heal the wounded after each fight, and him too.\n"
-    "Scouts run from swords, and lead whoever follows them into the next fight. Leave them to your bowmen.\n"
+    "Scouts run from you, and lead whoever follows them into the next fight. Let them run, and stay together.\n"
     "A looter who has found a charge throws it into the thickest crowd. Shoot him first.\n"
-    "Stalkers keep away from a crowd. Leave a few swords with the throwers and the porters.\n"
-    "The heights beside the gorge can be climbed from the north. Whoever is up there first has the better view.";
+    "Stalkers keep away from a crowd. Wait for the throwers and the porters, who are slow.\n"
+    "The heights east of the gorge can be climbed from the north. Go up with everybody: the view is better there.";
 
 // The land.
 
