@@ -28,10 +28,11 @@ constexpr const char *pages =
 constexpr const char *hints =
     "A thrower who is ordered to attack will throw, whoever stands there. Left alone, he is more careful. Make the "
     "throwers a group of their own, and the healers too.\n"
-    "Bowmen can reach the far bank from the near one. Whoever comes over to complain must come by the bridge.\n"
+    "Bowmen can reach the far bank from the near one. Whoever comes over to complain must come by the bridge or the ford.\n"
     "Expect company as soon as you are across. Bring everybody over before you go on.\n"
-    "Their healer mends the tower's guards as fast as you hurt them. He can't mend himself.\n"
-    "Whoever lives through this battle marches with you in the next, and fights the better for it. Heal the wounded.";
+    "Their healer mends the tower's guards. Let your bowmen shoot him while your swords keep the guards busy.\n"
+    "Whoever lives through this battle marches with you in the next, and fights the better for each enemy he has felled. Heal "
+    "the wounded.";
 
 constexpr place muster = {42, 67}, green = {49, 46}, tower_yard = {73, 45}, camp = {89, 66};
 
