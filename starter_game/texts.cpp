@@ -203,10 +203,15 @@ const text_list lists[] = {
             {11, "A bomb does not ask whose side you are on. Throw it before the lines meet."},
             {12, "Healers mend others, up to four fifths of their strength: press T and click on a wounded unit."},
             {13, "Hold Alt and a number for a second to keep the selected units as a group; Alt and a tap on it selects them."},
-            {14, "A sword beside a name stands for an enemy felled, a shield for a battle survived. Such men fight better."},
+            {14,
+                "A sword beside a name stands for an enemy felled, a shield for a battle survived. "
+                "Each sword, up to five, makes a man fight better."},
             {15, "Everyone is slow in deep water. Catch your enemy in the ford, not yourself."},
-            {16, "Swordsmen run after every enemy they see. Press G (Guard), and they stay: order them to attack in time."},
+            {16,
+                "Swordsmen run after every enemy they see. Press G (Guard), and they stay until your next order: "
+                "tell them to attack in time."},
             {17, "Each place in a line goes to the nearest unit: healers may lead the way back. Give them their own group."},
+            {18, "Men halted with Space (Stop) begin no fight until they are hit or get another order."},
         }},
     {"incb"_tag, "chat button",
         {
