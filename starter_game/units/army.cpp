@@ -243,7 +243,7 @@ bool write_monster(figure_kind kind)
         add_knife(monster);
     }
     if (kind == powder_carrier_figure) {
-        monster.longest_range = 2048; // his blast reaches 1400, and who flees needs time to turn
+        monster.longest_range = 1700; // his blast reaches 1600
         add_last_step(monster);
     }
     if (kind == looter_figure)

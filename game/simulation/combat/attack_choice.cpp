@@ -198,8 +198,10 @@ int32_t get_monster_attack_distance(int16_t index)
 
     if (it.flags & monster_keeps_away) {
         const monster *target = get_target(it);
-        if (!target || distance < get_definition_of(*target)->longest_range)
+        if (!target)
             return back_away;
+        if (const int32_t surplus = distance - get_definition_of(*target)->longest_range; surplus < 0)
+            return surplus;
         it.flags &= ~monster_backs_away;
         return 0;
     }

@@ -155,3 +155,22 @@ TEST_F(answers, swordsmen_strike_at_a_flier_who_comes_near_and_run_after_none)
         EXPECT_EQ(body_of(1).vitality < 30000, it.is_hurt) << it.distance;
     }
 }
+
+// Who gave more ground would leave the flag that he stands at to the carrier.
+TEST_F(answers, a_swordsman_steps_just_out_of_a_powder_carriers_reach)
+{
+    constexpr int16_t reach = 1700;
+    start_duel({swordsman, bowman});
+    monster_definition &carrier = *get_monster_definition(monsters[1].definition);
+    carrier.monster_class = class_suicide;
+    carrier.longest_range = reach;
+    move_to(0, centre, centre);
+    move_to(1, centre + 1000, centre);
+    for (int16_t unit : {0, 1})
+        forget_monster_target(monsters[unit]);
+    monsters[1].flags |= monster_never_moves | monster_has_order;
+    run_to(game_data->game_time + 600);
+    const int32_t distance = distance2d(get_position(monsters[0]), get_position(monsters[1]));
+    EXPECT_GE(distance, reach);
+    EXPECT_LT(distance, reach + world_one);
+}
