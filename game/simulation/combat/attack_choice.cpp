@@ -58,11 +58,13 @@ bool has_means(const monster &it, const monster_attack &attack)
         (!(attack.flags & attack_uses_ammunition) || it.ammunition > 0) && attack.mana_cost <= it.mana;
 }
 
-bool suits_place(const monster_attack &attack)
+// A healing touch needs somebody, and who shoots has his blade for those who come too close.
+bool suits_place(const monster &it, const monster_attack &attack)
 {
-    constexpr uint32_t strikes_target = projectile_is_melee_attack | projectile_is_centered_on_target;
     const projectile_definition *projectile = get_projectile_definition(attack.projectile);
-    return !(attack.flags & attack_is_reflexive) && !(projectile && (projectile->flags & strikes_target) == strikes_target);
+    const bool needs_target = projectile && projectile->flags & projectile_is_melee_attack &&
+        (projectile->flags & projectile_is_centered_on_target || get_definition_of(it)->monster_class == class_missile);
+    return !(attack.flags & attack_is_reflexive) && !needs_target;
 }
 
 // Whether the attack fits the target and what the unit was told to do with it.
@@ -138,7 +140,7 @@ int16_t choose_monster_attack(int16_t index, int16_t mode)
             result = fit::none;
         const bool is_worse = result == fit::too_close && chosen_fit == fit::too_far;
         const bool is_for_place = needs_target && has_location_order(it);
-        if (result == fit::none || is_worse || !has_means(it, attack) || (is_for_place && !suits_place(attack)))
+        if (result == fit::none || is_worse || !has_means(it, attack) || (is_for_place && !suits_place(it, attack)))
             return false;
         chosen = candidate;
         chosen_fit = result;
@@ -279,7 +281,7 @@ bool can_use_special_ability(int16_t index, bool at_place)
 {
     const monster &it = monsters[index];
     const auto can_use = [&](const monster_attack &attack) {
-        return attack.flags & attack_is_special_ability && has_means(it, attack) && (!at_place || suits_place(attack));
+        return attack.flags & attack_is_special_ability && has_means(it, attack) && (!at_place || suits_place(it, attack));
     };
     const monster_definition &definition = *get_definition_of(it);
     return (offers_artifact_attack(it) && can_use(*get_monster_attack(index, artifact_attack))) ||

@@ -497,7 +497,7 @@ void wander_confused_monster(int16_t index)
     point.z = get_mesh_height(point, surface_ground);
 
     const monster_definition &definition = *get_definition_of(it);
-    const bool can_strike =
+    const bool can_strike = definition.monster_class != class_missile && // who would shoot at the place, and hit his friends
         std::any_of(definition.attacks, definition.attacks + definition.attack_count, [](const monster_attack &attack) {
             const projectile_definition *projectile = get_projectile_definition(attack.projectile);
             return projectile && projectile->flags & projectile_is_melee_attack;

@@ -62,6 +62,9 @@ TEST_F(attack_choices, follow_range_height_and_means)
     move_to(1, centre + 300, centre);
     body_of(1).location.z = 800;
     EXPECT_EQ(choose_monster_attack(0, choose_in_range), NONE) << "a blow can't be lobbed";
+    monsters[0].flags |= monster_attacks_location;
+    EXPECT_EQ(choose_monster_attack(0, choose_for_planning), NONE) << "an archer strikes at no place";
+    monsters[0].flags &= ~monster_attacks_location;
     weapon_of(0) = arrow;
 
     attack.mana_cost = 10;
