@@ -533,6 +533,7 @@ TEST_F(lobby_listeners, a_line_is_read_by_who_is_chosen_in_the_tab_that_is_shown
         {"2+Csss", "C C C "},
         {"1+Bs2s1s", "B B B "},
         {"1+Bs2Cs1s", "B C BC "},
+        {"1+B2C3s", "BC "},
         {"1+Bsass", "B  BC "},
         {"2Dss", " BC "},
         {"3As", "BC "},
