@@ -100,7 +100,7 @@ const text_list lists[] = {
         }},
     {"ince"_tag, "connection errors",
         {
-            {halt_out_of_sync, "Out of step: the game data differ, most likely. Press Escape."},
+            {halt_out_of_sync, "Out of step: game versions or data differ, most likely. Press Escape."},
             {halt_network_start_failed, "The connection is lost. Press Escape to leave."},
         }},
     {"infn"_tag, "formations",

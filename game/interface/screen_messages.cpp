@@ -161,10 +161,13 @@ void draw_halt_message(overlay_canvas &canvas)
     if ((game_data->real_time_ticks & 0x18) == 8) // it blinks
         return;
     const char *text = get_string_from_list(messages.halt_texts, messages.halt_message);
-    const int32_t text_width = get_text_width(canvas.font, plain_text, text);
-    const rectangle box = canvas.box_above_middle(std::max<int32_t>(canvas.length(300), text_width + canvas.length(20)));
+    const int16_t width = canvas.length(300); // leaves out the overhead map at 640 x 480
+    uint16_t text_height;
+    measure_wrapped_text(text, canvas.font, width, text_height);
+    rectangle box = canvas.box_above_middle(width);
+    box.bottom = std::max(box.bottom, static_cast<int16_t>(box.top + text_height + canvas.length(4)));
     fill_rect(canvas.view, halt_color, box, nullptr, 32768);
-    canvas.write(text, box, text_is_centered | text_is_centered_vertically, white_color);
+    canvas.write(text, box, text_is_centered | text_is_centered_vertically | text_wraps, white_color);
 }
 
 } // namespace vask

@@ -138,6 +138,18 @@ TEST_F(screen_overlays, the_first_halt_message_blinks_for_good)
     EXPECT_EQ(get_halt_message(), NONE);
 }
 
+TEST_F(screen_overlays, a_long_halt_message_takes_more_lines_and_leaves_out_the_overhead_map)
+{
+    std::string text;
+    for (int32_t line = 0; line < 20; ++line)
+        text += std::string(80, 'a') + ' ';
+    make_tag("stli"_tag, "ince"_tag, "connection errors", text + '\r');
+    start();
+    show_halt_message(0);
+    EXPECT_TRUE(covers(171, 145));
+    EXPECT_FALSE(covers(475, 121));
+}
+
 TEST_F(screen_overlays, a_key_lists_the_keys_in_two_columns_in_the_place_of_the_page)
 {
     for (tag names : {"inan"_tag, "inkn"_tag})
