@@ -208,8 +208,8 @@ const text_list lists[] = {
                 "Each sword, up to five, makes a man fight better."},
             {15, "Everyone is slow in deep water. Catch your enemy in the ford, not yourself."},
             {16,
-                "Swordsmen run after every enemy they see. Press G (Guard), and they stay until your next order: "
-                "tell them to attack in time."},
+                "Swordsmen run after every enemy they see. Press G (Guard), and they stay until your next order, "
+                "even beside a fight: tell them to attack in time."},
             {17, "Each place in a line goes to the nearest unit: healers may lead the way back. Give them their own group."},
             {18, "Men halted with Space (Stop) begin no fight until they are hit or get another order."},
         }},

@@ -36,8 +36,8 @@ constexpr const char *hints =
     "The guide waits for you. There is time to heal the wounded after each fight, and him too.\n"
     "Scouts run from you, and lead whoever follows them into the next fight. Let them run, and stay together.\n"
     "A looter who has found a charge throws it into the thickest crowd. Shoot him first.\n"
-    "Stalkers keep away from a crowd. Wait for the throwers and the porters, who are slow.\n"
-    "The heights east of the gorge can be climbed from the north. Go up with everybody: the view is better there.";
+    "Stalkers keep away from a crowd. Wait for your throwers and porters, who are slow.\n"
+    "The heights west of the gorge can be climbed from the north. Go up with everybody: the view is better there.";
 
 // The land.
 
