@@ -270,7 +270,7 @@ bool point_with_mouse(const input_sample &sample)
     if (!test_action_flag(sample, action_left_button) || has_option)
         return false;
     if (player_may_move_camera())
-        place_observer_within_bounds({point.x, point.y, get_observer_location().facing});
+        place_observer_within_bounds({point.x, point.y, get_players_view().facing});
     return true;
 }
 
