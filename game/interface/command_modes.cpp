@@ -215,12 +215,11 @@ void time_out_command_mode(const input_sample &sample)
 bool leave_group_mode()
 {
     const bool may_store = command.group_key_samples >= samples_to_store_group / 2;
-    if (may_store && group_selects_others(command.group_key))
-        return false;
-    if (command.group_key != NONE && !may_store)
+    const bool is_unclear = may_store && group_selects_others(command.group_key);
+    if (command.group_key != NONE && (!may_store || is_unclear))
         recall_group(command.group_key);
     set_command_mode(no_command_mode);
-    return true;
+    return !is_unclear;
 }
 
 void handle_number_keys(const input_sample &sample)

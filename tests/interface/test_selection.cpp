@@ -373,12 +373,13 @@ TEST_F(selection, groups_are_stored_and_recalled)
     select_alone(1);
     keep_commands();
     hold(action_group_mode);
-    for (const uint64_t button : {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 0}) // held for so long, the number may be about to store
+    for (int32_t held = 0; held < 20; ++held) { // with a click while the number may be about to store
+        const uint64_t button = held == 10 || held == 11;
         sample(bit(action_number_key) | uint64_t{2} << (action_number_key + 1) | button << action_left_button);
-    EXPECT_EQ(get_selected(), units{1});
-    EXPECT_FALSE(dequeue_outgoing_command());
+    }
     sample();
-    EXPECT_EQ(get_selected(), units{3});
+    EXPECT_EQ(get_selected(), units{3}) << "who are still the group";
+    EXPECT_FALSE(dequeue_outgoing_command());
 }
 
 TEST_F(selection, a_key_goes_round_the_groups_and_another_clears_one)
