@@ -202,7 +202,11 @@ int32_t get_monster_attack_distance(int16_t index)
         const monster *target = get_target(it);
         if (!target)
             return back_away;
-        if (const int32_t surplus = distance - get_definition_of(*target)->longest_range; surplus < 0)
+        // Whom a powder carrier is after runs once the fuse burns: before that he would be followed, and led off his post.
+        const monster_definition &definition = *get_definition_of(*target);
+        const bool waits =
+            definition.monster_class == class_suicide && get_target(*target) == &it && target->action != action_attacking;
+        if (const int32_t surplus = distance - definition.longest_range; surplus < 0 && !waits)
             return surplus;
         it.flags &= ~monster_backs_away;
         return 0;

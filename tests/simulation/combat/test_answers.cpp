@@ -174,3 +174,19 @@ TEST_F(answers, a_swordsman_steps_just_out_of_a_powder_carriers_reach)
     EXPECT_GE(distance, reach);
     EXPECT_LT(distance, reach + world_one);
 }
+
+TEST_F(answers, a_powder_carrier_leads_nobody_off_his_post)
+{
+    start_duel({swordsman, bowman});
+    monster_definition &carrier = *get_monster_definition(monsters[1].definition);
+    carrier.monster_class = class_suicide;
+    carrier.longest_range = 1700;
+    carrier.attacks[0].maximum_range = 0; // he never lights his fuse
+    move_to(0, centre, centre);
+    move_to(1, centre + 2000, centre);
+    for (int16_t unit : {0, 1})
+        forget_monster_target(monsters[unit]);
+    set_monster_attack_target(1, 0, 0);
+    run_to(game_data->game_time + 600);
+    EXPECT_LT(distance2d(get_position(monsters[0]), {centre, centre}), world_one);
+}
