@@ -64,7 +64,7 @@ std::string describe_rules(const new_game_parameters &game, int32_t team_count)
         text_argument value = 0;
     } rules[] = {
         {unit_trading_text, game.planning_time > 0 && has(option_unit_trading)},
-        {veterans_text, is_campaign || has(option_veterans)},
+        {veterans_text, !is_campaign && has(option_veterans)},
         {teams_text, has(option_players_form_teams) && !has_team_limit},
         {no_alliances_text, !is_campaign && !has(option_alliances)},
         {host_watches_text, has(option_host_watches)},
