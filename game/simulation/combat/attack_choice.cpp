@@ -202,7 +202,7 @@ int32_t get_monster_attack_distance(int16_t index)
         const monster *target = get_target(it);
         if (!target)
             return back_away;
-        // Whom a powder carrier is after runs once the fuse burns: before that he would be followed, and led off his post.
+        // Whom a powder carrier is after stands firm until the fuse burns: he would be followed, and led off his post.
         const monster_definition &definition = *get_definition_of(*target);
         const bool waits =
             definition.monster_class == class_suicide && get_target(*target) == &it && target->action != action_attacking;
