@@ -243,7 +243,7 @@ bool write_monster(figure_kind kind)
         add_knife(monster);
     }
     if (kind == powder_carrier_figure) {
-        monster.longest_range = 1700; // his blast reaches 1600
+        monster.longest_range = 2048; // his blast reaches 1600, and who gives way needs time to turn
         add_last_step(monster);
     }
     if (kind == looter_figure)

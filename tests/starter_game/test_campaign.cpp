@@ -386,10 +386,10 @@ TEST_F(campaign, nobody_leads_a_swordsman_across_the_map)
     }
 }
 
-TEST_F(campaign, idle_swordsmen_give_way_to_a_powder_carrier)
+TEST_F(campaign, idle_swordsmen_give_way_to_powder_carriers)
 {
     start("l3"_tag);
-    const auto are_there = [] { return !find_units(1, "powd"_tag).empty(); };
+    const auto find_carriers = [] { return find_units(1, "powd"_tag); };
     const auto spare_the_carriers = [] {
         for (tag kind : {swordsman, bowman})
             strike_down(find_units(1, kind));
@@ -397,10 +397,14 @@ TEST_F(campaign, idle_swordsmen_give_way_to_a_powder_carrier)
     for (tag kind : {bowman, thrower})
         strike_down(find_units(0, kind));
     send(find_units(0, swordsman), at(40, 60));
-    ASSERT_TRUE(play_until(are_there, 90, spare_the_carriers));
-    const size_t men = find_units(0, swordsman).size();
-    ASSERT_TRUE(play_until([=] { return !are_there(); }, 60, spare_the_carriers));
-    EXPECT_EQ(find_units(0, swordsman).size(), men);
+    ASSERT_TRUE(play_until([&] { return find_carriers().size() > 1; }, 90, spare_the_carriers));
+    const units men = find_units(0, swordsman), carriers = find_carriers();
+    issue_attack_command(issued_by_attack_ai, {}, static_cast<int16_t>(carriers.size()), carriers.data(),
+        static_cast<int16_t>(men.size()), men.data());
+    ASSERT_TRUE(play_until([&] { return find_carriers().empty(); }, 60, spare_the_carriers));
+    EXPECT_EQ(find_units(0, swordsman), men);
+    for (int16_t man : men)
+        EXPECT_EQ(get_body(monsters[man]).vitality, get_body(monsters[man]).maximum_vitality);
 }
 
 TEST_F(campaign, each_of_the_two_hard_levels_brings_more_enemies)

@@ -5,6 +5,7 @@
 #include "simulation/combat/attacks.h"
 #include "simulation/combat/damage.h"
 #include "simulation/combat/projectile_definitions.h"
+#include "simulation/match/flags.h"
 #include "simulation/match/game_data.h"
 #include "simulation/match/players.h"
 #include "simulation/units/monsters.h"
@@ -202,12 +203,11 @@ int32_t get_monster_attack_distance(int16_t index)
         const monster *target = get_target(it);
         if (!target)
             return back_away;
-        // Whom a powder carrier is after stands firm until the fuse burns: he would be followed, and led off his post.
         const monster_definition &definition = *get_definition_of(*target);
-        const bool waits =
-            definition.monster_class == class_suicide && get_target(*target) == &it && target->action != action_attacking;
-        if (const int32_t surplus = distance - definition.longest_range; surplus < 0 && !waits)
-            return surplus;
+        // At a flag nobody gives way to a powder carrier: he would be followed, and led off it.
+        const bool stands_firm = definition.monster_class == class_suicide && is_near_flag(location);
+        if (distance < definition.longest_range && !stands_firm)
+            return back_away;
         it.flags &= ~monster_backs_away;
         return 0;
     }

@@ -40,6 +40,7 @@ struct {
     goal goals[maximum_teams];
 } state;
 
+int32_t get_flag_radius() { return game_data->net_game_type == scoring_stampede ? stampede_radius : flag_radius; }
 uint32_t get_team_bit(int32_t team_index) { return 1u << team_index; }
 int16_t get_index(const flag &it) { return static_cast<int16_t>(&it - &flags[0]); }
 
@@ -129,7 +130,7 @@ const monster *get_flag_taker(const object &body)
 // The one team that is near, the holder when none is, NONE when several are.
 int16_t find_team_near_flag(const flag &it, uint32_t mode, uint32_t &teams_near)
 {
-    const int32_t radius = game_data->net_game_type == scoring_stampede ? stampede_radius : flag_radius;
+    const int32_t radius = get_flag_radius();
     const world_point3d center = objects[it.object].location;
     const int32_t left = std::max((center.x - radius) >> world_one_bits, 0),
                   right = std::min((center.x + radius) >> world_one_bits, loaded_mesh.columns - 1),
@@ -321,6 +322,15 @@ void set_team_goal_rectangle(int16_t team_index, int16_t point_count, const worl
 
 int16_t get_flag_team_count() { return static_cast<int16_t>(std::popcount(state.flag_teams)); }
 int16_t get_neutral_flag_count() { return state.neutral_flag_count; }
+
+bool is_near_flag(const world_point3d &point)
+{
+    for (int16_t index = 0; index < flags.high_water_count; ++index)
+        if (const flag *it = flags.get(index);
+            it && has_its_object(*it) && distance2d(point, objects[it->object].location) < get_flag_radius())
+            return true;
+    return false;
+}
 
 bool evaluate_flags(int16_t (&counts)[maximum_teams], uint32_t mode, int32_t ticks)
 {

@@ -53,6 +53,7 @@ bool new_flag(marker_data *marker, int16_t owner_team); // of the marker's objec
 void set_team_goal_rectangle(int16_t team_index, int16_t point_count, const world_point2d *points); // a line, of the first two
 int16_t get_flag_team_count();                                                                      // that own flags
 int16_t get_neutral_flag_count();
+bool is_near_flag(const world_point3d &point); // as near as who holds it
 
 // Flags change hands, and each team's are counted. True: they are complete, none is in dispute.
 bool evaluate_flags(int16_t (&counts)[maximum_teams], uint32_t mode, int32_t ticks);

@@ -99,11 +99,6 @@ void plan_attack(int16_t index, movement_plan &plan)
     if (surplus < 0) {
         angle facing;
         find_back_away_point(index, &plan.goal, &plan.goal, &facing);
-        if (it.flags & monster_keeps_away && target && get_definition_of(*target)->monster_class == class_suicide) {
-            plan.goal = get_position(it); // just out of his reach: farther off it would leave the flag that it stands at
-            translate_point2d(plan.goal, arrival_distance - surplus, facing);
-            plan.goal = clamp_to_mesh(plan.goal, world_one);
-        }
         it.flags |= monster_backs_away;
         plan.action = action_moving;
         return;

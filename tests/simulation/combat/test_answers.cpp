@@ -1,4 +1,5 @@
 #include "tests/simulation/combat/duel.h"
+#include "tests/support/contest.h"
 
 using namespace vask;
 
