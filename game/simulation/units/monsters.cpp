@@ -469,8 +469,8 @@ void forget_monster_target(monster &it)
 {
     it.status_flags &= ~(monster_could_not_attack | monster_shoots_past_models);
     it.flags &= ~(monster_has_attack_order | monster_has_order | monster_attack_is_forced | monster_attacks_target |
-        monster_attacks_location | monster_found_no_solution | monster_special_ability_requested | monster_idles_after_attack |
-        monster_is_locked_on_target);
+        monster_attacks_location | monster_found_no_solution | monster_keeps_away | monster_backs_away |
+        monster_special_ability_requested | monster_idles_after_attack | monster_is_locked_on_target);
     it.flags |= monster_target_changed;
     it.target = NONE;
 }

@@ -157,23 +157,27 @@ TEST_F(answers, swordsmen_strike_at_a_flier_who_comes_near_and_run_after_none)
     }
 }
 
-// Who gave more ground would leave the flag that he stands at to the carrier.
-TEST_F(answers, a_swordsman_steps_just_out_of_a_powder_carriers_reach)
+TEST_F(answers, who_gave_way_to_a_powder_carrier_takes_on_the_next_enemy)
 {
-    constexpr int16_t reach = 1700;
-    start_duel({swordsman, bowman});
+    start_duel({swordsman, bowman, swordsman});
     monster_definition &carrier = *get_monster_definition(monsters[1].definition);
     carrier.monster_class = class_suicide;
-    carrier.longest_range = reach;
+    carrier.longest_range = 2048;
     move_to(0, centre, centre);
     move_to(1, centre + 1000, centre);
-    for (int16_t unit : {0, 1})
+    move_to(2, centre + 40 * world_one, centre);
+    for (int16_t unit : {0, 1, 2}) {
         forget_monster_target(monsters[unit]);
-    monsters[1].flags |= monster_never_moves | monster_has_order;
-    run_to(game_data->game_time + 600);
-    const int32_t distance = distance2d(get_position(monsters[0]), get_position(monsters[1]));
-    EXPECT_GE(distance, reach);
-    EXPECT_LT(distance, reach + world_one);
+        monsters[unit].flags |= unit ? monster_never_moves | monster_has_order : 0;
+    }
+    run_to(game_data->game_time + 20);
+    ASSERT_TRUE(monsters[0].flags & monster_backs_away);
+    delete_monster(1, true);
+    run_to(game_data->game_time + 200);
+    ASSERT_FALSE(get_target(monsters[0]));
+    move_to(2, get_position(monsters[0]).x + 1500, centre);
+    run_to(game_data->game_time + 200);
+    EXPECT_EQ(get_target(monsters[0]), &monsters[2]);
 }
 
 TEST_F(answers, a_powder_carrier_leads_nobody_off_his_post)
