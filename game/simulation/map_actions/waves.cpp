@@ -213,6 +213,8 @@ bool send_out_wave(const identifier_list &units)
 {
     for (uint16_t identifier : units)
         teleport_out_monster(identifier, transition_with_light);
+    for (int16_t unit : find_units(units))
+        monsters[unit].flags |= monster_stops; // or it would walk back when it has arrived
     return !units.is_empty();
 }
 

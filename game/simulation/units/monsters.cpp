@@ -653,7 +653,9 @@ void teleport_out_monster(uint16_t marker_identifier, int16_t transition)
         return;
     stop_local_projectile_group_around(it->object, it->effect_group);
     constexpr uint32_t orders = monster_has_attack_order | monster_attacks_target | monster_special_ability_requested;
-    it->flags = (it->flags & ~orders) | monster_is_inactive | monster_stops; // or it would walk back when it returns
+    if (it->flags & monster_has_attack_order) // his march goes on, a fight doesn't
+        it->flags |= it->waypoint_count ? monster_plans_movement : monster_stops;
+    it->flags = (it->flags & ~orders) | monster_is_inactive;
     get_body(*it).flags |= object_is_hidden;
     notify_monster_removed(index, false);
 }

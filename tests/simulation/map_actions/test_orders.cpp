@@ -271,10 +271,12 @@ TEST_F(orders, control_brings_units_in_sets_them_up_and_takes_them_out)
     EXPECT_FALSE(it.flags & monster_cannot_be_commanded || is_invisible(unit(man)));
     EXPECT_EQ(std::tuple(it.ammunition, it.experience), std::tuple(127, 127)) << "as many as there is room for";
     EXPECT_EQ(find_object_in_use(thing), NONE);
+    send_unit(issued_by_no_action, unit(man), at(50, 40));
     trigger(leave);
     EXPECT_FALSE(is_there(man));
     trigger(return_by_light);
     EXPECT_TRUE(run_until([&] { return is_there(man); }, 300));
+    EXPECT_TRUE(arrives(identifiers{man}, at(50, 40))) << "his march goes on";
     trigger(remove);
     EXPECT_EQ(unit(man), NONE);
     EXPECT_EQ(monsters.active_count, 2);
