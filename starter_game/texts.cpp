@@ -94,7 +94,7 @@ const text_list lists[] = {
             {announcement_own_team_scored, "You have scored."},
             {announcement_other_team_scored, "Another team has scored."},
             {announcement_battle_begins, "The battle begins!"},
-            {announcement_allied, "You offer an alliance. It holds once both sides offer it."},
+            {announcement_allied, "You have allied. The other team sees your men, and may still attack."},
             {announcement_no_longer_allied, "Your alliance has ended."},
             {announcement_own_team_out, "You have been defeated."},
         }},
@@ -179,7 +179,7 @@ const text_list lists[] = {
             {14, "Give Units"},
             {15, "Press the number of a player."},
             {16, "Alliance"},
-            {17, "Press the number of a team. Both sides must offer it."},
+            {17, "Press the number of a team to spare it, or no longer."},
         }},
     {"insp"_tag, "stored groups",
         {
@@ -267,10 +267,9 @@ const text_list lists[] = {
         }},
     {"inal"_tag, "alliance messages",
         {
-            {0, "%s offers %s an alliance. It holds once both sides offer it."},
-            {1, "%s wants no alliance with %s any more."},
+            {0, "%s has allied with %s, and holds fire."},
+            {1, "%s is no longer allied with %s."},
             {2, "your team"},
-            {3, "%s and %s are allied now."},
         }},
 
     // Keys.

@@ -69,8 +69,8 @@ bool describe_choice(int32_t number, choice_text &result)
     const player *captain = chosen ? players.get(chosen->captain) : nullptr;
     if (!captain)
         return false;
-    const bool has_offer = team_offers_alliance(get_local_team_index(), team_index);
-    std::snprintf(result.text, sizeof(result.text), "%d. %s%s", number + 1, has_offer ? get_list_symbol_text() : "",
+    const bool is_allied = teams_are_allied(get_local_team_index(), team_index);
+    std::snprintf(result.text, sizeof(result.text), "%d. %s%s", number + 1, is_allied ? get_list_symbol_text() : "",
         get_team_name(team_index));
     result.color = captain->appearance.primary_color;
     return true;

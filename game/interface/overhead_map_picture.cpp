@@ -14,7 +14,6 @@
 #include <algorithm>
 #include <array>
 #include <numeric>
-#include <vector>
 
 namespace vask {
 
@@ -203,7 +202,7 @@ uint8_t choose_dot_color(int16_t index, const monster &unit, uint16_t colors)
         return no_symbol;
     if (colors == overhead_shows_teams)
         return team_symbol;
-    if (is_enemy)
+    if (is_enemy && !(control & monster_is_allied))
         return symbol_enemy;
     return control & monster_is_owned && !(unit.flags & monster_cannot_be_commanded) ? symbol_own : symbol_allied;
 }

@@ -103,7 +103,7 @@ std::vector<rgb_color> get_ally_colors(int16_t team_index)
     std::vector<rgb_color> colors;
     for (int16_t other = 0; other < teams.high_water_count; ++other)
         if (const player *captain = players.get(teams[other].captain);
-            captain && other != team_index && team_offers_alliance(team_index, other))
+            captain && other != team_index && teams_are_allied(team_index, other))
             colors.push_back(captain->appearance.primary_color);
     return colors;
 }

@@ -3,6 +3,7 @@
 #include "interface/overhead_map.h"
 #include "interface/overhead_map_picture.h"
 #include "interface/selected_units.h"
+#include "simulation/match/alliances.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/recording.h"
 #include "simulation/presentation.h"
@@ -75,7 +76,19 @@ struct overhead_map : played_battle {
         const auto *shading = static_cast<const uint16_t *>(get_overhead_shading(overhead_shows_sides, destination));
         return shading[get_bitmap_row(get_overhead_picture(), y)[x]] == pixel;
     }
-    static constexpr uint16_t red = 0xF800, green = 0x07E0, yellow = 0xFFE0;
+    static constexpr uint16_t red = 0xF800, green = 0x07E0, yellow = 0xFFE0, blue = 0x001F;
+    static bool shows_soldier(size_t number, uint16_t color)
+    {
+        const point2d dot = get_overhead_point(get_position(contest::soldier(number)));
+        return shows(dot.x - 1, dot.y, color);
+    }
+    // The second is the enemy's.
+    static void start_contest_of_two(void (*prepare)(game_setup &setup))
+    {
+        contest::start_contest(scoring_body_count, {{swordsman, 0, 30, 40}, {swordsman, 1, 100, 90}}, {}, 0, prepare);
+        const_cast<mesh_header *>(get_mesh_header())->overhead_map_collection = load_collection(picture_tag);
+        ASSERT_TRUE(prepare_overhead_picture());
+    }
 
     static int32_t get_distance_to_view(int32_t cell_x, int32_t cell_y) // of its middle
     {

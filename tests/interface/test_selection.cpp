@@ -13,6 +13,7 @@
 #include "render/observer.h"
 #include "render/picking.h"
 #include "simulation/combat/attacks.h"
+#include "simulation/match/alliances.h"
 #include "simulation/match/commands.h"
 #include "simulation/match/world_checksum.h"
 #include "simulation/presentation.h"
@@ -710,6 +711,22 @@ TEST_F(selection, a_script_that_flies_the_camera_takes_no_order_along)
         EXPECT_EQ(dequeue_outgoing_command() != nullptr, it.is_order) << it.what;
         EXPECT_EQ(get_selected(), units{0}) << it.what;
         set_camera_mode(0);
+    }
+}
+
+TEST_F(selection, a_click_attacks_whom_the_players_team_does_not_spare)
+{
+    game_data->options |= option_alliances;
+    for (const int16_t ally : {0, 1}) {
+        set_team_alliance(ally, 1 - ally, true);
+        select_alone(0);
+        keep_commands();
+        aim(body(5));
+        click();
+        const command_header *command = dequeue_outgoing_command();
+        EXPECT_EQ(command ? command->type : NONE, ally == 1 ? command_attack : NONE);
+        set_team_alliance(ally, 1 - ally, false);
+        wait(12); // no double click
     }
 }
 

@@ -206,7 +206,7 @@ TEST_F(team_mates, the_chat_button_names_those_who_read_the_line)
             label);
 }
 
-TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_results_are_drawn)
+TEST_F(party_test, a_line_is_typed_and_an_alliance_made_by_keys_and_the_results_are_drawn)
 {
     gather(3, [](game_description &game) {
         game.parameters.net_game_type = 0;
@@ -250,7 +250,7 @@ TEST_F(party_test, a_line_is_typed_and_an_alliance_offered_by_keys_and_the_resul
             return std::ranges::any_of(get_message_history(),
                 [](const auto &it) { return std::string_view(it.text).ends_with(" a") || it.text == std::string_view("a"); });
         }));
-        EXPECT_TRUE(machine.ask([=] { return team_offers_alliance(team, first_other); }));
+        EXPECT_TRUE(machine.ask([=] { return teams_are_allied(team, first_other); }));
     }
     client.ask([] { set_control_panel_visible(true); });
     for (const bool has_lost : {true, false})

@@ -36,7 +36,7 @@ inline void make_interface_tags()
     make_tag("stli"_tag, "insm"_tag, "command modes", "Group\r...\r");
     make_tag("stli"_tag, "insp"_tag, "stored groups", "Stored\r");
     make_tag("stli"_tag, "inrs"_tag, "speeds", "Speed\r0\r1\r2\r3\r4\r5\r6\r7\r8\r9\r");
-    make_tag("stli"_tag, "inal"_tag, "alliances", "%s offers %s\r%s leaves %s\ryou\r%s and %s are allied\r");
+    make_tag("stli"_tag, "inal"_tag, "alliances", "%s joins %s\r%s leaves %s\ryou\r");
 
     font_source font = {3, 1, 1, {no_tag, no_tag, no_tag, no_tag}, {}};
     font.glyphs.push_back({'a', 3, 2, 3, 0, 3, std::vector<uint8_t>(6, 0)});

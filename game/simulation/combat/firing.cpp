@@ -305,14 +305,13 @@ bool launch(int16_t index, shot &it, int16_t mode)
 }
 
 // Game and the berserk have no friends: their fights concern no team.
-void end_alliance_with_victim(const monster &it, const monster_attack &attack)
+void end_alliance_of_victim(const monster &it, const monster_attack &attack)
 {
     const monster *target = get_target(it);
     const projectile_definition *projectile = get_projectile_definition(attack.projectile);
     const bool heals = projectile && projectile->damage.type == damage_healing;
-    if (!target || heals || target->team == it.team || !monsters_are_allied(*target, it))
-        return;
-    end_alliance(it.team, target->team);
+    if (target && !heals && target->team != it.team && monsters_are_allied(*target, it))
+        set_team_alliance(target->team, it.team, false);
 }
 
 } // namespace
@@ -352,7 +351,7 @@ bool fire_monster_attack(int16_t index, int16_t attack_index, int16_t mode)
         attack->recovery_time - get_monster_experience_level(index) * attack->recovery_time_experience_delta;
     it.action_timer = static_cast<int16_t>(std::clamp(it.action_timer + recovery + game_random_below(6), INT16_MIN, INT16_MAX));
     if (has_solution)
-        end_alliance_with_victim(it, *attack);
+        end_alliance_of_victim(it, *attack);
     return has_solution;
 }
 
@@ -536,7 +535,7 @@ bool friends_near_target(const world_point3d &point, int16_t team, int32_t radiu
                 const monster *unit = it.flags & object_is_hidden ? nullptr : get_monster_of(it);
                 const bool is_safe = index == shooter && distance2d(it.location, point) > radius;
                 if (unit && !is_safe)
-                    (teams_are_allied(unit->team, team) ? friends : enemies) += it.vitality;
+                    (teams_are_allied(team, unit->team) ? friends : enemies) += it.vitality;
             }
         });
     return friends * 3 <= enemies;

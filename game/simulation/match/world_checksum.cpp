@@ -83,7 +83,7 @@ uint32_t add_match(uint32_t crc)
     std::vector<int32_t> state = {game_data->phase, game_data->phase_countdown, game_data->winning_team};
     for (int16_t team = 0; team < maximum_teams; ++team)
         for (int16_t other = 0; other < maximum_teams; ++other)
-            state.push_back(team_offers_alliance(team, other));
+            state.push_back(teams_are_allied(team, other));
     return add<int32_t>(crc, state);
 }
 

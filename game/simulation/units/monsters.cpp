@@ -557,7 +557,7 @@ uint16_t get_monster_control_flags(int16_t index)
 {
     const monster &it = monsters[index];
     const int16_t local_player = get_local_player_index(), local_team = get_local_team_index();
-    if (local_team == NONE || !teams_are_allied(it.team, local_team))
+    if (local_team == NONE || !teams_are_allied(local_team, it.team))
         return 0;
     uint16_t flags = monster_is_allied;
     if (it.player == local_player)

@@ -59,15 +59,13 @@ bool read_list(command_reader &reader, short_list<record, capacity> &list, const
 }
 
 // Units travel as identifiers; those that are gone drop out.
-bool read_units(command_reader &reader, unit_list &units, bool *first_is_gone = nullptr)
+bool read_units(command_reader &reader, unit_list &units)
 {
     if (!read_list(reader, units, command_codes_2))
         return false;
     uint16_t identifiers[maximum_commanded_monsters];
     std::memcpy(identifiers, units.values, sizeof(identifiers));
     units.count = find_monsters_by_identifier(identifiers, units.values, units.count);
-    if (first_is_gone)
-        *first_is_gone = !units.count || monsters[units.values[0]].identifier != identifiers[0];
     return true;
 }
 
@@ -329,27 +327,16 @@ void spread_attack(const unit_list &attackers, unit_list &targets, uint16_t opti
         }
 }
 
-// Else whom he attacks could take up his offer when the fight goes badly. Game and the berserk, who aren't even their own
-// friends, concern no team.
-void take_back_offer(int16_t team, const monster &target)
-{
-    if (monsters_are_allied(target, target) && team_offers_alliance(team, target.team) && !teams_are_allied(team, target.team))
-        set_team_alliance(team, target.team, false);
-}
-
 void execute_attack_command(command_header &command, int16_t issuer)
 {
     command_reader reader;
     attack_payload payload;
     unit_list attackers, targets;
-    bool clicked_is_gone; // the first; the others only stand beside him, and may be of another team
-    if (!read_order(reader, command, payload, command_codes_2, attackers) || !read_units(reader, targets, &clicked_is_gone))
+    if (!read_order(reader, command, payload, command_codes_2, attackers) || !read_units(reader, targets))
         return;
     take_order(command, attackers, issuer, "attack");
     if (!attackers.count || !targets.count)
         return;
-    if (issuer == issued_by_player && !clicked_is_gone && !(payload.options & attack_with_special_ability)) // which may heal
-        take_back_offer(monsters[attackers.values[0]].team, monsters[targets.values[0]]);
     if (payload.options & attack_concentrates)
         concentrate_attack(attackers, targets, payload.options);
     else
@@ -532,7 +519,7 @@ void execute_alliance_command(command_header &command, int16_t issuer)
     const int16_t team = static_cast<int16_t>(payload.team_a), other = static_cast<int16_t>(payload.team_b);
     const player *sender = players.get(get_sender(command));
     if (issuer != issued_by_player || (sender && sender->team == team))
-        set_team_alliance(team, other, !team_offers_alliance(team, other));
+        set_team_alliance(team, other, !teams_are_allied(team, other));
 }
 
 void execute_selection_command(command_header &command, int16_t)

@@ -256,7 +256,7 @@ spatial_group *find_spatial_group_toward_point(const world_point2d &point, const
 {
     for (spatial_group *candidate = get_first_spatial_group(); candidate; candidate = candidate->next) {
         if (candidate == &group || candidate->team != group.team || candidate->team == team ||
-            teams_are_allied(candidate->team, team))
+            teams_are_allied(team, candidate->team))
             continue;
         const monster_definition *definition = get_monster_definition(candidate->monster_definition);
         if (definition && definition->monster_class == class_melee &&

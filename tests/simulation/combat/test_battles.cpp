@@ -64,26 +64,26 @@ TEST_F(battles, arrows_fly_and_kill_from_afar)
     EXPECT_TRUE(count_team(0) < 4 || count_team(1) < 4);
 }
 
-TEST_F(battles, those_who_fight_can_make_an_alliance_and_an_offer_alone_binds_nobody)
+TEST_F(battles, who_allies_lets_go_of_the_others_until_they_strike)
 {
     start_battle(line_up(swordsman, 5, 3));
     game_data->options |= option_alliances;
     run_to(100);
     ASSERT_TRUE(get_target(monsters[0]));
-    const int32_t living = count_team(0) + count_team(1);
     set_team_alliance(0, 1, true);
-    for (int32_t time = 100; time < 2000 && count_team(0) + count_team(1) == living; time += 10)
+    EXPECT_FALSE(get_target(monsters[0]));
+    for (int32_t time = 100; time < 2000 && teams_are_allied(0, 1); time += 10)
         run_to(time);
-    EXPECT_LT(count_team(0) + count_team(1), living);
-    EXPECT_TRUE(team_offers_alliance(0, 1));
+    EXPECT_FALSE(teams_are_allied(0, 1));
     const int32_t left = count_team(0) + count_team(1);
+    set_team_alliance(0, 1, true);
     set_team_alliance(1, 0, true);
     run_to(game_data->game_time + 600);
     EXPECT_EQ(count_team(0) + count_team(1), left);
-    EXPECT_TRUE(teams_are_allied(0, 1));
+    EXPECT_TRUE(teams_are_allied(0, 1) && teams_are_allied(1, 0));
 }
 
-TEST_F(battles, only_a_blow_at_an_ally_ends_the_alliance)
+TEST_F(battles, only_a_blow_at_a_man_ends_his_alliance)
 {
     enum victim_kind { enemy_man, game, wounded_friend }; // game counts to a team as well
     for (const victim_kind kind : {game, wounded_friend, enemy_man}) {
@@ -99,29 +99,7 @@ TEST_F(battles, only_a_blow_at_an_ally_ends_the_alliance)
         issue_attack_command(issued_by_player, {}, 1, &man, 1, &victim);
         run_to(600);
         EXPECT_EQ(count_team(0) + count_team(1) == 2, kind == wounded_friend);
-        EXPECT_EQ(teams_are_allied(0, 1), kind != enemy_man);
-        set_team_alliance(1, 0, true);
-        EXPECT_EQ(teams_are_allied(0, 1), kind != enemy_man) << "the victim can't call him off";
-    }
-}
-
-TEST_F(battles, who_orders_an_attack_takes_back_his_offer_to_whom_he_clicked)
-{
-    enum clicked_unit { enemy_man, game, man_who_is_gone };
-    for (const clicked_unit clicked : {game, man_who_is_gone, enemy_man}) {
-        start_battle({{swordsman, 0, 60, 60}, {bowman, 1, 90, 60}, {swordsman, 1, 91, 60}});
-        game_data->options |= option_alliances;
-        set_team_alliance(0, 1, true);
-        const int16_t man = 0, targets[] = {1, 2}; // the second only stands beside the first
-        if (clicked == game)
-            get_monster_definition(monsters[targets[0]].definition)->monster_class = class_ambient_life;
-        issue_attack_command(issued_by_player, {}, 1, &man, 2, targets);
-        if (clicked == man_who_is_gone)
-            delete_monster(targets[0], false);
-        run_to(30);
-        EXPECT_TRUE(get_target(monsters[man]));
-        set_team_alliance(1, 0, true);
-        EXPECT_EQ(teams_are_allied(0, 1), clicked != enemy_man) << clicked;
+        EXPECT_EQ(teams_are_allied(1, 0), kind != enemy_man);
     }
 }
 

@@ -167,58 +167,38 @@ TEST_F(PlayerSetUp, TheHeirOfACaptainWhoLeavesIsCaptain)
     EXPECT_TRUE(local_player_is_captain());
 }
 
-TEST_F(PlayerSetUp, AnAllianceHoldsOnceBothHaveOfferedIt)
+TEST_F(PlayerSetUp, AnAllianceGoesOneWay)
 {
     const player_information one = make_player(1, 1), two = make_player(2, 2);
     assign(2, {one, two}, 0, 0);
     set_team_alliance(0, 1, true);
-    EXPECT_FALSE(team_offers_alliance(0, 1)); // not in this game
+    EXPECT_FALSE(teams_are_allied(0, 1)); // not in this game
     game_data->options = option_alliances;
     set_team_alliance(0, 1, true);
     set_team_alliance(0, 5, true);
-    EXPECT_TRUE(team_offers_alliance(0, 1));
-    EXPECT_FALSE(team_offers_alliance(1, 0));
-    EXPECT_FALSE(team_offers_alliance(0, 5));
-    EXPECT_FALSE(teams_are_allied(0, 1));
-    set_team_alliance(1, 0, true);
     EXPECT_TRUE(teams_are_allied(0, 1));
+    EXPECT_FALSE(teams_are_allied(1, 0));
+    EXPECT_FALSE(teams_are_allied(0, 5));
     EXPECT_TRUE(teams_are_allied(1, 1));
     break_all_alliances();
     EXPECT_FALSE(teams_are_allied(0, 1));
 }
 
-TEST_F(PlayerSetUp, BothSidesAreToldOnceTheyAreAllied)
-{
-    player_information one = make_player(1, 1), two = make_player(2, 2);
-    copy_text(one.appearance.player_name, "one");
-    copy_text(two.appearance.player_name, "two");
-    assign(2, {one, two}, 0, option_alliances);
-    constexpr struct {
-        int16_t team, other;
-        bool is_allied;
-        const char *message;
-    } steps[] = {{1, 0, true, "two offers you"}, {0, 1, true, "one and two are allied"}, {1, 0, false, "two leaves you"},
-        {1, 0, true, "two and you are allied"}, {1, 0, false, "two leaves you"}, {0, 1, false, "one leaves two"}};
-    for (const auto &it : steps) {
-        set_team_alliance(it.team, it.other, it.is_allied);
-        EXPECT_STREQ(get_message_history().back().text, it.message);
-    }
-}
-
-TEST_F(PlayerSetUp, EverybodyReadsWhoseBlowHasEndedAnAlliance)
+TEST_F(PlayerSetUp, TheOthersReadWhoAlliesWithWhom)
 {
     std::vector<player_information> list = {make_player(1, 1), make_player(2, 2), make_player(3, 3)};
-    const char *names[] = {"one", "two", "three"}, *messages[] = {"one leaves two", "one leaves you", "one leaves two"};
+    const char *names[] = {"one", "two", "three"};
     for (size_t i = 0; i < list.size(); ++i)
         copy_text(list[i].appearance.player_name, names[i]);
+    const std::vector<std::string> messages[] = {{}, {"one joins you", "one leaves you"}, {"one joins two", "one leaves two"}};
     for (int32_t reader = 0; reader < 3; ++reader) {
         assign(3, list, reader, option_alliances);
-        set_team_alliance(0, 1, true);
-        set_team_alliance(1, 0, true);
         set_message_history(nullptr, 0);
-        end_alliance(0, 1);
-        ASSERT_EQ(get_message_history().size(), 1u) << names[reader];
-        EXPECT_STREQ(get_message_history()[0].text, messages[reader]);
-        EXPECT_FALSE(team_offers_alliance(0, 1) || team_offers_alliance(1, 0));
+        for (const bool is_allied : {true, false})
+            set_team_alliance(0, 1, is_allied);
+        std::vector<std::string> read;
+        for (const auto &it : get_message_history())
+            read.push_back(it.text);
+        EXPECT_EQ(read, messages[reader]) << names[reader];
     }
 }

@@ -154,7 +154,7 @@ TEST_F(scoring, nobody_has_friends_in_sudden_death)
     start_contest(scoring_last_man_on_the_hill, two_pairs, {{40, 60}}, 9000);
     game_data->options |= option_alliances;
     const auto ally = [] {
-        set_team_alliance(0, 1, true), set_team_alliance(1, 0, true);
+        set_team_alliance(0, 1, true);
         return teams_are_allied(0, 1);
     };
     visit(0, 40), visit(2, 40);
