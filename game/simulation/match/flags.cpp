@@ -201,10 +201,12 @@ struct flag_turn {
     // A fight over a flag that can't change who wins must not put off the end.
     static bool could_take_the_lead(int16_t team_index)
     {
-        int16_t most_of_others = 0;
+        int32_t most_of_others = 0;
         for (int16_t index = 0; index < teams.high_water_count; ++index)
-            if (index != team_index)
-                most_of_others = std::max(most_of_others, teams[index].captured_count);
+            if (index != team_index && !team_has_left(index)) {
+                const bool is_destroyed = teams[index].flags & team_is_out_of_the_game; // and behind whoever has as many
+                most_of_others = std::max(most_of_others, teams[index].captured_count - is_destroyed);
+            }
         return teams[team_index].captured_count == most_of_others;
     }
 

@@ -374,6 +374,12 @@ bool local_player_is_captain()
 }
 int16_t count_teams_with_players() { return state.teams_with_players; }
 
+bool team_has_left(int16_t team_index)
+{
+    return std::none_of(
+        &players[0], &players[0] + players.active_count, [=](const player &member) { return member.team == team_index; });
+}
+
 const char *get_team_name(int16_t team_index)
 {
     const team *it = teams.get(team_index);

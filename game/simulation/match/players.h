@@ -102,6 +102,7 @@ int16_t get_local_team_index();
 int16_t get_seeing_team_index(); // whose sight is shown. Who only watches a fight with the computer sees what the players see
 bool local_player_is_captain();
 int16_t count_teams_with_players();
+bool team_has_left(int16_t team_index); // with all of its players
 
 // The captain's own name while it plays alone, else its team's.
 const char *get_team_name(int16_t team_index);

@@ -142,7 +142,6 @@ struct game_rules {
     int32_t (*break_tie)(const team &a, const team &b);
     void (*go_on)(const evaluation &found);
     void (*last_team)(const evaluation &found);
-    bool outlives_death = false; // a score that a team earned before it was destroyed
 };
 
 constexpr uint32_t held = flags_must_be_held_long, shared = held | flags_are_shared;
@@ -150,7 +149,7 @@ constexpr uint32_t held = flags_must_be_held_long, shared = held | flags_are_sha
 // By scoring_type.
 // clang-format off
 constexpr game_rules rules_of_types[number_of_scoring_types] = {
-    {held,                              by_damage,     nullptr,       nullptr,                    nullptr,            true},
+    {held,                              by_damage,     nullptr,       nullptr,                    nullptr},
     {shared | flags_need_holder,        by_flags_held, later_flag,    tie_while_contested,        wins},
     {shared | flags_need_holder,        by_flags_held, later_flag,    tie_while_contested,        wins},
     {held,                              by_captures,   earlier_flag,  end_when_all_captured,      wins},
@@ -159,10 +158,10 @@ constexpr game_rules rules_of_types[number_of_scoring_types] = {
     {shared | flags_return_to_holder,   by_flags_held, nullptr,       eliminate_without_flag,     wins},
     {held,                              by_flags_held, most_flags,    end_when_all_held,          wins},
     {held,                              by_flags_held, most_flags,    end_when_all_held,          wins},
-    {shared,                            by_time_held,  nullptr,       nullptr,                    gets_time_left,     true},
-    {held | flags_score_goals,          by_points,     earlier_point, end_without_key_units,      gets_own_key_units, true},
+    {shared,                            by_time_held,  nullptr,       nullptr,                    gets_time_left},
+    {held | flags_score_goals,          by_points,     earlier_point, end_without_key_units,      gets_own_key_units},
     {held,                              by_points,     earlier_point, eliminate_without_key_unit, nullptr},
-    {held,                              by_points,     nullptr,       end_without_targets,        gets_targets,       true},
+    {held,                              by_points,     nullptr,       end_without_targets,        gets_targets},
     {held,                              by_flags_held, nullptr,       nullptr,                    wins},
 };
 // clang-format on
@@ -282,15 +281,6 @@ bool reward_last_team_standing(const evaluation &found)
     return true;
 }
 
-// A team whose players have all left comes after every other, whatever its score.
-int32_t get_standing(const team &it)
-{
-    const bool has_left = std::none_of(&players[0], &players[0] + rankings.player_count,
-        [index = get_index(it)](const player &member) { return member.team == index; });
-    const bool is_destroyed = it.flags & team_is_out_of_the_game && !get_rules().outlives_death;
-    return has_left ? 0 : is_destroyed ? 1 : 2;
-}
-
 int32_t compare_team_results(const team_result &a, const team_result &b)
 {
     const team &first = teams[a.team], &second = teams[b.team];
@@ -298,10 +288,14 @@ int32_t compare_team_results(const team_result &a, const team_result &b)
         return a.team == game_data->winning_team ? -1 : 1;
     if (!first.starting_player_count || !second.starting_player_count)
         return higher_first(first.starting_player_count != 0, second.starting_player_count != 0);
-    if (const int32_t order = higher_first(get_standing(first), get_standing(second)))
+    if (const int32_t order = higher_first(!team_has_left(a.team), !team_has_left(b.team))) // whatever their scores
         return order;
     if (a.score != b.score)
         return higher_first(a.score, b.score);
+    if (!get_rules().break_tie && get_rules().get_score != by_flags_held) // a draw, but where nobody can have a score
+        return 0;
+    if (const int32_t order = higher_first(!(first.flags & team_is_out_of_the_game), !(second.flags & team_is_out_of_the_game)))
+        return order;
     return get_rules().break_tie ? get_rules().break_tie(first, second) : 0;
 }
 

@@ -110,6 +110,15 @@ TEST_F(scoring, key_units_and_targets_give_points)
     EXPECT_TRUE(has_ended());
     EXPECT_EQ(get_score(0), 0);
 
+    for (const int16_t points : {1, 2}) { // those of a destroyed team count; with as many, the living win
+        start_contest(scoring_body_count, two_pairs);
+        game_data->net_game_type = scoring_assassination;
+        mark({0, 2}, monster_is_key_unit);
+        teams[0].points = points;
+        slay(2, 0), evaluate(2);
+        EXPECT_EQ(game_data->winning_team, points == 1);
+    }
+
     start_contest(scoring_body_count, two_pairs);
     game_data->net_game_type = scoring_hunting;
     mark({1}, monster_is_target);
