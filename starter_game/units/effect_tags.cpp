@@ -181,8 +181,8 @@ bool write_weather()
     rain.velocity = {0, 0, -130 * one};
     rain.velocity_range = {0, 0, 30 * one};
     rain.density_at_low_x = rain.density_at_high_x = rain.density_at_low_y = rain.density_at_high_y = 256;
-    rain.states[0] = {{900, 600}, {0, 0}, {240, 0}};
-    rain.states[1] = {{900, 900}, {52000, 13000}, {300, 0}};
+    rain.states[0] = {{900, 900}, {0, 0}, {240, 0}}; // each state lasts as long as the other says
+    rain.states[1] = {{900, 600}, {52000, 13000}, {300, 0}};
     rain.ambient_sound_tag = rain_ambience;
     rain.splash_tag = "drop"_tag;
     rain.respawn_height = 2400;

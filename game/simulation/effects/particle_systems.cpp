@@ -57,8 +57,8 @@ void start_switching()
 void finish_switching()
 {
     weather.is_switching = false;
+    weather.countdown = draw(weather.definition->states[weather.state].duration); // of the state that has ended
     weather.state = 1 - weather.state;
-    weather.countdown = draw(weather.definition->states[weather.state].duration);
 }
 
 int32_t get_current_intensity()

@@ -21,7 +21,7 @@ struct word_range {
     uint16_t lower, delta;
 };
 struct particle_system_state_definition {
-    word_range duration;   // ticks
+    word_range duration;   // ticks that the next state lasts
     word_range intensity;  // of 65535
     word_range transition; // ticks
 };

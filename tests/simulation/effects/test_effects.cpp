@@ -249,8 +249,8 @@ TEST_F(effects, weather_changes_smoothly_and_thins_out_toward_the_edges)
     EXPECT_NEAR(densities[80], 30000, 1500) << "half way";
     EXPECT_NEAR(densities[131], 59062, 300);
     EXPECT_TRUE(std::is_sorted(densities.begin() + 30, densities.begin() + 131));
-    EXPECT_EQ(densities[179], densities[131]) << "it rains for 50 ticks";
-    EXPECT_EQ(densities[192], 0) << "and the change back takes 10";
+    EXPECT_EQ(densities[159], densities[131]) << "it rains for as long as the dry state says";
+    EXPECT_EQ(densities[172], 0) << "and the change back takes 10";
 }
 
 TEST_F(effects, a_building_changes_and_changes_back_in_as_long_a_time)
