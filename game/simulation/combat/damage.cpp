@@ -175,10 +175,9 @@ void dispose_damage() { dispose_data_array(explosions); }
 
 void cause_damage(int16_t object_index, const damage_definition &definition, damage_context &context)
 {
-    const bool has_area = definition.flags & damage_has_area;
-    if (definition.flags & damage_is_instantaneous || (has_area && definition.rate_of_expansion < 1)) {
+    if (definition.flags & damage_is_instantaneous) {
         cause_instantaneous_damage(definition, context);
-    } else if (has_area) {
+    } else if (definition.flags & damage_has_area) {
         start_explosion(definition, context);
     } else if (const object *it = objects.get(object_index); it && !(it->flags & object_is_hidden)) {
         context.scale = 256;
@@ -195,7 +194,7 @@ void update_explosions()
         if (!it)
             continue;
         const int32_t radius = it->radius + it->damage.rate_of_expansion;
-        const bool is_over = radius >= it->final_radius;
+        const bool is_over = radius >= it->final_radius || it->damage.rate_of_expansion < 1;
         it->radius = static_cast<int16_t>(std::min<int32_t>(radius, it->final_radius));
         if (deliver_to_targets(*it) && is_over)
             delete_datum(explosions, index);

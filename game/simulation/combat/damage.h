@@ -50,7 +50,7 @@ struct damage_definition { // stored inside other tags
     int16_t damage_range;
     int16_t radius;
     int16_t radius_range;
-    int16_t rate_of_expansion; // world units a tick; below 1: it reaches all at once
+    int16_t rate_of_expansion; // world units a tick; below 1: it reaches nobody
     int16_t damage_to_velocity;
 };
 static_assert(sizeof(damage_definition) == 16);

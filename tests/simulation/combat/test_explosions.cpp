@@ -88,16 +88,16 @@ TEST_F(explosions, always_find_room)
         set_vitality(i, 10000);
     move_to(0, centre, centre);
     move_to(1, centre + 9000, centre);
-    damage_definition quick = blast, sudden = blast, empty = blast;
-    sudden.rate_of_expansion = 0;
+    damage_definition quick = blast, still = blast, empty = blast;
+    still.rate_of_expansion = 0;
     empty.radius = 0;
-    explode_at(centre, centre, sudden);
+    explode_at(centre, centre, still);
     explode_at(centre, centre, empty);
     for (int32_t i = 0; i < 16; ++i)
         explode_at(centre + 9000, centre, quick);
     for (int32_t tick = 0; tick < 4; ++tick)
         update_explosions();
-    EXPECT_EQ(body_of(0).vitality, 10000 - 256) << "without a rate all are hurt at once";
+    EXPECT_EQ(body_of(0).vitality, 10000) << "without a rate nobody is reached";
     EXPECT_EQ(body_of(1).vitality, 10000 - 16 * 256);
 }
 
