@@ -94,26 +94,22 @@ void strike_point(const lightning_bolt &it, const world_point3d &point)
         new_mesh_stain(definition.collection, definition.stain_sequence, {point.x, point.y});
 }
 
-// The last point struck. What is left of the way is carried on to the next piece.
-world_point3d strike_along(const lightning_bolt &it, const world_point3d &from, const world_point3d &to)
+void strike_along(const lightning_bolt &it, const world_point3d &from, const world_point3d &to)
 {
     const int32_t length = distance3d(from, to);
-    world_point3d struck = from;
     for (int64_t walked = path_step; walked <= length; walked += path_step) {
         auto between = [&](int32_t a, int32_t b) { return a + static_cast<int32_t>((b - a) * walked / length); };
-        struck = {between(from.x, to.x), between(from.y, to.y), between(from.z, to.z)};
-        strike_point(it, struck); // may end whatever it hits, this bolt's objects too
+        strike_point(it, {between(from.x, to.x), between(from.y, to.y), between(from.z, to.z)});
     }
-    return struck;
 }
 
 void advance_head(lightning_bolt &it, int64_t travelled)
 {
+    const world_point3d previous = it.head;
     const int32_t distance = distance3d(it.origin, it.end);
     const int64_t part = distance == 0 ? 256 : travelled * 256 / distance;
     it.head = part >= 256 ? it.end : get_point_on_lightning(it, static_cast<int32_t>(part));
-    const world_point3d struck = strike_along(it, it.last_struck, it.head);
-    it.last_struck = part >= 256 ? it.head : struck;
+    strike_along(it, previous, it.head); // may end whatever it hits, this bolt's objects too
 }
 
 // False: it is gone.
@@ -212,7 +208,7 @@ int16_t new_lightning(const new_lightning_request &request)
     it.target_object = request.target_object;
     it.target_object_identifier = get_identifier(request.target_object);
     it.hit_object = NONE;
-    it.origin = it.head = it.last_struck = request.origin;
+    it.origin = it.head = request.origin;
     it.end = request.end;
     retarget_lightning(index, nullptr, nullptr);
     follow_objects(index);

@@ -55,7 +55,6 @@ struct lightning_bolt {
     uint16_t target_object_identifier;
     world_point3d origin, end;
     world_point3d first_control, second_control;
-    world_point3d last_struck; // on its path
     int32_t age;
     int32_t state_ticks;
     int32_t ticks_to_end;

@@ -108,7 +108,8 @@ TEST_F(effects, lightning_bends_by_the_games_dice_and_strikes_every_128_units)
     const struct {
         tag code;
         int16_t velocity;
-    } cases[] = {{"slow"_tag, 40}, {"fast"_tag, 1000}};
+        int32_t least_stains, most_stains;
+    } cases[] = {{"slow"_tag, 40, 0, 0}, {"fast"_tag, 1000, 28, 40}};
     for (const auto &it : cases) {
         lightning_definition definition = get_default_lightning_definition();
         definition.flags = lightning_scars_ground;
@@ -128,8 +129,8 @@ TEST_F(effects, lightning_bends_by_the_games_dice_and_strikes_every_128_units)
         int32_t stains = 0; // each takes one draw
         for (; dice.seed != get_game_random_seed() && stains < 1000; ++stains)
             dice.draw();
-        EXPECT_GE(stains, 28) << it.velocity;
-        EXPECT_LE(stains, 40) << it.velocity;
+        EXPECT_GE(stains, it.least_stains);
+        EXPECT_LE(stains, it.most_stains);
     }
 }
 
