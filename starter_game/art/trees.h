@@ -6,6 +6,7 @@
 
 namespace starter_game {
 
+// Map makers' scenery holds these numbers, so none goes: not even the two ruins that nothing of ours leaves.
 enum scenery_sequence : int16_t {
     oak_stands,
     oak_falls, // stays on the ground at its end, as all trees do

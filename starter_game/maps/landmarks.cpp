@@ -16,37 +16,38 @@ struct landmark_kind {
     uint32_t flags;
     int16_t vitality;
     int16_t scale; // 256 is as drawn
-    int16_t stands, ruined;
+    int16_t stands, ruined = NONE;
+    bool is_splintered = false; // when it is hit and when it breaks
 };
 
 constexpr uint32_t blocks_way = scenery_is_solid | scenery_marks_terrain_impassable;
 constexpr landmark_kind landmark_kinds[number_of_landmarks] = {
-    {"oak", blocks_way | scenery_is_large, 1280, 224, oak_stands, oak_falls},
-    {"old oak", blocks_way | scenery_is_large, 1600, 224, old_oak_stands, old_oak_falls},
-    {"birch", blocks_way | scenery_is_large, 768, 208, birch_stands, birch_falls},
-    {"pine", blocks_way | scenery_is_large, 1024, 224, pine_stands, pine_falls},
-    {"spruce", blocks_way | scenery_is_large, 1024, 200, spruce_stands, spruce_falls},
-    {"young tree", 0, 300, 200, young_tree_stands, NONE},
-    {"young spruce", 0, 300, 200, young_spruce_stands, NONE},
-    {"bush", 0, 200, 224, bush_stands, NONE},
-    {"low bush", 0, 150, 224, low_bush_stands, NONE},
-    {"rock", 0, 8000, 200, rock_lies, NONE},
-    {"boulders", blocks_way | scenery_is_large, 16000, 224, boulders_lie, NONE},
-    {"reeds", 0, 100, 200, reeds_stand, NONE},
-    {"barrel", scenery_is_solid, 160, 240, barrel_stands, barrel_is_broken},
-    {"haystack", blocks_way, 300, 240, haystack_stands, haystack_is_burnt},
-    {"fence", blocks_way, 200, 256, fence_stands, fence_is_broken},
-    {"grave", scenery_is_solid, 900, 256, grave_stands, NONE},
-    {"signpost", scenery_is_solid, 200, 256, signpost_stands, NONE},
-    {"grass", 0, 60, 200, grass_stands, NONE},
-    {"tall grass", 0, 60, 200, tall_grass_stands, NONE},
-    {"fern", 0, 60, 224, fern_stands, NONE},
-    {"daisies", 0, 60, 224, daisies_stand, NONE},
-    {"buttercups", 0, 60, 224, buttercups_stand, NONE},
-    {"heather", 0, 80, 224, heather_stands, NONE},
-    {"pebbles", 0, 8000, 224, pebbles_lie, NONE},
-    {"log", 0, 900, 224, log_lies, NONE},
-    {"stump", 0, 900, 224, stump_stands, NONE},
+    {"oak", blocks_way | scenery_is_large, 1280, 224, oak_stands, oak_falls, true},
+    {"old oak", blocks_way | scenery_is_large, 1600, 224, old_oak_stands, old_oak_falls, true},
+    {"birch", blocks_way | scenery_is_large, 768, 208, birch_stands, birch_falls, true},
+    {"pine", blocks_way | scenery_is_large, 1024, 224, pine_stands, pine_falls, true},
+    {"spruce", blocks_way | scenery_is_large, 1024, 200, spruce_stands, spruce_falls, true},
+    {"young tree", 0, 300, 200, young_tree_stands},
+    {"young spruce", 0, 300, 200, young_spruce_stands},
+    {"bush", 0, 200, 224, bush_stands},
+    {"low bush", 0, 150, 224, low_bush_stands},
+    {"rock", 0, 8000, 200, rock_lies},
+    {"boulders", blocks_way | scenery_is_large, 16000, 224, boulders_lie},
+    {"reeds", 0, 100, 200, reeds_stand},
+    {"barrel", scenery_is_solid, 160, 240, barrel_stands, barrel_is_broken, true},
+    {"haystack", blocks_way, 300, 240, haystack_stands, NONE, true},
+    {"fence", blocks_way, 200, 256, fence_stands, NONE, true},
+    {"grave", scenery_is_solid, 900, 256, grave_stands},
+    {"signpost", scenery_is_solid, 200, 256, signpost_stands},
+    {"grass", 0, 60, 200, grass_stands},
+    {"tall grass", 0, 60, 200, tall_grass_stands},
+    {"fern", 0, 60, 224, fern_stands},
+    {"daisies", 0, 60, 224, daisies_stand},
+    {"buttercups", 0, 60, 224, buttercups_stand},
+    {"heather", 0, 80, 224, heather_stands},
+    {"pebbles", 0, 8000, 224, pebbles_lie},
+    {"log", 0, 900, 224, log_lies},
+    {"stump", 0, 900, 224, stump_stands},
 };
 
 int16_t get_scale_range(const landmark_kind &it) { return it.scale < 256 ? 64 : 0; }
@@ -65,7 +66,7 @@ bool write_landmark(landmark kind)
     scenery.object_tag = landmark_tags[kind];
     scenery.undamaged_sequence = it.stands;
     scenery.ruined_sequence = it.ruined;
-    if (it.ruined != NONE)
+    if (it.is_splintered)
         scenery.damaged_group_tag = scenery.destroyed_group_tag = splinter_group;
     return write_tag("obje"_tag, landmark_tags[kind], it.name, 1, encode_definition(object_definitions, body)) &&
         write_tag("scen"_tag, landmark_tags[kind], it.name, 2, encode_definition(scenery_definitions, scenery));

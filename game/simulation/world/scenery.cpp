@@ -16,7 +16,6 @@
 #include "simulation/world/models.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace vask {
 
@@ -47,8 +46,6 @@ const int16_t scenery_codes[] = {
 // clang-format on
 
 constexpr int32_t plumb_line_height = 4096;
-
-std::unordered_map<const mesh_cell *, uint16_t> closed_ground; // the terrain types that scenery covers
 
 void list_scenery_dependencies(const scenery_definition &definition, dependency_report report)
 {
@@ -93,7 +90,6 @@ void initialize_scenery()
 
 void initialize_scenery_for_new_map()
 {
-    closed_ground.clear();
     initialize_definition_group(scenery_definitions);
     initialize_data_array(animated_sceneries);
 }
@@ -214,31 +210,14 @@ cell_rectangle get_square_around(const world_point2d &point, int32_t radius, int
         ((point.x + radius) >> world_one_bits) + border + 1, ((point.y + radius) >> world_one_bits) + border + 1};
 }
 
-constexpr uint16_t terrain_mask = cell_first_terrain_type_mask | cell_second_terrain_type_mask;
-
-void change_terrain(mesh_cell &cell, int32_t x, int32_t y, uint16_t terrain)
+void change_terrain(mesh_cell &cell, int32_t x, int32_t y, terrain_type type)
 {
     const uint16_t old_flags = cell.flags;
-    cell.flags = static_cast<uint16_t>((old_flags & ~terrain_mask) | terrain);
+    if (old_flags & cell_is_under_model)
+        return;
+    set_cell_terrain_type(cell, type);
     if (cell.flags != old_flags)
         invalidate_monsters_near_cell(static_cast<int16_t>(x), static_cast<int16_t>(y));
-}
-
-void close_ground(mesh_cell &cell, int32_t x, int32_t y)
-{
-    if (cell.flags & cell_is_under_model)
-        return;
-    closed_ground.try_emplace(&cell, static_cast<uint16_t>(cell.flags & terrain_mask));
-    change_terrain(cell, x, y, terrain_impassable << 4 | terrain_impassable);
-}
-
-void open_ground(mesh_cell &cell, int32_t x, int32_t y)
-{
-    const auto found = closed_ground.find(&cell);
-    if (found == closed_ground.end() || cell.flags & cell_is_under_model)
-        return;
-    change_terrain(cell, x, y, found->second);
-    closed_ground.erase(found);
 }
 
 bool corner_is_within(const world_point2d &point, int32_t radius, int32_t x, int32_t y)
@@ -269,11 +248,11 @@ void mark_scenery_terrain(const world_point2d &point, int32_t radius, bool place
     if (place) {
         for_each_cell(square, [&](mesh_cell &cell, int32_t x, int32_t y) {
             if (radius < 256 || corner_is_within(point, radius, x, y))
-                close_ground(cell, x, y);
+                change_terrain(cell, x, y, terrain_impassable);
         });
         return;
     }
-    for_each_cell(square, open_ground);
+    for_each_cell(square, [](mesh_cell &cell, int32_t x, int32_t y) { change_terrain(cell, x, y, terrain_default); });
     // What else stands near keeps its own.
     for_each_cell(
         get_square_around(point, radius, 3), [](const mesh_cell &cell, int32_t, int32_t) { mark_terrain_again(cell); });
@@ -398,12 +377,12 @@ void damage_scenery(const damage_definition &damage, damage_context &context, in
     if (group != NONE)
         burst_scenery(index, group, context);
 
-    const world_point2d place = without_height(it.location);
-    if (is_gone)
+    if (is_gone) {
+        const world_point2d place = without_height(it.location);
         delete_object(index);
-    const bool ruin_closes_ground = !is_gone && definition->flags & scenery_is_large; // as a fallen tree does
-    if (is_destroyed && definition->flags & scenery_marks_terrain_impassable && !ruin_closes_ground)
-        mark_scenery_terrain(place, get_blocked_radius(*definition), false);
+        if (definition->flags & scenery_marks_terrain_impassable)
+            mark_scenery_terrain(place, get_blocked_radius(*definition), false);
+    }
 }
 
 // Animation.

@@ -97,17 +97,11 @@ TEST_F(small_map, places_only_what_belongs_to_the_game)
 TEST_F(small_map, frees_the_ground_of_destroyed_scenery)
 {
     add_scenery_definition("rock"_tag, scenery_marks_terrain_impassable | scenery_is_solid);
-    const uint32_t closes_ground = scenery_marks_terrain_impassable | scenery_is_solid;
-    add_scenery_definition("fenc"_tag, closes_ground, 1);
-    add_scenery_definition("tree"_tag, closes_ground | scenery_is_large, 1);
-    const int16_t rock = add_palette_entry(marker_scenery, "rock"_tag), fence = add_palette_entry(marker_scenery, "fenc"_tag),
-                  tree = add_palette_entry(marker_scenery, "tree"_tag);
+    add_scenery_definition("tree"_tag, scenery_marks_terrain_impassable | scenery_is_solid, 1);
+    const int16_t rock = add_palette_entry(marker_scenery, "rock"_tag), tree = add_palette_entry(marker_scenery, "tree"_tag);
     add_marker(marker_scenery, rock, middle, middle);
     add_marker(marker_scenery, rock, middle + 200, middle); // reaches into the next cell
-    add_marker(marker_scenery, fence, 5000, 5000);
-    add_marker(marker_scenery, tree, 15000, 5000);
-    for (const int32_t x : {5000, 15000})
-        set_cell_terrain_type(mesh.cells[5000 / 512 * mesh.columns() + x / 512], terrain_marsh);
+    add_marker(marker_scenery, tree, 5000, 5000);
     ASSERT_TRUE(start_map());
     EXPECT_EQ(get_terrain_type(middle, middle), terrain_impassable);
     EXPECT_EQ(get_terrain_type(middle + 512, middle), terrain_impassable);
@@ -123,18 +117,15 @@ TEST_F(small_map, frees_the_ground_of_destroyed_scenery)
     EXPECT_EQ(get_terrain_type(middle + 512, middle), terrain_default);
     destroy(0);
     EXPECT_EQ(get_terrain_type(middle, middle), terrain_default);
-    EXPECT_EQ(objects.active_count, 2);
+    EXPECT_EQ(objects.active_count, 1);
 
-    for (const int marker : {2, 3}) {
-        const object &ruin = objects[get_marker_list()[static_cast<size_t>(marker)].instance];
-        EXPECT_TRUE(ruin.flags & object_is_solid);
-        EXPECT_EQ(get_terrain_type(ruin.location), terrain_impassable);
-        destroy(marker);
-        EXPECT_EQ(ruin.sequence, 1);
-        EXPECT_FALSE(ruin.flags & object_is_solid);
-        EXPECT_EQ(ruin.owner_kind, owner_none);
-        EXPECT_EQ(get_terrain_type(ruin.location), marker == 2 ? terrain_marsh : terrain_impassable) << "a trunk lies there";
-    }
+    const object &ruin = objects[get_marker_list()[2].instance];
+    EXPECT_TRUE(ruin.flags & object_is_solid);
+    destroy(2);
+    EXPECT_EQ(ruin.sequence, 1);
+    EXPECT_FALSE(ruin.flags & object_is_solid);
+    EXPECT_EQ(ruin.owner_kind, owner_none);
+    EXPECT_EQ(get_terrain_type(ruin.location), terrain_impassable) << "a trunk lies there";
 }
 
 TEST_F(small_map, large_scenery_blocks_the_cells_whose_corners_it_covers)
