@@ -310,6 +310,7 @@ void enter_game()
 void leave_game()
 {
     stop_recording(); // while there is a world, whose outcome it holds
+    compare_recorded_outcome();
     if (game_is_replay() && game_data->flags & game_is_out_of_sync && !shell.notice)
         shell.notice = film_is_of_other_version;
     stop_cd_audio(cd_fade_ticks);

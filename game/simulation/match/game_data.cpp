@@ -252,7 +252,7 @@ void mark_game_out_of_sync(const char *reason, ...)
     bounded_vsprintf(text, sizeof(text), reason, arguments);
     va_end(arguments);
     log_message(__FILE__, __LINE__, "out of step at tick %d: %s", game_data->game_time, text);
-    if (!game_is_replay()) // which ends
+    if (!game_is_replay()) // whose end tells
         show_halt_message(halt_out_of_sync);
     set_game_flag(game_is_out_of_sync, true);
 }

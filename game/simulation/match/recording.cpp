@@ -301,6 +301,11 @@ bool load_veterans(tag_identifier recording, const recording_header &header)
     return true;
 }
 
+bool recording_is_at_end()
+{
+    return recorder.state == recorder_read_all && static_cast<uint32_t>(game_data->game_time) >= recorder.end_time;
+}
+
 } // namespace
 
 void initialize_recording()
@@ -370,6 +375,16 @@ void record_command(const command_header &command)
     ++block.command_count;
 }
 
+void compare_recorded_outcome()
+{
+    if (!recording_is_at_end() || !recorder.outcome)
+        return;
+    if (recorder.outcome != sum_up_outcome())
+        mark_game_out_of_sync("the recording ended otherwise");
+    else
+        game_data->flags &= ~game_is_out_of_sync; // only the host's numbers were others
+}
+
 void read_recording_blocks(int16_t ticks)
 {
     const bool is_saved_game = recorder.group == saved_game_group;
@@ -384,11 +399,9 @@ void read_recording_blocks(int16_t ticks)
     const bool world_waits = game_data->game_time >= time_read;
     if (recorder.state == recorder_plays && (world_waits || incoming_queue_room() >= maximum_block_size))
         play_next_block();
-    const bool is_at_end =
-        recorder.state == recorder_read_all && static_cast<uint32_t>(game_data->game_time) >= recorder.end_time;
-    if (is_at_end && recorder.outcome && recorder.outcome != sum_up_outcome())
-        mark_game_out_of_sync("the recording ended otherwise");
-    if (game_data->flags & game_is_out_of_sync || (is_at_end && !is_saved_game))
+    const bool is_at_end = recording_is_at_end();
+    compare_recorded_outcome();
+    if (is_saved_game ? (game_data->flags & game_is_out_of_sync) != 0 : is_at_end) // a film shows what it can to its end
         recorder.state = recorder_has_finished;
     else if (is_at_end)
         go_on_after_restore();

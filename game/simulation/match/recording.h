@@ -44,6 +44,7 @@ const char *get_recording_name(); // of the tag in use
 // Other game data, or another version of the game, make another battle of a recording. Its end tells: where the units stand,
 // and the next random number. 0: nobody is left to tell by.
 uint32_t sum_up_outcome();
+void compare_recorded_outcome(); // once the recording has been played to its end: the game is out of sync, or was not
 
 tag_identifier find_last_recording();
 bool copy_last_recording_to_replay(const char *name); // a film of its own

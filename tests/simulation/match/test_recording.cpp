@@ -186,6 +186,31 @@ TEST_F(recording, a_film_ends_where_its_battle_was_left)
     }
 }
 
+// A guest's film can hold another's numbers.
+TEST_F(recording, a_film_that_ends_as_its_battle_did_is_of_no_other_version)
+{
+    start_fight();
+    restart_map();
+    get_game_setup()->options &= ~option_campaign;
+    get_game_setup()->time_limit = 200;
+    run_state_transitions();
+    while (game_data->phase != phase_game_over || game_data->phase_countdown > 1)
+        run_passes(1);
+    run_game_frame(1, false);
+    set_next_game_state(game_state_main_menu); // instead of another try
+    run_state_transitions();
+    const auto watch_film = [] {
+        ASSERT_TRUE(play(find_last_recording()));
+        mark_game_out_of_sync("a command says so");
+        for (int32_t pass = 0; pass < 5000 && game_data->state == game_state_playing; ++pass) {
+            close_replay_report_dialog();
+            run_passes(1);
+        }
+    };
+    EXPECT_EQ(what_the_player_is_told(watch_film), "");
+    EXPECT_EQ(game_data->state, game_state_main_menu);
+}
+
 TEST_F(recording, a_saved_game_goes_on_as_it_would_have)
 {
     start_fight();
@@ -494,6 +519,8 @@ TEST_F(recording, a_battle_that_changed_data_make_another_is_not_played_on_and_n
     EXPECT_EQ(game_data->state, game_state_main_menu);
     const auto watch_film = [] {
         play(find_last_recording());
+        mark_game_out_of_sync("a command says so");
+        run_to(100); // it is shown all the same
         run_passes(150);
     };
     EXPECT_NE(what_the_player_is_told(watch_film).find("another version"), std::string::npos);
