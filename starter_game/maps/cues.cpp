@@ -174,24 +174,13 @@ cue cue::guard(const marker_list &units, const place &post, angle facing, double
 
 void cue::win() const { then("endg"_tag, "victory")->flag("ligh"_tag); }
 
-void cue::lose(const std::vector<cue> &reasons, const cue &victory)
+void cue::lose(const cue &victory) const
 {
     constexpr size_t most_pages = 20; // the last one stays when it is turned
-    const cue next = victory.spare("miss"_tag, "next page"), previous = victory.spare("miss"_tag, "page before");
-    next->flag("adva"_tag);
-    previous->flag("back"_tag);
-    std::vector<cue> losses;
-    for (const cue &reason : reasons)
-        losses.push_back(reason.then("tuni"_tag, "lost"));
-    for (size_t i = 0; i < losses.size(); ++i) {
-        std::vector<action_label> turns(most_pages, next), earlier_ends = {victory};
-        turns.insert(turns.end(), losses.size() - 1 - i, previous);
-        for (size_t other = 0; other < losses.size(); ++other)
-            if (other != i)
-                earlier_ends.push_back(losses[other]);
-        losses[i]->actions(unless, earlier_ends).actions(triggers_first, turns);
-        losses[i].play(reminder_sound).then("endg"_tag, "defeat");
-    }
+    const cue lost = then("tuni"_tag, "lost"), page = spare("miss"_tag, "next page");
+    page->flag("adva"_tag);
+    lost->actions(unless, {victory}).actions(triggers_first, std::vector<action_label>(most_pages, page));
+    lost.play(reminder_sound).then("endg"_tag, "defeat");
 }
 
 } // namespace starter_game

@@ -53,10 +53,7 @@ public:
     cue make_guard_state(const place &post, vask::angle facing, double radius) const; // for a group to take
 
     void win() const;
-    void lose(const cue &victory) const { lose({*this}, victory); }
-
-    // The first of these loses the battle, unless the victory came before. The map's last pages, one for each, say why.
-    static void lose(const std::vector<cue> &reasons, const cue &victory);
+    void lose(const cue &victory) const; // unless that came first; the map's last page, kept for this, says why
 
 private:
     vask::map_script *script;

@@ -30,8 +30,7 @@ constexpr const char *pages =
     "Save the runner from the salt works, who hides in the reeds by the mere. If he lives, he will bring help.\n"
     "Go through the gorge, with the guide among your men.\n"
     "Lead the guide on to the salt works.\n"
-    "With the death of the last soldier who guards the guide, the battle is lost.\n"
-    "With the death of the guide, the battle is lost.";
+    "With the death of the guide, or of the last soldier who guards him, the battle is lost.";
 constexpr const char *hints =
     "The guide waits for you. There is time to heal the wounded after each fight, and him too.\n"
     "Scouts run from you, and lead whoever follows them into the next fight. Let them run, and stay together.\n"
@@ -349,7 +348,7 @@ bool write_salt_road(const land &woods)
     const cue arrival =
         start.when_near(guide, works, 10).or_else(start.when_near(soldiers, works, 6).when_near(guide, works, 15));
     arrival.win();
-    cue::lose({start.when_gone(soldiers), start.when_gone(guide)}, arrival);
+    start.when_gone(guide).or_else(start.when_gone(soldiers)).lose(arrival);
     return map.set_hints(hints) && map.write(pages);
 }
 

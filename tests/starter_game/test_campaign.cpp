@@ -253,12 +253,12 @@ TEST_F(campaign, a_battle_goes_as_it_went_when_players_kept_their_films_and_save
            "have kept now shows another battle. If the change is worth that, write down the new numbers.";
 }
 
-TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guide_and_a_page_says_who_has_died)
+TEST_F(campaign, maps_are_lost_with_the_last_man_and_the_salt_road_with_its_guide_and_a_page_says_why)
 {
     const struct {
         tag map, kind;
         const char *reason;
-    } losses[] = {{first_map, no_tag, "your last man"}, {"l2"_tag, guide, "the guide, the battle"},
+    } losses[] = {{first_map, no_tag, "your last man"}, {"l2"_tag, guide, "the guide, or"},
         {"l2"_tag, no_tag, "the last soldier"}, {"l3"_tag, no_tag, "your last man"}, {tutorial_map, swordsman, "All your men"}};
     for (const auto &it : losses) {
         start(it.map);

@@ -201,7 +201,6 @@ constexpr map_action_type types[] = {
     {"miss"_tag, run_mission_page,
         {
             {flag, "adva"_tag, "turns the page of the map's description; the window at the start lists all pages"},
-            {flag, "back"_tag, "turns it back"},
         }},
     // Waits for the player to do one thing and lets nothing else through; for the training map alone. Succeeds when it is done;
     // until then each reminder is an error.

@@ -116,8 +116,6 @@ uint32_t run_mission_page(int16_t action)
 {
     if (has_flag(action, "adva"_tag))
         turn_map_description_page(true);
-    if (has_flag(action, "back"_tag))
-        turn_map_description_page(false);
     return result_succeeded;
 }
 
