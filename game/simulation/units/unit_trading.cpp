@@ -126,7 +126,7 @@ bool belongs_to_mate(const marker_data &marker)
 }
 
 // Only who comes or goes is touched. Whom the captain has given to a mate goes last.
-void place_units(int16_t palette_index, int32_t &count)
+void keep_units(int16_t palette_index, int32_t &count)
 {
     for (const bool is_given : {true, false})
         for_each_marker(palette_index, [&](marker_data &marker) {
@@ -139,6 +139,10 @@ void place_units(int16_t palette_index, int32_t &count)
             take_unit_from_map(marker);
             marker.flags |= unit_marker_waits;
         });
+}
+
+void bring_in_units(int16_t palette_index, int32_t &count)
+{
     for_each_marker(palette_index, [&](marker_data &marker) {
         if (marker.flags & unit_marker_waits && count > 0) {
             marker.flags &= ~unit_marker_waits;
@@ -192,11 +196,12 @@ void apply_unit_trading(int16_t team, const uint16_t *unit_counts, int16_t count
     trading_table table = build_unit_trading_table(team);
     if (!trading_is_open() || !accept_counts(table, unit_counts, count))
         return;
-    for_each_traded_entry(team, [&](const marker_palette_entry &entry, int16_t palette_index) {
-        trading_row *row = find_row(table.rows, table.count, entry.definition);
-        if (row && palette_entry_takes_part(entry))
-            place_units(palette_index, row->count);
-    });
+    for (const auto place : {keep_units, bring_in_units}) // who waits in one entry takes no place of those there in another
+        for_each_traded_entry(team, [&](const marker_palette_entry &entry, int16_t palette_index) {
+            trading_row *row = find_row(table.rows, table.count, entry.definition);
+            if (row && palette_entry_takes_part(entry))
+                place(palette_index, row->count);
+        });
 }
 
 } // namespace vask

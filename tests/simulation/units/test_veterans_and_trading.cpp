@@ -107,6 +107,23 @@ TEST_F(trading, touches_only_who_comes_or_goes)
     EXPECT_EQ(count_old_hands(), 5);
 }
 
+TEST_F(trading, that_changes_nothing_leaves_all_where_they_are)
+{
+    start_market();
+    game_data->phase = phase_planning;
+    const auto get_entry = [](int16_t kind) { return get_marker_palette_entry(marker_unit, kind); };
+    get_entry(bowman)->definition = get_entry(swordsman)->definition; // two entries of one kind: those of the first all wait
+    for (marker_data &marker : get_marker_list())
+        if (marker.type == marker_unit && marker.palette_index == swordsman && !(marker.flags & unit_marker_waits)) {
+            delete_monster(marker.instance, false);
+            marker.instance = NONE;
+            marker.flags |= unit_marker_waits;
+        }
+    const uint16_t count = 2;
+    apply_unit_trading(0, &count, 1);
+    EXPECT_EQ(count_soldiers(), soldiers(0, 2));
+}
+
 TEST_F(trading, brings_back_no_veteran_who_has_fallen_and_doubles_none)
 {
     start_market();
