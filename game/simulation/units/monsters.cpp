@@ -157,9 +157,8 @@ void set_starting_values(monster &it, const monster_definition &definition)
 {
     it.path = it.carried_object = it.target = it.carried_artifact = it.effect_group = it.veteran = NONE;
     it.last_attacker = it.commanding_action = it.steering_value = it.ambient_state = it.fetch_object = NONE;
-    const int32_t ammunition =
-        static_cast<uint16_t>(definition.initial_ammunition) + game_random_below(definition.initial_ammunition_range);
-    it.ammunition = static_cast<int8_t>(std::min(ammunition, INT8_MAX));
+    const int32_t ammunition = definition.initial_ammunition + game_random_below(definition.initial_ammunition_range);
+    it.ammunition = static_cast<int8_t>(std::clamp(ammunition, 0, INT8_MAX));
     it.impassable_mask = definition.impassable_terrain_mask;
     it.neighbourhood = get_impassable_neighbourhood(it.impassable_mask, get_position(it));
     it.mana = definition.maximum_mana;

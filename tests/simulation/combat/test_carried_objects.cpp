@@ -93,10 +93,13 @@ TEST_F(carried_objects, are_as_many_as_there_is_room_for)
     monster_pick_up_object(0, orb);
     EXPECT_EQ(objects[orb].charges, 254);
 
-    get_monster_definition(monsters[1].definition)->initial_ammunition = 256;
     marker_data &marker = *find_marker(marker_unit, monsters[1].identifier);
-    delete_monster(1, false);
-    EXPECT_EQ(monsters[new_monster(&marker)].ammunition, INT8_MAX);
+    for (const auto &[count, taken] : {std::pair{256, INT8_MAX}, {NONE, 0}}) {
+        get_monster_definition(monsters[1].definition)->initial_ammunition = static_cast<int16_t>(count);
+        delete_monster(1, false);
+        ASSERT_EQ(new_monster(&marker), 1);
+        EXPECT_EQ(monsters[1].ammunition, taken);
+    }
 }
 
 TEST_F(carried_objects, fall_with_the_ammunition)
