@@ -177,10 +177,11 @@ struct bomber_course {
 
 std::optional<bomber_course> choose_course(const suicide_state &state, roster_entry &it, const bomber_view &seen)
 {
+    constexpr world_distance tolerance = 170; // each stops a little short of his place, and two would go there for ever
     const auto &[target, friends, archers] = seen;
     if (target && state.flags & squad_goes_straight)
         return bomber_course{target->centre};
-    if (friends && friends.distance < state.friend_distance && (!target || friends.distance < target.distance))
+    if (friends && friends.distance < state.friend_distance - tolerance && (!target || friends.distance < target.distance))
         return bomber_course{friends->centre, friends->radius + state.friend_distance};
     if (!target)
         return {};
