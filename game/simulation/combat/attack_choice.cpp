@@ -53,10 +53,10 @@ attack_range get_attack_range(const monster &it, const monster_attack &attack, c
     return range;
 }
 
-bool has_means(const monster &it, const monster_attack &attack)
+bool has_means(const monster &it, const monster_attack &attack, int16_t mana)
 {
     return (!(attack.flags & attack_uses_carried_projectile) || it.carried_object != NONE) &&
-        (!(attack.flags & attack_uses_ammunition) || it.ammunition > 0) && attack.mana_cost <= it.mana;
+        (!(attack.flags & attack_uses_ammunition) || it.ammunition > 0) && attack.mana_cost <= mana;
 }
 
 // A healing touch needs somebody, and who shoots has his blade for those who come too close.
@@ -66,6 +66,18 @@ bool suits_place(const monster &it, const monster_attack &attack)
     const bool needs_target = projectile && projectile->flags & projectile_is_melee_attack &&
         (projectile->flags & projectile_is_centered_on_target || get_definition_of(it)->monster_class == class_missile);
     return !(attack.flags & attack_is_reflexive) && !needs_target;
+}
+
+bool has_special_ability(int16_t index, bool at_place, int16_t mana)
+{
+    const monster &it = monsters[index];
+    const auto can_use = [&](const monster_attack &attack) {
+        return attack.flags & attack_is_special_ability && has_means(it, attack, mana) &&
+            (!at_place || suits_place(it, attack));
+    };
+    const monster_definition &definition = *get_definition_of(it);
+    return (offers_artifact_attack(it) && can_use(*get_monster_attack(index, artifact_attack))) ||
+        std::any_of(definition.attacks, definition.attacks + definition.attack_count, can_use);
 }
 
 // Whether the attack fits the target and what the unit was told to do with it.
@@ -141,7 +153,7 @@ int16_t choose_monster_attack(int16_t index, int16_t mode)
             result = fit::none;
         const bool is_worse = result == fit::too_close && chosen_fit == fit::too_far;
         const bool is_for_place = needs_target && has_location_order(it);
-        if (result == fit::none || is_worse || !has_means(it, attack) || (is_for_place && !suits_place(it, attack)))
+        if (result == fit::none || is_worse || !has_means(it, attack, it.mana) || (is_for_place && !suits_place(it, attack)))
             return false;
         chosen = candidate;
         chosen_fit = result;
@@ -226,7 +238,9 @@ int32_t get_monster_attack_distance(int16_t index)
 bool try_monster_attack(int16_t index)
 {
     monster &it = monsters[index];
-    if (it.flags & monster_special_ability_requested && !can_use_special_ability(index, has_location_order(it))) {
+    const monster_definition &definition = *get_definition_of(it);
+    const int16_t mana = definition.mana_recharge_rate > 0 ? definition.maximum_mana : it.mana; // he waits until it is back
+    if (it.flags & monster_special_ability_requested && !has_special_ability(index, has_location_order(it), mana)) {
         set_monster_action(index, action_idle, 0); // or it would wait for that, and not even defend itself
         return false;
     }
@@ -283,13 +297,7 @@ uint16_t get_monster_special_ability(int16_t index, int16_t *string_list)
 
 bool can_use_special_ability(int16_t index, bool at_place)
 {
-    const monster &it = monsters[index];
-    const auto can_use = [&](const monster_attack &attack) {
-        return attack.flags & attack_is_special_ability && has_means(it, attack) && (!at_place || suits_place(it, attack));
-    };
-    const monster_definition &definition = *get_definition_of(it);
-    return (offers_artifact_attack(it) && can_use(*get_monster_attack(index, artifact_attack))) ||
-        std::any_of(definition.attacks, definition.attacks + definition.attack_count, can_use);
+    return has_special_ability(index, at_place, monsters[index].mana);
 }
 
 bool monster_has_marked_special_ability(int16_t index)

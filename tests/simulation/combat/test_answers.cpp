@@ -180,18 +180,38 @@ TEST_F(answers, who_gave_way_to_a_powder_carrier_takes_on_the_next_enemy)
     EXPECT_EQ(get_target(monsters[0]), &monsters[2]);
 }
 
-TEST_F(answers, a_powder_carrier_leads_nobody_off_his_post)
+TEST_F(answers, a_special_ability_that_was_ordered_waits_until_there_is_mana_for_it)
 {
     start_duel({swordsman, bowman});
-    monster_definition &carrier = *get_monster_definition(monsters[1].definition);
-    carrier.monster_class = class_suicide;
-    carrier.longest_range = 1700;
-    carrier.attacks[0].maximum_range = 0; // he never lights his fuse
+    monster_definition &mage = *get_monster_definition(monsters[0].definition);
+    mage.maximum_mana = mage.attacks[0].mana_cost = 512;
+    mage.mana_recharge_rate = 4;
+    mage.attacks[0].flags |= attack_is_special_ability;
     move_to(0, centre, centre);
-    move_to(1, centre + 2000, centre);
-    for (int16_t unit : {0, 1})
-        forget_monster_target(monsters[unit]);
-    set_monster_attack_target(1, 0, 0);
-    run_to(game_data->game_time + 600);
-    EXPECT_LT(distance2d(get_position(monsters[0]), {centre, centre}), world_one);
+    move_to(1, centre + 600, centre);
+    set_vitality(1, 30000);
+    monsters[0].mana = 300;
+    const int16_t mage_index = 0, victim = 1;
+    issue_attack_command(issued_by_attack_ai, {attack_with_special_ability}, 1, &mage_index, 1, &victim);
+    run_to(game_data->game_time + 300);
+    EXPECT_LT(body_of(1).vitality, 30000);
+}
+
+TEST_F(contest, a_powder_carrier_leads_and_drives_nobody_off_a_flag)
+{
+    for (const bool has_flag : {true, false}) {
+        start_contest(scoring_steal_the_bacon, {{swordsman, 0, 60, 60}, {swordsman, 0, 60, 61}, {bowman, 1, 64, 60}},
+            has_flag ? std::vector<placed_flag>{{60, 62}} : std::vector<placed_flag>{});
+        monster_definition &carrier = *get_monster_definition(soldier(2).definition);
+        carrier.monster_class = class_suicide;
+        carrier.longest_range = 2048;
+        carrier.attacks[0].maximum_range = 0; // he never lights his fuse
+        const world_point2d posts[] = {get_position(soldier(0)), get_position(soldier(1))};
+        for (size_t guard : {0, 1})
+            forget_monster_target(soldier(guard));
+        set_monster_attack_target(find_soldier(2), 0, find_soldier(0));
+        run_to(game_data->game_time + 600);
+        for (size_t guard : {0, 1})
+            EXPECT_EQ(distance2d(get_position(soldier(guard)), posts[guard]) < world_one, has_flag) << guard;
+    }
 }
