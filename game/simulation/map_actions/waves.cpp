@@ -195,7 +195,7 @@ bool bring_in_wave(const gate_state &gate, const identifier_list &units)
     if (places.is_empty())
         return false;
     const world_point2d shift = gate.centre - enclose(places, gate.centres_waves_on_bounds).centre;
-    bool somebody_comes = false;
+    identifier_list coming;
     for (uint16_t identifier : units) {
         marker_data *marker = find_marker(marker_unit, identifier);
         if (!locate(marker))
@@ -204,8 +204,11 @@ bool bring_in_wave(const gate_state &gate, const identifier_list &units)
             marker->location = shift_over_ground(marker->location, shift);
         else
             bring_to_gate(marker->instance, shift_over_ground(get_body(monsters[marker->instance]).location, shift));
-        somebody_comes |= bring_in_monster(identifier, transition_with_light) != NONE;
+        coming.add(identifier);
     }
+    bool somebody_comes = false;
+    for (uint16_t identifier : coming) // all have their places: none of them is in another's way
+        somebody_comes |= bring_in_monster(identifier, transition_with_light) != NONE;
     return somebody_comes;
 }
 

@@ -45,7 +45,9 @@ struct world_actions : scripted_map {
 TEST_F(world_actions, a_gate_brings_its_waves_in_order_when_nobody_stands_in_it)
 {
     const identifiers first = add_squad(swordsman, dark, 3, at(20, 90), unit_marker_waits);
-    const identifiers second = add_squad(bowman, dark, 2, at(100, 20), unit_marker_is_taken_out);
+    identifiers second; // close together
+    for (const double x : {100.0, 100.4, 100.8})
+        second.push_back(add_unit(bowman, dark, at(x, 20), unit_marker_is_taken_out));
     const uint16_t loiterer = add_unit(swordsman, dark, at(61, 60));
     const action_label started = lamp(), arrived = lamp();
     const action_label gate = add_gate(script.new_label(), at(60, 60))
