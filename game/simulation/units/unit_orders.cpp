@@ -27,8 +27,6 @@ constexpr uint32_t replaced_by_order = monster_stops | monster_keeps_going | mon
 constexpr uint32_t attack_order =
     monster_has_attack_order | monster_attack_is_forced | monster_attacks_target | monster_attacks_location;
 
-constexpr int32_t scatter_distance = 4 * world_one, retreat_distance = 8 * world_one;
-
 void start_afresh(monster &it)
 {
     get_body(it).flags &= ~object_is_pausing;
@@ -36,26 +34,6 @@ void start_afresh(monster &it)
 }
 
 world_point2d get_cell_middle(int32_t x, int32_t y) { return {x * world_one + world_one / 2, y * world_one + world_one / 2}; }
-
-// Straight there, or in the nearest direction in which the way is free: round a river it can lead through the enemy.
-void send_away(int16_t unit, angle direction, int32_t distance)
-{
-    const world_point2d position = get_position(monsters[unit]);
-    auto get_goal = [&](angle towards) {
-        world_point2d goal = position;
-        translate_point2d(goal, distance, towards);
-        return clamp_to_mesh(goal, world_one);
-    };
-    for (const int32_t sixteenths : {0, 1, -1, 2, -2, 3, -3, 4, -4}) {
-        const angle turned = static_cast<angle>(direction + sixteenths * (full_circle / 16));
-        if (line_is_passable(position, get_goal(turned), unit, monsters[unit].impassable_mask)) {
-            direction = turned;
-            break;
-        }
-    }
-    const world_point2d goal = get_goal(direction);
-    set_monster_movement(unit, 1, &goal, 0, direction);
-}
 
 // The cells round a point, in the order in which a walk from there comes to them.
 struct cells_on_foot {
@@ -279,8 +257,13 @@ void scatter_monsters(int16_t count, const int16_t *units)
 {
     world_point2d center;
     get_monsters_center(count, units, &center);
-    for (int16_t i = 0; i < count; ++i)
-        send_away(units[i], get_direction(center, get_position(monsters[units[i]])), scatter_distance);
+    for (int16_t i = 0; i < count; ++i) {
+        const world_point2d position = get_position(monsters[units[i]]);
+        const angle away = get_direction(center, position);
+        const world_point2d goal = // 4 cells away
+            clamp_to_mesh({position.x + (cosine_of(away) >> 3), position.y + (sine_of(away) >> 3)}, world_one);
+        set_monster_movement(units[i], 1, &goal, 0, away);
+    }
 }
 
 void retreat_monsters(int16_t count, const int16_t *units)
@@ -289,7 +272,7 @@ void retreat_monsters(int16_t count, const int16_t *units)
         world_point2d point;
         angle away;
         if (find_back_away_point(units[i], nullptr, &point, &away))
-            send_away(units[i], away, retreat_distance);
+            set_monster_movement(units[i], 1, &point, 0, away);
     }
 }
 
