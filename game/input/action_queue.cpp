@@ -349,6 +349,12 @@ void keep_pointer_inside(input_sample &sample, const rectangle &area)
     set_cursor_position(x, y);
 }
 
+bool pointer_is_inside(const input_sample &sample, rectangle area)
+{
+    inset_rect(area, edge_width, edge_width);
+    return point_in_rect(area, {sample.mouse_x, sample.mouse_y});
+}
+
 void move_camera(input_sample &sample, const rectangle &area)
 {
     camera_axes axes;
@@ -357,14 +363,8 @@ void move_camera(input_sample &sample, const rectangle &area)
 
     const uint32_t controls = get_current_mouse_controls().flags;
     if (controls & mouse_scrolls_at_edges && !application_is_inactive() && !platform::pointer_is_away() &&
-        !test_action_flag(sample, action_left_button)) {
-        rectangle inside = area;
-        inset_rect(inside, edge_width, edge_width);
-        if (point_in_rect(inside, {sample.mouse_x, sample.mouse_y}))
-            queue.edges_scroll = true;
-        else if (queue.edges_scroll)
-            add_edge_motion(axes, area, sample.mouse_x, sample.mouse_y, controls);
-    }
+        !test_action_flag(sample, action_left_button) && queue.edges_scroll && !pointer_is_inside(sample, area))
+        add_edge_motion(axes, area, sample.mouse_x, sample.mouse_y, controls);
 
     for (const auto &keys : axis_keys) {
         if (axes.*keys.axis > 0)
@@ -381,6 +381,7 @@ void update_camera_from_input(
     input_sample &sample, const point2d &view_origin, const rectangle &area, bool is_full_size, bool is_paused)
 {
     keep_pointer_inside(sample, area);
+    queue.edges_scroll |= pointer_is_inside(sample, area); // also during a flight
     if (is_paused) {
         for (int16_t flag = action_orbit_left; flag <= action_slide_right; ++flag)
             clear_action_flag(sample, flag);

@@ -4,7 +4,7 @@
 #include "images/drawing.h"
 #include "input/action_queue.h"
 #include "interface/overhead_map_picture.h"
-#include "render/camera_flights.h"
+#include "render/auto_camera.h"
 #include "render/observer.h"
 #include "render/scene.h"
 #include "simulation/match/game_data.h"
@@ -269,8 +269,8 @@ bool point_with_mouse(const input_sample &sample)
     }
     if (!test_action_flag(sample, action_left_button) || has_option)
         return false;
-    if (player_may_move_camera())
-        place_observer_within_bounds({point.x, point.y, get_players_view().facing});
+    if (!get_camera_mode())
+        place_observer_within_bounds({point.x, point.y, get_observer_location().facing});
     return true;
 }
 

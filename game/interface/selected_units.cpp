@@ -4,7 +4,6 @@
 #include "interface/selection.h"
 #include "interface/selection_description.h"
 #include "interface/selection_orders.h"
-#include "render/camera_flights.h"
 #include "render/object_rendering.h"
 #include "render/observer.h"
 #include "render/picking.h"
@@ -225,7 +224,7 @@ void center_camera_on_selection()
         }
     if (count)
         place_observer_within_bounds(
-            {static_cast<int32_t>(x / count), static_cast<int32_t>(y / count), get_players_view().facing});
+            {static_cast<int32_t>(x / count), static_cast<int32_t>(y / count), get_observer_location().facing});
 }
 
 bool selection_needs_redraw() { return std::exchange(selected.has_changed, false); }

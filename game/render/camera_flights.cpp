@@ -3,7 +3,6 @@
 #include "render/auto_camera.h"
 #include "render/observer.h"
 #include "simulation/map_actions/trace.h"
-#include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
 #include "simulation/world/mesh.h"
 
@@ -13,16 +12,13 @@ namespace vask {
 
 namespace {
 
-constexpr world_distance viewing_distance = 5120;      // from a unit that is shown
-constexpr int32_t longest_rest = 5 * ticks_per_second; // between two flights of those that make way
+constexpr world_distance viewing_distance = 5120; // from a unit that is shown
 
 struct {
     observer_location start, destination;
-    observer_camera players_view; // from before the flights
     int32_t start_zoom;
-    int32_t step, step_count; // the first step stays at the start; those after the last one are a rest
-    bool keeps_control, makes_way;
-    bool player_has_moved; // since the map began
+    int32_t step, step_count; // the first step stays at the start
+    bool keeps_control;
 } glide;
 
 observer_location choose_destination(const camera_flight &flight, const world_point3d &camera)
@@ -48,18 +44,12 @@ void initialize_scripted_camera_for_new_map() { glide = {.step = 1}; }
 
 void start_scripted_camera_motion(const camera_flight &flight)
 {
-    const bool goes_on = get_camera_mode() & camera_is_scripted;
-    if (flight.makes_way && glide.player_has_moved && !goes_on) // else it may be the one that gives the camera back
-        return;
     set_camera_mode(camera_is_scripted);
     const observer_camera &camera = *get_observer_state();
     glide = {.start = {camera.position.x, camera.position.y, camera.facing},
         .destination = choose_destination(flight, camera.position),
-        .players_view = goes_on ? glide.players_view : camera,
         .start_zoom = camera.zoom,
-        .keeps_control = flight.keeps_control,
-        .makes_way = flight.makes_way,
-        .player_has_moved = glide.player_has_moved};
+        .keeps_control = flight.keeps_control};
     const int32_t angular_steps =
         angle_difference(glide.start.facing, glide.destination.facing) / std::max<int32_t>(flight.angular_step, 1);
     const int32_t linear_steps = count_linear_steps(glide.start, glide.destination, flight.linear_step);
@@ -79,10 +69,9 @@ void update_action_camera()
 
 void update_scripted_camera_motion()
 {
-    const int32_t step = glide.step++;
-    if (step > glide.step_count)
+    if (glide.step > glide.step_count)
         return;
-    const double part = static_cast<double>(step) / glide.step_count;
+    const double part = static_cast<double>(glide.step) / glide.step_count;
     const auto blend = [=](int32_t from, int32_t to) { return static_cast<int32_t>(from + (to - from) * part); };
     observer_camera &camera = *get_observer_state();
     camera.position.x = blend(glide.start.x, glide.destination.x);
@@ -91,29 +80,10 @@ void update_scripted_camera_motion()
     if (angle_difference(glide.start.facing, glide.destination.facing) != half_circle) // then no way round is the shorter one
         camera.facing = static_cast<angle>(
             glide.start.facing + blend(0, signed_angle_difference(glide.start.facing, glide.destination.facing)));
-    if (step == glide.step_count && !glide.keeps_control)
+    if (++glide.step > glide.step_count && !glide.keeps_control)
         set_camera_mode(0);
 }
 
-bool camera_is_flying()
-{
-    const int32_t rest = glide.makes_way ? longest_rest : 0;
-    return get_camera_mode() & camera_is_scripted && glide.step <= glide.step_count + rest;
-}
-
-bool player_may_move_camera() { return !get_camera_mode() || (get_camera_mode() == camera_is_scripted && glide.makes_way); }
-
-const observer_camera &get_players_view()
-{
-    return camera_is_flying() && player_may_move_camera() ? glide.players_view : *get_observer_state();
-}
-
-void note_player_moves_camera()
-{
-    *get_observer_state() = get_players_view();
-    if (player_may_move_camera())
-        set_camera_mode(0);
-    glide.player_has_moved = true;
-}
+bool camera_is_flying() { return get_camera_mode() & camera_is_scripted && glide.step <= glide.step_count; }
 
 } // namespace vask

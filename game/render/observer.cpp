@@ -4,7 +4,6 @@
 #include "input/action_queue.h"
 #include "input/application.h"
 #include "render/auto_camera.h"
-#include "render/camera_flights.h"
 #include "render/view.h"
 #include "simulation/match/game_data.h"
 #include "simulation/presentation.h"
@@ -371,7 +370,6 @@ void set_observer_confined(bool is_confined) { observer.is_confined = is_confine
 
 void place_observer_within_bounds(const observer_location &location)
 {
-    note_player_moves_camera();
     constexpr int32_t step = 2048;
     const int32_t zoom = std::min(observer.camera.zoom, 0);
     for (int32_t turn = 0; turn <= half_circle; turn += step) {
@@ -407,9 +405,6 @@ void handle_camera_keys(const input_sample &sample)
 {
     if (!observer.constants)
         return;
-    for (int16_t flag = action_orbit_left; flag <= action_zoom_out; ++flag)
-        if (test_action_flag(sample, flag))
-            note_player_moves_camera();
     observer_camera &camera = observer.camera;
     const observer_constants &constants = *observer.constants;
     const observer_controls &controls = observer.controls;

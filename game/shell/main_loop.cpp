@@ -30,7 +30,6 @@
 #include "platform/message_box.h"
 #include "platform/sound_output.h"
 #include "render/auto_camera.h"
-#include "render/camera_flights.h"
 #include "render/observer.h"
 #include "render/renderer.h"
 #include "shell/game_control_types.h"
@@ -251,7 +250,7 @@ void process_input_action(const input_sample &sample)
         forget_press(in_view); // the bars are no place in the battle
     if (test_action_flag(in_view, action_left_button_pressed) || test_action_flag(in_view, action_right_button_pressed))
         show_map_description(false);
-    update_camera_from_input(in_view, {view.left, view.top}, whole, screen_is_high_resolution(), !player_may_move_camera());
+    update_camera_from_input(in_view, {view.left, view.top}, whole, screen_is_high_resolution(), get_camera_mode() != 0);
     sniff_input_sample(in_view);
     if (handle_overhead_map_input(in_view))
         forget_press(in_view); // the keys still count

@@ -7,7 +7,6 @@
 #include "hardware/screen.h"
 #include "images/bitmaps.h"
 #include "interface/screen_messages.h"
-#include "render/camera_flights.h"
 #include "render/renderer.h"
 #include "render/view.h"
 #include "screens/film_dialogs.h"
@@ -36,14 +35,14 @@ tag_identifier find_last_saved_game()
 saved_game_header describe_view(const game_snapshot &snapshot)
 {
     saved_game_header header{};
-    const observer_camera &camera = get_players_view();
+    const observer_location location = get_observer_location();
     header.snapshot_width = static_cast<uint16_t>(snapshot.width);
     header.snapshot_height = static_cast<uint16_t>(snapshot.height);
     header.pixel_format = static_cast<uint16_t>(snapshot.pixel_format);
-    header.observer_x = static_cast<uint32_t>(camera.position.x);
-    header.observer_y = static_cast<uint32_t>(camera.position.y);
-    header.observer_facing = camera.facing;
-    header.observer_zoom = camera.zoom;
+    header.observer_x = static_cast<uint32_t>(location.x);
+    header.observer_y = static_cast<uint32_t>(location.y);
+    header.observer_facing = location.facing;
+    header.observer_zoom = get_observer_zoom();
     const std::span<const message_history_entry> messages = get_message_history();
     std::copy(messages.begin(), messages.end(), header.messages);
     header.message_count = static_cast<uint16_t>(messages.size());

@@ -24,7 +24,6 @@
 #include "networking/synchronization.h"
 #include "platform/message_box.h"
 #include "render/auto_camera.h"
-#include "render/camera_flights.h"
 #include "screens/cutscenes.h"
 #include "screens/epilogue.h"
 #include "screens/main_menu.h"
@@ -239,8 +238,6 @@ void restore_saved_game()
     set_catch_up_limit(NONE);
     game_data->state = game_state_playing;
     game_data->real_time_ticks = game_data->command_time;
-    if (get_camera_mode() && player_may_move_camera())
-        note_player_moves_camera(); // or the opening flight would take his view away
     set_observer_location(saved.location, saved.zoom);
     set_message_history(saved.messages, saved.message_count);
     flush_action_queue(); // or the time that it took would now pass in the battle
@@ -503,8 +500,7 @@ bool only_watches()
 bool toggle_automatic_camera(const input_sample &)
 {
     if (is_in_game() && only_watches()) {
-        note_player_moves_camera(); // or the next stage of an opening flight would take it back
-        set_camera_mode(get_camera_mode() ^ camera_is_automatic);
+        set_camera_mode(get_camera_mode() & camera_is_automatic ? 0 : camera_is_automatic); // also during a script's flight
         set_game_preference(preference_automatic_camera, get_camera_mode() & camera_is_automatic);
         show_setting("inct"_tag, 0, 1, get_camera_mode() & camera_is_automatic);
     }

@@ -55,7 +55,6 @@ struct camera_flight {
     angle angular_step;
     int32_t longest_ticks; // a longer flight is a jump
     bool keeps_control;    // else the player gets the camera back at the end
-    bool makes_way;        // it ends once he moves the view himself, and doesn't begin if he has, unless a script holds it
 };
 void start_scripted_camera_motion(const camera_flight &flight); // also sets the mode
 

@@ -173,8 +173,7 @@ bool write_crossing(const land &valley)
     map.add_camera(own_team, muster.moved(toward_village, -2), toward_village);
 
     const cue start = cue::at_start(map.script);
-    const cue over_river = start.play_music().wait(1).introduce({bridge_x, bridge_y}, facing_north, 11);
-    over_river.wait(4).introduce(green, facing_north, 9).wait(3).introduce(muster, toward_village, 11, true);
+    start.play_music().wait(1).pass_by({bridge_x, bridge_y}, facing_north, 15).show(muster, toward_village, 15);
     const marker_list raiders = raid_village(map, start), patrol = patrol_bank(map, start), guards = guard_tower(map, start);
     const cue flight = hold_camp(map, start);
     lay_ambush(map, start, army);

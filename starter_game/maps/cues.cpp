@@ -103,13 +103,11 @@ cue cue::show(const place &seen, angle facing, double cells_a_second) const
     return next;
 }
 
-cue cue::introduce(const place &seen, angle facing, double cells_a_second, bool is_last) const
+cue cue::pass_by(const place &seen, angle facing, double cells_a_second) const
 {
     const cue next = show(seen, facing, cells_a_second);
-    next->flag("yiel"_tag);
-    if (!is_last)
-        next->flag("drco"_tag); // even a false one would count
-    return next;
+    next->flag("drco"_tag);
+    return next.wait(2);
 }
 
 cue cue::light(const marker_list &fires) const

@@ -38,8 +38,8 @@ public:
     cue play(vask::tag sound) const;
     cue play_music() const;
     cue show(const place &seen, vask::angle facing, double cells_a_second = 16) const;
-    // A stage of the flight that a battle opens with, unless the player looks about himself.
-    cue introduce(const place &seen, vask::angle facing, double cells_a_second, bool is_last = false) const;
+    // Some two seconds away, and on the way to what is shown next: that flight takes over in the air.
+    cue pass_by(const place &seen, vask::angle facing, double cells_a_second) const;
     cue light(const marker_list &fires) const;
 
     // For units.

@@ -2,7 +2,6 @@
 // the palisade above the ramp, and behind it waits the captain.
 
 #include "simulation/match/game_data.h"
-#include "simulation/units/unit_commands.h"
 #include "starter_game/cast.h"
 #include "starter_game/maps/countryside.h"
 #include "starter_game/maps/cues.h"
@@ -321,8 +320,7 @@ bool write_quarry(const land &quarry)
                       help = map.add_rows(own_team, helpers, {48, 86}, facing_north, veterans_come_later), army = first + help;
 
     const cue start = cue::at_start(map.script);
-    const cue at_gallery = start.play_music().wait(2).introduce(galleries[0].moved(facing_east, 2), facing_west, 12);
-    at_gallery.wait(4).introduce(ramp_head, facing_north, 12).wait(4).introduce({48, 60}, facing_north, 12, true);
+    start.play_music().wait(1).pass_by(ramp_head, facing_north, 11).show({48, 60}, facing_north, 11);
     hold_ramp(map, start);
 
     siege waves(map);

@@ -114,15 +114,6 @@ TEST_F(overhead_map, takes_the_camera_where_it_is_clicked)
         }
         screen.flags |= screen_high_resolution;
     }
-    start(false);
-    const angle facing = get_observer_location().facing;
-    start_scripted_camera_motion(
-        {.facing = static_cast<angle>(facing + quarter_circle), .keeps_control = true, .makes_way = true});
-    wait(8);
-    ASSERT_NE(get_observer_location().facing, facing);
-    aim_at_cell(64, 64);
-    click();
-    EXPECT_EQ(get_observer_location().facing, facing) << "from where he looked before the flight";
 }
 
 TEST_F(overhead_map, sends_the_selection_where_the_right_button_is_pressed)

@@ -611,14 +611,8 @@ TEST_F(selection, keys_name_a_unit_turn_a_line_and_bring_the_camera)
 
     click_at(body(2), true);
     const world_point3d middle = where_is(1);
-    const angle facing = get_observer_location().facing;
-    start_scripted_camera_motion(
-        {.facing = static_cast<angle>(facing + quarter_circle), .keeps_control = true, .makes_way = true});
-    update_scripted_camera_motion();
-    update_scripted_camera_motion();
     press_key(action_center_on_selection);
     EXPECT_NEAR(get_observer_location().y, middle.y, 64);
-    EXPECT_EQ(get_observer_location().facing, facing) << "from where he looked before the flight";
     press_key(action_rotate_selection_left);
     wait(60);
     EXPECT_GT(where_is(0).x, middle.x);
@@ -696,14 +690,6 @@ TEST_F(selection, a_script_that_flies_the_camera_takes_no_order_along)
                 press(), let_go();
             },
             true},
-        {"a click between two flights of those that make way for the player",
-            [&] {
-                start_scripted_camera_motion({.linear_step = 32, .keeps_control = true, .makes_way = true});
-                update_scripted_camera_motion();
-                update_scripted_camera_motion();
-                press(), let_go();
-            },
-            false},
     };
     for (const auto &it : cases) {
         mouse = aimed_at;

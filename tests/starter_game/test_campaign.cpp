@@ -279,30 +279,31 @@ TEST_F(campaign, the_guide_goes_ahead_past_deer_and_sheep)
     EXPECT_TRUE(play_until([] { return get_position(monsters[find_units(0, guide).front()]).x > 53 * world_one; }, 20));
 }
 
-TEST_F(campaign, an_opening_flight_gives_the_camera_back)
+TEST_F(campaign, a_short_opening_flight_ends_where_the_players_view_began)
 {
     for (tag map : {"l1"_tag, "l3"_tag}) {
         start(map);
-        run_passes(5 * ticks_per_second);
+        const observer_location home = get_observer_location();
+        run_passes(2 * ticks_per_second);
         EXPECT_TRUE(camera_is_flying());
-        run_passes(15 * ticks_per_second);
-        EXPECT_FALSE(camera_is_flying());
+        run_passes(7 * ticks_per_second / 2);
+        EXPECT_EQ(get_camera_mode(), 0);
+        EXPECT_LT(
+            distance2d(world_point2d{home.x, home.y}, {get_observer_location().x, get_observer_location().y}), 3 * world_one);
     }
 }
 
-TEST_F(campaign, a_game_saved_during_the_opening_flight_goes_on_at_his_men)
+TEST_F(campaign, a_game_saved_during_a_flight_goes_on_with_the_view_that_was_saved)
 {
-    for (const auto &[saved_at, flies] : {std::pair{10, true}, {150, false}}) {
-        start("l1"_tag);
-        const observer_location home = get_observer_location();
-        get_state_at(saved_at);
-        ASSERT_NE(write_saved_game("flight", make_snapshot(160, 120)), no_tag_identifier);
-        reload_game();
-        run_passes(2);
-        EXPECT_EQ(get_observer_location().x, home.x);
-        get_state_at(saved_at + 5 * ticks_per_second);
-        EXPECT_EQ(get_observer_location().x != home.x, flies) << saved_at;
-    }
+    start("l1"_tag);
+    get_state_at(2 * ticks_per_second);
+    ASSERT_TRUE(camera_is_flying());
+    const observer_location saved = get_observer_location();
+    ASSERT_NE(write_saved_game("flight", make_snapshot(160, 120)), no_tag_identifier);
+    reload_game();
+    run_passes(ticks_per_second);
+    EXPECT_EQ(get_observer_location().x, saved.x);
+    EXPECT_EQ(get_camera_mode(), 0);
 }
 
 TEST_F(campaign, those_who_come_as_help_obey_at_once)

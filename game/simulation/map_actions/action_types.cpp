@@ -662,7 +662,6 @@ constexpr map_action_type types[] = {
             {integer, "angu"_tag, "turns by so many 1024ths of a circle in each tick (8)"},
             {real, "time"_tag, "a flight of more seconds is a jump"},
             {flag, "drco"_tag, "the player doesn't get it back after that"},
-            {flag, "yiel"_tag, "ends once the player moves the view himself, and doesn't begin if he has, unless it is held"},
             {flag, "shak"_tag, "shakes it"},
             {distance, "inte"_tag, "how much it shakes"},
             {real, "dura"_tag, "how many seconds it shakes"},

@@ -2,7 +2,6 @@
 
 #include "simulation/map_actions/procedure_units.h"
 #include "simulation/match/game_data.h"
-#include "simulation/match/recording.h"
 #include "simulation/presentation.h"
 
 namespace vask {
@@ -14,8 +13,7 @@ bool read_flight(int16_t action, camera_flight &flight)
     flight = {.linear_step = read_distance(action, "line"_tag).value_or(32),
         .angular_step = static_cast<angle>(wrap_multiply(read_integer(action, "angu"_tag).value_or(8), 64)),
         .longest_ticks = read_seconds_as_ticks(action, "time"_tag).value_or(INT32_MAX),
-        .keeps_control = has_flag(action, "drco"_tag),
-        .makes_way = has_flag(action, "yiel"_tag)};
+        .keeps_control = has_flag(action, "drco"_tag)};
     if (count_values(action, "subj"_tag, parameter_monster)) {
         const monster_list units = read_units(action);
         if (units.count != 1)
@@ -42,7 +40,7 @@ bool steer_camera(int16_t action)
     const auto mode = static_cast<uint16_t>(number && *number >= 0 && *number < 16 ? 1 << *number : 0);
     camera_flight flight;
     const bool is_possible = number && (mode != camera_is_scripted || read_flight(action, flight));
-    if (game_is_replay() && !recorder_restores_game())
+    if (game_is_replay())
         return is_possible;
     if (is_possible && mode == camera_is_scripted)
         start_scripted_camera_motion(flight);

@@ -459,8 +459,6 @@ const char *get_recording_name() { return recorder.name; }
 
 bool recorder_is_recording() { return recorder.state == recorder_records; }
 
-bool recorder_restores_game() { return recorder.group == saved_game_group && !recorder_is_not_playing(); }
-
 bool game_is_to_be_recorded(const game_setup &setup)
 {
     return setup.game_type == game_type_network || (setup.game_type == game_type_single_player && !is_for_training(setup.map));

@@ -36,7 +36,6 @@ bool open_recording_for_playback(tag_identifier recording, game_setup &setup);
 void prepare_playback_setup(game_setup &setup);
 bool recorder_is_not_playing();
 bool recorder_is_recording();
-bool recorder_restores_game(); // it plays a saved game
 bool game_is_to_be_recorded(const game_setup &setup);
 
 const char *get_recording_name(); // of the tag in use

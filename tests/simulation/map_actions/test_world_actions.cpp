@@ -7,7 +7,6 @@
 #include "interface/map_description.h"
 #include "interface/tutorial_watcher.h"
 #include "render/auto_camera.h"
-#include "render/camera_flights.h"
 #include "render/observer.h"
 #include "simulation/combat/carried_objects.h"
 #include "simulation/effects/local_projectiles.h"
@@ -260,41 +259,6 @@ TEST_F(world_actions, the_camera_flies_and_is_given_back)
     EXPECT_NEAR(get_observer_location().x, cells(7), cells(1.5)) << "it glides back";
     run(60);
     EXPECT_EQ(get_observer_location().x, cells(20));
-}
-
-TEST_F(world_actions, some_flights_make_way_for_a_player_who_moves_the_view_himself)
-{
-    const auto add_flight = [&]() -> script_action & {
-        return script.add("obmo"_tag).integer("mode"_tag, 1).point("dest"_tag, at(70, 64)).facing("faci"_tag, 0);
-    };
-    const action_label opening = add_flight().flag("yiel"_tag), next = add_flight().flag("yiel"_tag),
-                       later = add_flight().flag("drco"_tag), last = add_flight().flag("yiel"_tag).flag("drco"_tag);
-    start();
-    const observer_location home = get_observer_location();
-    const auto press_key = [] {
-        input_sample sample{.typed_character = NONE, .typed_key = NONE};
-        set_action_flag(sample, action_turn_left);
-        handle_camera_keys(sample);
-    };
-    trigger(opening);
-    run(60);
-    EXPECT_EQ(get_camera_mode(), camera_is_scripted);
-    EXPECT_NE(get_observer_location().x, home.x);
-    press_key();
-    EXPECT_EQ(get_camera_mode(), 0);
-    EXPECT_EQ(get_observer_location().x, home.x) << "at his men";
-    EXPECT_EQ(trigger(next), result_succeeded) << "the script goes on alike on all machines";
-    EXPECT_EQ(get_camera_mode(), 0);
-    trigger(later);
-    press_key();
-    EXPECT_EQ(get_camera_mode(), camera_is_scripted);
-    trigger(last);
-    run(60);
-    EXPECT_TRUE(camera_is_flying()) << "or the later one would hold the camera for ever";
-    run(600);
-    EXPECT_FALSE(camera_is_flying()) << "clicks count again";
-    press_key();
-    EXPECT_EQ(get_camera_mode(), 0);
 }
 
 // The tutorial.
