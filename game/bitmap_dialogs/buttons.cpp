@@ -10,8 +10,6 @@
 #include "input/action_queue.h"
 
 #include <algorithm>
-#include <optional>
-#include <utility>
 
 namespace vask {
 
@@ -20,7 +18,6 @@ namespace {
 constexpr int16_t checkbox_sequence = 1, radio_button_sequence = 2;
 constexpr int16_t small_button_sequence = 8, button_sequence = 3, wide_button_sequence = 11;
 constexpr int16_t button_width = 66, wide_button_width = 95;
-constexpr uint32_t double_click_ticks = 15;
 constexpr int16_t label_indent = 45, label_gap = 8, image_offset = 4;
 
 struct button_data : control_data {
@@ -35,8 +32,6 @@ struct button_data : control_data {
     uint32_t style = 0;
     char label[128] = {};
     rgb_color label_color;
-    std::optional<uint32_t> last_press; // in ticks
-    bool passes_over_press = false;
 };
 
 button_data *get_button(dialog *owner, uint16_t item) { return get_control_data<button_data>(owner, item); }
@@ -57,17 +52,6 @@ void step_state(button_data &data, bool backwards)
     if (data.view_count <= 0 || (data.style & button_stays_on && data.state))
         return;
     data.state = static_cast<int16_t>((data.state + (backwards ? data.view_count - 1 : 1)) % data.view_count);
-}
-
-// What opens with a click and closes with the next is meant to stay open after a double click.
-bool passes_over(const input_sample &sample, button_data &data)
-{
-    const bool is_toggle = data.view_count == 2 && !data.style;
-    if (test_action_flag(sample, action_left_button_pressed)) {
-        data.passes_over_press = is_toggle && data.last_press && sample.time - *data.last_press < double_click_ticks;
-        data.last_press = sample.time;
-    }
-    return test_action_flag(sample, action_left_button) ? data.passes_over_press : std::exchange(data.passes_over_press, false);
 }
 
 struct button_layout {
@@ -155,8 +139,6 @@ int32_t button_control_handler(const control_event &event)
         draw_button(event, *data);
         return 0;
     }
-    if (event.message == control_track_click && passes_over(*event.sample, *data))
-        return 0;
     const int32_t result = default_control_handler(event);
     if (event.message == control_track_click && result)
         step_state(*data, test_action_flag(*event.sample, action_shift_key));

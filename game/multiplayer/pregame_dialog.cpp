@@ -3,7 +3,6 @@
 #include "bitmap_dialogs/buttons.h"
 #include "bitmap_dialogs/control_drawing.h"
 #include "bitmap_dialogs/text_fields.h"
-#include "cseries/system_services.h"
 #include "input/action_queue.h"
 #include "metaserver/lobby_texts.h"
 #include "multiplayer/chat_list.h"
@@ -37,7 +36,6 @@ enum pregame_item : uint16_t {
 };
 
 constexpr int16_t player_button_sequence = 20;
-constexpr uint32_t longest_double_click = 700; // milliseconds, with the flash of the button
 
 // Who the buttons are about. Any may be missing.
 struct chosen_players {
@@ -175,8 +173,6 @@ void handle_item(dialog *owner, uint16_t item)
 bool wait_for_start(dialog *owner)
 {
     bool is_listed = is_network_game_server() && lobby_is_connected();
-    uint16_t last_item = no_item;
-    uint32_t last_hit = 0;
     for (bool is_starting = false;;) {
         const gathering_event event = run_gathering_dialog(owner);
         if (event.connection_is_lost && event.item != gathering_leave_item)
@@ -195,13 +191,6 @@ bool wait_for_start(dialog *owner)
         }
         update_buttons(owner, is_starting);
         if (!dialog_item_enabled(owner, event.item)) // a hit is reported a moment after the click
-            continue;
-        // The second half of a double click would take back what the first has done.
-        const uint32_t now = machine_tick_count();
-        const bool is_second_half = event.item == last_item && now - last_hit < longest_double_click;
-        last_item = event.item;
-        last_hit = now;
-        if (is_second_half)
             continue;
         is_starting |= event.item == gathering_start_item;
         handle_item(owner, event.item);

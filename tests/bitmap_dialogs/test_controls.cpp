@@ -329,21 +329,6 @@ TEST_F(controls, show_their_state_only_while_they_are_enabled)
     dispose_dialog(owner);
 }
 
-TEST_F(controls, switch_a_toggle_once_with_a_double_click)
-{
-    make_red_and_blue_pictures("togg"_tag, 1, 2, 1);
-    dialog *owner = open({{"butt"_tag, 1, {0, 0, 20, 20}}});
-    button_set_shape(owner, 1, load_collection("togg"_tag), 0);
-    for (const auto &[time, state] : {std::pair(5u, 1), {10u, 1}, {40u, 0}}) {
-        input_sample press = mouse(5, 5, pressed);
-        press.time = time;
-        dialogs_handle_action(press);
-        dialogs_handle_action(mouse(5, 5, released));
-        EXPECT_EQ(button_get_state(owner, 1), state) << time;
-    }
-    dispose_dialog(owner);
-}
-
 TEST_F(controls, lay_the_current_tab_over_its_neighbours)
 {
     make_red_and_blue_pictures("tabs"_tag, 1, 1, 2);
