@@ -299,8 +299,8 @@ void add_edge_motion(camera_axes &axes, const rectangle &area, int16_t x, int16_
     const int32_t corner_height = std::max((area.bottom - area.top) / 8, 1);
     const int32_t top_band = controls & mouse_turns_in_top_corners ? corner_height : 0;
     const int32_t bottom_band = controls & mouse_orbits_in_bottom_corners ? corner_height : 0;
-    const int32_t from_left = x - area.left, from_right = area.right - x;
-    const int32_t from_top = y - area.top, from_bottom = area.bottom - y;
+    const int32_t from_left = x - area.left, from_right = area.right - 1 - x;
+    const int32_t from_top = y - area.top, from_bottom = area.bottom - 1 - y;
 
     const float vertical = from_top <= edge_width ? 1.0f : from_bottom <= edge_width ? -1.0f : 0.0f;
     const float horizontal = from_left <= edge_width ? -1.0f : from_right <= edge_width ? 1.0f : 0.0f;

@@ -7,10 +7,12 @@
 #include "platform/clock.h"
 #include "platform/display.h"
 #include "platform/input.h"
+#include "render/observer.h"
 #include "shell/main_loop.h"
 #include "simulation/match/game_data.h"
 #include "tests/support/tag_store.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <string>
 #include <vector>
@@ -221,6 +223,12 @@ TEST_F(action_queue, edges_move_the_camera_once_the_pointer_was_inside)
     EXPECT_EQ(move(320, 500), "3 ");
     EXPECT_EQ(move(639, 10), "5 7 ") << "turns in a top corner";
     EXPECT_EQ(move(0, 470), "0 6 ") << "and orbits in a bottom one";
+    for (const point2d &edge : {point2d{0, 240}, {639, 240}, {320, 0}, {320, 479}}) {
+        float turn, forward, slide, orbit, zoom;
+        move(edge.x, edge.y);
+        get_observer_analog_controls(turn, forward, slide, orbit, zoom);
+        EXPECT_EQ(std::abs(forward) + std::abs(slide), 1) << "at full strength at " << edge.x << ", " << edge.y;
+    }
 }
 
 TEST_F(action_queue, key_sets_are_put_right_when_loaded)
