@@ -182,6 +182,19 @@ bool view_shows_explored_ground(const world_point2d &position, angle facing)
     });
 }
 
+// With nothing explored in view, as after a turn at its edge or a script's flight, it can only come nearer to the player's men.
+bool move_keeps_to_explored_ground(const camera_move &move)
+{
+    const observer_camera &camera = observer.camera;
+    const world_point2d here = without_height(camera.position), there = {here.x + move.x, here.y + move.y};
+    if (view_shows_explored_ground(there, static_cast<angle>(camera.facing + move.turn)))
+        return true;
+    uint32_t cell;
+    get_visibility_centre(&cell);
+    const world_point2d men = {static_cast<int32_t>(cell & 0xFFFF) * world_one, static_cast<int32_t>(cell >> 16) * world_one};
+    return !view_shows_explored_ground(here, camera.facing) && squared_distance2d(there, men) < squared_distance2d(here, men);
+}
+
 camera_move get_walk()
 {
     const observer_camera &camera = observer.camera;
@@ -206,12 +219,8 @@ void apply_move(camera_move move, const world_rectangle2d &bounds, bool is_orbit
     observer_camera &camera = observer.camera;
     if (observer.is_confined && get_camera_mode() == 0)
         confine_to_bounds(move, bounds, is_orbit);
-    if (get_mesh_header()->flags & map_has_limited_visibility) {
-        const world_point2d there = {camera.position.x + move.x, camera.position.y + move.y};
-        if (!view_shows_explored_ground(there, static_cast<angle>(camera.facing + move.turn)) &&
-            view_shows_explored_ground(without_height(camera.position), camera.facing)) // a script may have left it elsewhere
-            return;
-    }
+    if (get_mesh_header()->flags & map_has_limited_visibility && !move_keeps_to_explored_ground(move))
+        return;
     camera.position.x += move.x;
     camera.position.y += move.y;
     camera.position.z += move.z;

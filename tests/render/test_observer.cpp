@@ -227,12 +227,17 @@ TEST_F(observer, keeps_to_explored_ground_where_the_map_says_so)
             is_limited ? +[](mesh_file &mesh) { mesh.header.flags |= map_has_limited_visibility; } : nullptr);
         set_drawing_enabled(false);
         wait(60); // he looks around
-        set_observer_location({20 * world_one, map_middle, 0});
-        hold(action_move_forward);
-        wait(600);
-        held = 0;
-        EXPECT_GT(camera().position.x, 30 * world_one);
-        EXPECT_EQ(camera().position.x < 56 * world_one, is_limited);
+        set_observer_location({20 * world_one, map_middle + 12 * world_one, 0});
+        for (const int32_t turn : {0, 15}) { // at the edge, until nothing explored is in view
+            hold(action_turn_left);
+            wait(turn);
+            release(action_turn_left);
+            hold(action_move_forward);
+            wait(600);
+            release(action_move_forward);
+            EXPECT_GT(camera().position.x, 30 * world_one);
+            EXPECT_EQ(camera().position.x < 56 * world_one, is_limited);
+        }
     }
 }
 
