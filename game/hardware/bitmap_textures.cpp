@@ -182,7 +182,7 @@ bitmap get_texture_source(const bitmap &image)
 {
     bitmap source = image;
     set_bitmap_texture_size(source);
-    if (source.flags & bitmap_is_power_of_two)
+    if (source.flags & bitmap_is_power_of_two && !source.is_run_length()) // encoding leaves a sprite that flag
         source.flags &= static_cast<uint16_t>(~bitmap_alpha_is_brightness);
     return source;
 }

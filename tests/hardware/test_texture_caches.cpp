@@ -102,4 +102,14 @@ TEST(bitmap_textures, texels_are_shaded_into_each_format)
     }
 }
 
+TEST(bitmap_textures, small_encoded_sprites_glow_too)
+{
+    for (const uint16_t encoding : {uint16_t{0}, uint16_t{bitmap_is_run_length}}) {
+        bitmap spark{};
+        spark.width = spark.height = 4;
+        spark.flags = static_cast<uint16_t>(encoding | bitmap_is_power_of_two | bitmap_alpha_is_brightness);
+        EXPECT_EQ((get_texture_source(spark).flags & bitmap_alpha_is_brightness) != 0, encoding != 0);
+    }
+}
+
 } // namespace
