@@ -27,9 +27,6 @@ constexpr int32_t glide_range = 5120; // farther subjects are jumped to
 constexpr int16_t glide_frames = 30;
 constexpr int32_t fastest_orbit = 256, orbit_acceleration = 16; // angles a frame
 constexpr int32_t projectile_ticks = 30, subject_ticks = 120;
-constexpr int32_t seen_around_subject = 5 * world_one;
-constexpr uint8_t interest_of_fight = 75;
-constexpr int32_t longest_lull = 45; // ticks without a fight, while there is one elsewhere
 
 struct camera_subject {
     int16_t object = NONE;
@@ -58,7 +55,6 @@ struct automatic_camera {
     bool is_active = false; // a first subject was found
     camera_subject subjects[5];
     camera_subject current;
-    int32_t lull = 0; // ticks since somebody has fought in the picture
     world_point3d target{};
     angle orbit_angle = 0; // where the camera stands, seen from the target
     camera_orbit orbit;
@@ -72,7 +68,7 @@ uint8_t get_interest_in_action(int16_t action)
 {
     switch (action) {
     case action_idle: return 0;
-    case action_turning_to_attack: return interest_of_fight;
+    case action_turning_to_attack: return 75;
     case action_attacking:
     case action_being_healed:
     case action_held:
@@ -120,21 +116,6 @@ void get_glide_position(world_point3d &point, angle &seen_from)
     seen_from = static_cast<angle>(camera.glide.from_angle + turn * part / 256);
 }
 
-// Asked each tick. About the subject there has been none for a while.
-bool fight_goes_on_elsewhere()
-{
-    bool is_elsewhere = false;
-    ++camera.lull;
-    for (const camera_subject &subject : camera.subjects) {
-        const object *it = subject.interest >= interest_of_fight ? subject.find() : nullptr;
-        if (it && distance2d(it->location, camera.target) < seen_around_subject)
-            camera.lull = 0;
-        else if (it)
-            is_elsewhere = true;
-    }
-    return is_elsewhere && camera.lull > longest_lull;
-}
-
 void forget_lost_subjects()
 {
     auto count_subjects = [] {
@@ -150,7 +131,7 @@ void forget_lost_subjects()
         if (it && subject.is_projectile) {
             if (!stays)
                 stays = --subject.ticks > 0 && is_current;
-        } else if (stays && is_current && (--subject.ticks <= 0 || fight_goes_on_elsewhere())) {
+        } else if (stays && is_current && --subject.ticks <= 0) {
             stays = count_subjects() < 2;
             if (stays)
                 subject.ticks = subject_ticks + (local_random() * 120 >> 16);
@@ -176,7 +157,6 @@ void follow_new_subject(const camera_subject &subject)
     }
     camera.is_active = true;
     camera.current = subject;
-    camera.lull = 0;
     camera.target = point;
     camera.orbit_angle = static_cast<angle>(camera.orbit_angle + (local_random() >> 1) - quarter_circle);
     camera.orbit.direction = 0;

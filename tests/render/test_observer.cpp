@@ -355,21 +355,19 @@ TEST_F(observer, gives_the_dullest_of_five_places_to_something_better)
     EXPECT_TRUE(looks_at(5));
 }
 
-TEST_F(observer, stays_with_its_subject_while_there_is_a_fight_about_him)
+TEST_F(observer, stays_with_its_subject_for_some_seconds)
 {
-    for (const int16_t fighter : {4, 0}) { // four cells from him, or 24
-        start_watching();
-        offer(3, action_attacking);
-        run(1);
-        offer(3, action_idle);
-        offer(fighter, action_attacking);
-        for (const int16_t unit : {1, 2, 5, 6}) // more than there are places
-            offer(unit, action_holding);
-        run(40);
-        EXPECT_TRUE(looks_at(3));
-        run(40);
-        EXPECT_EQ(looks_at(3), fighter == 4);
-    }
+    start_watching();
+    offer(3, action_attacking);
+    run(1);
+    offer(3, action_idle);
+    offer(0, action_attacking);
+    for (const int16_t unit : {1, 2, 5, 6}) // more than there are places
+        offer(unit, action_holding);
+    run(110);
+    EXPECT_TRUE(looks_at(3));
+    run(140);
+    EXPECT_TRUE(looks_at(0));
 }
 
 TEST_F(observer, does_not_give_up_its_only_subject_for_idle_units)
