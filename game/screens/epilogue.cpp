@@ -12,7 +12,6 @@
 #include "screens/film_dialogs.h"
 #include "screens/post_game_report.h"
 #include "screens/story_phases.h"
-#include "simulation/match/game_preferences.h"
 #include "simulation/units/monster_initializers.h"
 #include "simulation/world/mesh_file.h"
 #include "sound/sound_definitions.h"

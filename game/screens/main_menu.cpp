@@ -212,7 +212,6 @@ enum map_choice_item : uint16_t { choice_accept_item = 1, choice_cancel_item, ch
 void set_chosen_map(game_setup &setup, tag map, int16_t plugin)
 {
     initialize_new_game_parameters(setup, game_type_single_player, map);
-    setup.difficulty = game_preferences->difficulty;
     if (plugin == NONE)
         return;
     setup.plugin_count = 1;

@@ -135,12 +135,11 @@ bool choose_single_player_map(game_setup &setup, tag map)
 {
     if (map == no_tag)
         return choose_map_in_dialog(setup);
-    // The same map again, or the next one, is on this one's level, and may come from its plug-in.
+    // The same map again, or the next one, may come from the plug-in of this one.
     const int16_t state = get_state_under_dialogs();
     const bool follows_map = state == game_state_playing || state == game_state_after_map;
     const new_game_parameters before = setup;
     initialize_new_game_parameters(setup, game_type_single_player, map);
-    setup.difficulty = follows_map ? before.difficulty : game_preferences->difficulty;
     if (follows_map) {
         setup.plugin_count = before.plugin_count;
         std::copy(std::begin(before.plugins), std::end(before.plugins), setup.plugins);
@@ -159,6 +158,7 @@ bool setup_single_player_game(game_setup &setup, tag map)
     setup.time_limit = 0;
     setup.random_seed = machine_tick_count();
     setup.first_team_offset = static_cast<uint16_t>(setup.random_seed);
+    setup.difficulty = game_preferences->difficulty;
     setup.player_count = 0;
     setup.local_player = 0;
     for (const side &description : single_player_sides)
@@ -240,6 +240,7 @@ void restore_saved_game()
     game_data->real_time_ticks = game_data->command_time;
     set_observer_location(saved.location, saved.zoom);
     set_message_history(saved.messages, saved.message_count);
+    game_preferences->difficulty = shell.setup.difficulty;
     flush_action_queue(); // or the time that it took would now pass in the battle
     shell.is_restoring = false;
 }

@@ -158,7 +158,7 @@ TEST_F(player_at_home, a_battle_is_saved_and_taken_up_again_from_the_quit_dialog
     EXPECT_FALSE(machine.ask([] { return dialog_item_enabled(get_front_dialog(), menu_load); })) << "the only one is deleted";
 }
 
-TEST_F(player_at_home, a_saved_game_is_on_its_own_level_and_the_next_new_one_on_the_chosen)
+TEST_F(player_at_home, a_saved_games_level_is_the_chosen_one_from_then_on)
 {
     constexpr uint16_t save = 5, accept = 1, menu_load = 4;
     const auto get_level = [] { return game_data->difficulty; };
@@ -176,8 +176,9 @@ TEST_F(player_at_home, a_saved_game_is_on_its_own_level_and_the_next_new_one_on_
     run_for(500);
     EXPECT_EQ(machine.ask(get_level), 4);
     leave_battle();
+    EXPECT_EQ(machine.ask([] { return game_preferences->difficulty; }), 4) << "as the preferences show";
     ASSERT_TRUE(start_battle());
-    EXPECT_EQ(machine.ask(get_level), 1);
+    EXPECT_EQ(machine.ask(get_level), 4);
 }
 
 TEST_F(player_at_home, each_screen_size_has_its_control_panel)

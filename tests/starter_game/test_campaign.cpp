@@ -49,7 +49,6 @@ struct campaign : starter_game {
     {
         start_single_player_map(map, true);
         get_game_setup()->random_seed = 0x5EED;
-        get_game_setup()->difficulty = 2; // not that of an earlier test, which would go on
         run_passes(2);
         ASSERT_EQ(game_data->state, game_state_playing);
     }
