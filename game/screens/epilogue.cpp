@@ -237,7 +237,9 @@ void run_epilogue(tag map)
     if (last_end_state != end_state_over && !has_next_map)
         return end_campaign(map, *result);
 
-    const uint16_t choice = ask_what_follows(header, *result);
+    uint16_t choice = ask_what_follows(header, *result);
+    if (choice == no_item && result == &victory) // nobody was asked
+        choice = epilogue_next_map;
     play_map_cutscene(map, result->movie, get_sound_volume());
     follow_choice(choice, map, header);
 }

@@ -56,6 +56,13 @@ TEST_F(epilogue, a_battle_is_won_however_the_player_leaves_it)
     EXPECT_TRUE(level_is_reached("next"_tag));
 }
 
+TEST_F(epilogue, a_victory_without_a_picture_leads_to_the_next_map_too)
+{
+    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) { mesh.header.next_mesh_on_success_tag = "next"_tag; });
+    end_battle(end_state_success);
+    EXPECT_EQ(get_game_setup()->map, "next"_tag);
+}
+
 TEST_F(epilogue, the_next_battle_waits_until_the_disk_has_room_for_its_film)
 {
     static std::optional<full_disk> disk;
