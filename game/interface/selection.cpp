@@ -146,6 +146,14 @@ selection_list get_users_of_special_ability_on(const monster_definition &target,
     return users;
 }
 
+void keep_helpers_of_friends_selected()
+{
+    const selection_list selection = get_selection();
+    for (int16_t unit : selection.get())
+        if (!monster_has_marked_special_ability(unit))
+            edit_selection(unit, selection_remove);
+}
+
 // Some units may be attacked though they are no enemies.
 bool target_is_forced(const monster &it, const monster_definition &definition, bool is_own, const input_sample &sample)
 {
@@ -165,6 +173,8 @@ void attack_unit(int16_t unit, const monster_definition &definition, bool is_hel
         with_ability ? get_users_of_special_ability_on(definition, is_helped) : get_units_for_order();
     if (!attackers.count)
         return set_command_mode(no_command_mode);
+    if (is_helped)
+        keep_helpers_of_friends_selected();
     const bool spreads =
         !is_helped && get_dominant_class(attackers) == class_melee && !test_action_flag(sample, action_shift_key);
     attack_with_selection(attackers, unit, with_ability ? attack_with_special_ability : 0, spreads);

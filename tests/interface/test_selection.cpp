@@ -580,7 +580,7 @@ TEST_F(selection, only_those_who_have_a_special_ability_are_told_to_use_it)
         click();
         const command_header *given = dequeue_outgoing_command();
         EXPECT_EQ(given ? given->type : NONE, command) << target;
-        EXPECT_EQ(get_selected(), (units{0, 3})) << target;
+        EXPECT_EQ(get_selected(), target == 1 ? units{3} : (units{0, 3})) << target << ": the next click is for who helps";
         wait(10);
     }
 }
