@@ -140,6 +140,8 @@ void open_entry_line(command_mode mode)
         open_text_entry("", longest_message);
 }
 
+bool number_may_store() { return command.group_key_samples >= samples_to_store_group / 2; }
+
 void handle_group_key(int16_t digit)
 {
     if (digit != NONE)
@@ -210,6 +212,12 @@ void time_out_command_mode(const input_sample &sample)
         command.countdown = mode_stays_open;
     else if (command.countdown-- < 0)
         set_command_mode(no_command_mode);
+}
+
+void recall_tapped_group()
+{
+    if (command.mode == group_mode && command.group_key != NONE && !number_may_store() && !group_is_empty(command.group_key))
+        recall_group(command.group_key);
 }
 
 bool leave_group_mode()

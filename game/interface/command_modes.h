@@ -32,7 +32,9 @@ void start_chat_message(); // to the team, or to everyone with the shift key
 // Parts of each sample, see selection.cpp.
 void time_out_command_mode(const input_sample &sample);
 void handle_number_keys(const input_sample &sample);
-bool leave_group_mode(); // for a click; a number still down counts as tapped. False: it sends nobody, as he may mean to store
+void recall_tapped_group(); // for a key that was quicker than the release of the number
+// For a click; a number still down counts as tapped. False: it sends nobody, as no number was typed, or he may mean to store.
+bool leave_group_mode();
 void take_entered_text();
 
 const char *get_group_caption();

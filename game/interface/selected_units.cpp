@@ -267,7 +267,9 @@ void select_next_group(bool backward)
     center_camera_on_selection();
 }
 
-bool group_selects_others(int16_t group) { return selected.groups[group].count && !equals_selection(selected.groups[group]); }
+bool group_is_empty(int16_t group) { return !selected.groups[group].count; }
+
+bool group_selects_others(int16_t group) { return !group_is_empty(group) && !equals_selection(selected.groups[group]); }
 
 void clear_selected_group()
 {

@@ -42,6 +42,7 @@ bool selection_needs_redraw(); // true: something about it changed since the las
 constexpr int32_t number_of_groups = 16;
 void assign_selection_group(int16_t group);
 void recall_group(int16_t group);
+bool group_is_empty(int16_t group);
 bool group_selects_others(int16_t group); // than are selected now
 void select_next_group(bool backward);
 void clear_selected_group();

@@ -528,9 +528,12 @@ void handle_keys(const input_sample &sample)
     if (text_entry_is_open()) // since a moment ago
         return;
     time_out_command_mode(sample);
+    const key_command *command = find_key_command(sample);
+    if (command)
+        recall_tapped_group();
     if (test_action_flag(sample, action_number_key_pressed) || get_command_mode() == group_mode)
         handle_number_keys(sample);
-    else if (const key_command *command = find_key_command(sample))
+    else if (command)
         command->run(sample);
 }
 

@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <tuple>
 
 using namespace vask;
 
@@ -369,6 +370,18 @@ TEST_F(selection, groups_are_stored_and_recalled)
     sample();
     EXPECT_EQ(get_selected(), units{3}) << "though the click was quicker";
     take_payload(command_movement);
+
+    const std::tuple<uint64_t, int16_t, int16_t> held_groups[] = {
+        {2, 3, command_monster_order}, {5, 1, command_selection}}; // the second is empty, and stored
+    for (const auto &[group, unit, command] : held_groups) {
+        select_alone(1);
+        keep_commands();
+        for (int32_t held = 0; held < 20; ++held)
+            sample(bit(action_number_key) | group << (action_number_key + 1) | (held == 3 ? bit(action_order_stop) : 0));
+        sample();
+        EXPECT_EQ(get_selected(), units{unit}) << "though the order key was quicker";
+        take_payload(command);
+    }
     release(action_group_mode);
 
     select_alone(1);
