@@ -222,12 +222,12 @@ void recall_tapped_group()
 
 bool leave_group_mode()
 {
-    const bool may_store = command.group_key_samples >= samples_to_store_group / 2;
+    const bool has_number = command.group_key != NONE, may_store = number_may_store();
     const bool is_unclear = may_store && group_selects_others(command.group_key);
-    if (command.group_key != NONE && (!may_store || is_unclear))
+    if (has_number && (!may_store || is_unclear))
         recall_group(command.group_key);
     set_command_mode(no_command_mode);
-    return !is_unclear;
+    return has_number && !is_unclear;
 }
 
 void handle_number_keys(const input_sample &sample)

@@ -383,10 +383,14 @@ TEST_F(selection, groups_are_stored_and_recalled)
         take_payload(command);
     }
     release(action_group_mode);
+    wait(12);
 
     select_alone(1);
     keep_commands();
     hold(action_group_mode);
+    sample(bit(action_group_mode_pressed));
+    click();
+    EXPECT_FALSE(dequeue_outgoing_command()) << "without a number the click only leaves the mode";
     for (int32_t held = 0; held < 20; ++held) { // with a click while the number may be about to store
         const uint64_t button = held == 10 || held == 11;
         sample(bit(action_number_key) | uint64_t{2} << (action_number_key + 1) | button << action_left_button);
