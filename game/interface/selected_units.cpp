@@ -254,13 +254,12 @@ void recall_group(int16_t group)
 void select_next_group(bool backward)
 {
     const int16_t found = selection_takes_orders() ? find_group(group_holds_selection) : NONE;
-    int16_t next = 0;
-    if (found != NONE) {
-        next = found;
-        do
-            next = static_cast<int16_t>((next + (backward ? number_of_groups - 1 : 1)) % number_of_groups);
-        while (next != found && !selected.groups[next].count);
-    }
+    const int16_t from = found == NONE ? int16_t{number_of_groups - 1} : found; // from nobody to the first
+    const int32_t step = backward && found != NONE ? number_of_groups - 1 : 1;
+    int16_t next = from;
+    do
+        next = static_cast<int16_t>((next + step) % number_of_groups);
+    while (next != from && group_is_empty(next));
     selected.last_group =
         static_cast<int16_t>((next + number_of_groups - 1) % number_of_groups); // so that it is found next time
     recall_group(next);

@@ -431,6 +431,9 @@ TEST_F(selection, a_key_goes_round_the_groups_and_another_clears_one)
     delete_monster(0, false);
     press_key(action_next_group);
     EXPECT_EQ(get_selected(), units{1}) << "the dead leave their groups";
+    press_key(action_deselect_all);
+    press_key(action_next_group);
+    EXPECT_EQ(get_selected(), units{1}) << "from nobody to the first that has men";
 }
 
 TEST_F(selection, keys_give_the_simple_orders)
