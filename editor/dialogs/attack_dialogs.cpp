@@ -81,11 +81,7 @@ form CArtifactDlg::describe(artifact_definition &it)
 {
     return {
         DDX_TagCombo("Collection:", it.collection_tag, collection_group, tag_user_data_has_bits(collection_holds_monsters))
-            .required()
-            .on_change([&it] {
-                for (monster_attack_sequence &choice : it.attack.sequences)
-                    choice.sequence = NONE;
-            }),
+            .required(),
         DDX_LinkedSequenceCombo("Inventory Sequence:", it.sequences[0], &it.collection_tag),
         DDX_CachedTagCombo("Monster Restriction Tag:", it.monster_restriction_tag, "mons"_tag),
         DDX_ComboIndexOffset("Specialization Restriction:", it.specialization, 1, {"None", "Bow", "Sword"}),

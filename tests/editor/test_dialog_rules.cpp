@@ -100,8 +100,9 @@ TEST_F(dialog_rules, a_new_artifact_needs_only_its_collection)
     make_pictures("wood"_tag);
     tag_identifier pictures = find_tag(collection_group, "wood"_tag);
     set_tag_user_data(pictures, collection_holds_monsters);
-    choose(open("arti"_tag, get_default("arti"_tag)), "Collection:", "wood");
-    save();
+    constexpr size_t attack_sequence = 84 + 14;
+    choose(open("arti"_tag, get_default("arti"_tag).replace(attack_sequence, 2, {0, 3})), "Collection:", "wood");
+    EXPECT_EQ(save_and_read(attack_sequence), 3) << "it is the carrier's";
     initialize_definitions();
     initialize_shapes();
     initialize_artifacts();
