@@ -59,6 +59,10 @@ std::optional<stored_permutation> import_wave_file(const std::string &path)
         show_error("Only 16-bit wave files are supported");
         return {};
     }
+    if (wave.sample_rate > UINT16_MAX) { // the sound's header has no room for it
+        show_error("Only wave files of up to 65535 Hz are supported");
+        return {};
+    }
 
     sound_intermediate sound = {linear_sound, 16, wave.sample_rate, wave.channels, {wave.samples.begin(), wave.samples.end()}};
     if (!set_sound_intermediate_format(sound, ima4_sound)) {

@@ -12,7 +12,6 @@ namespace {
 
 using bytes = std::span<const uint8_t>;
 constexpr size_t chunk_header_size = 8, form_header_size = 12, shortest_format = 16;
-constexpr char damaged_file[] = "error in WAVE file";
 
 uint16_t read_little_endian_16(const uint8_t *number) { return swap_bytes(read_big_endian_16(number)); }
 uint32_t read_little_endian_32(const uint8_t *number) { return swap_bytes(read_big_endian_32(number)); }
@@ -41,10 +40,10 @@ const char *read_wave_file(bytes content, wave_file &wave)
     const bytes chunks = content.subspan(form_header_size);
     const std::optional<bytes> format = find_chunk(chunks, "fmt "_tag), samples = find_chunk(chunks, "data"_tag);
     if (!format || format->size() < shortest_format || !samples)
-        return damaged_file;
+        return "error in WAVE file";
     const uint8_t *fields = format->data();
     wave = {read_little_endian_16(fields + 2), read_little_endian_32(fields + 4), read_little_endian_16(fields + 14), *samples};
-    return wave.sample_rate > UINT16_MAX ? damaged_file : nullptr;
+    return nullptr;
 }
 
 } // namespace vask::editor

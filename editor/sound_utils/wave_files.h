@@ -8,7 +8,7 @@ namespace vask::editor {
 
 struct wave_file {
     uint16_t channels = 0;
-    uint32_t sample_rate = 0; // at most 65535, as a sound's tag holds it
+    uint32_t sample_rate = 0;
     uint16_t bits_per_sample = 0;
     std::span<const uint8_t> samples; // in the file's content; taken as linear, whatever the format says
 };

@@ -104,10 +104,10 @@ TEST_F(sound_dialog, refuses_other_files_and_changes_nothing)
     const std::string good = make_wave(100, 1);
     const std::pair<std::string, std::string> cases[] = {
         {make_wave(100, 1, 8), "Only 16-bit wave files are supported"},
-        {make_wave(100, 1, 24), "Only 16-bit wave files are supported"},
+        {make_wave(100, 1, 24, 96000), "Only 16-bit wave files are supported"},
         {make_wave(100, 0), "We don't support 0 channel sounds."},
         {make_wave(100, 3), "We don't support 3 channel sounds."},
-        {make_wave(100, 1, 16, 96000), "sound.wav: error in WAVE file"},
+        {make_wave(100, 1, 16, 96000), "Only wave files of up to 65535 Hz are supported"},
         {good.substr(0, good.size() - 1), "sound.wav: error in WAVE file"},
         {chunk("RIFF", "WAVE" + chunk("fmt ", "short") + chunk("data", "")), "sound.wav: error in WAVE file"},
         {chunk("RIFF", "TUNE"), "sound.wav: not a valid WAVE file"},
