@@ -31,6 +31,8 @@ bool is_tag_character(char character)
 std::string find_tag_conflict(const std::string &path, std::string_view code)
 {
     const std::string folder = get_group_folder_specification(".256"_tag);
+    if (!platform::is_same_system_file(path.substr(0, path.rfind('/')), platform::get_system_path(folder.c_str())))
+        return "";
     for (const platform::folder_entry &entry : platform::list_folder(folder.c_str())) {
         const std::string other = platform::get_system_path((folder + '\\' + entry.name).c_str());
         std::string header;

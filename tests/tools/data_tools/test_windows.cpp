@@ -134,6 +134,9 @@ TEST_F(tool_window, no_two_pictures_get_one_tag)
     EXPECT_EQ(run(page, "Create"), "Preview written successfully");
     chosen = made + " too";
     EXPECT_EQ(run(ambrel, "Build..."), "The picture \"prärie\"" + conflict);
+    chosen = folder.path + "/for a friend";
+    EXPECT_EQ(run(ambrel, "Build..."), "");
+    chosen = made + " too";
     type(ambrel, "Tag:", "pic2");
     EXPECT_EQ(run(ambrel, "Build..."), "");
     chosen = made;
