@@ -152,7 +152,7 @@ const std::vector<std::string> &CTagDialog::get_sequence_names(tag collection)
     return names->second;
 }
 
-int16_t CTagDialog::find_namesake(int16_t sequence, tag collection, tag other_collection)
+int16_t CTagDialog::find_counterpart(int16_t sequence, tag collection, tag other_collection)
 {
     if (collection == other_collection)
         return sequence;
@@ -160,10 +160,12 @@ int16_t CTagDialog::find_namesake(int16_t sequence, tag collection, tag other_co
     if (sequence < 0 || sequence >= std::ssize(names))
         return NONE;
     const std::string &name = names[sequence];
-    if (sequence < std::ssize(others) && others[sequence] == name)
+    const bool has_number = sequence < std::ssize(others);
+    if (has_number && others[sequence] == name)
         return sequence; // some have several of one name
-    const auto found = std::ranges::find(others, name);
-    return found == others.end() ? int16_t{NONE} : static_cast<int16_t>(found - others.begin());
+    if (const auto found = std::ranges::find(others, name); found != others.end())
+        return static_cast<int16_t>(found - others.begin());
+    return has_number && !std::ranges::count(names, others[sequence]) ? sequence : int16_t{NONE};
 }
 
 bool CTagDialog::decode_record(const std::vector<uint8_t> &data, void *record, size_t size) const

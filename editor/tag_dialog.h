@@ -48,7 +48,8 @@ public:
     // For controls.
     void run_rules(control &changed);
     const std::vector<std::string> &get_sequence_names(tag collection);
-    int16_t find_namesake(int16_t sequence, tag collection, tag other_collection); // NONE: it has no sequence of that name
+    // The sequence of that name, or of that number if its name is new. NONE: it has neither.
+    int16_t find_counterpart(int16_t sequence, tag collection, tag other_collection);
 
 protected:
     virtual form describe_fields() = 0; // once, after the tag is read

@@ -232,10 +232,14 @@ void CMonsterDlg::follow_collection()
     if (next == no_tag)
         return;
     const tag former = std::exchange(sequence_collection, next);
-    const auto find = [this](const sequence_choice &chosen, tag collection) {
-        return find_namesake(chosen.sequence, chosen.collection, collection);
-    };
     const auto follow = [&](int16_t &sequence, tag projectile, ptrdiff_t place) {
+        const bool is_idle = &sequence == &definition.sequences[sequence_primary_idle]; // without it he is never drawn
+        const auto find = [&](const sequence_choice &chosen, tag collection) {
+            const int16_t found = find_counterpart(chosen.sequence, chosen.collection, collection);
+            const bool takes_first =
+                is_idle && found == NONE && chosen.sequence != NONE && !get_sequence_names(collection).empty();
+            return takes_first ? int16_t{0} : found;
+        };
         sequence_choice &there = choices[{former, projectile, place}];
         sequence_choice &here = choices[{sequence_collection, projectile, place}];
         if (find(there, former) != sequence)

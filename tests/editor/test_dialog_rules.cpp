@@ -207,8 +207,7 @@ TEST_F(dialog_rules, a_monster_keeps_those_sequences_that_its_new_collection_has
     const struct {
         tag code;
         std::vector<const char *> sequences;
-    } figures[] = {
-        {"man1"_tag, {"idle", "walk", "idle"}}, {"boy1"_tag, {"walk", "play", "idle"}}, {"bird"_tag, {"fly", "sing"}}};
+    } figures[] = {{"man1"_tag, {"idle", "walk", "idle"}}, {"boy1"_tag, {"walk", "play", "idle"}}, {"bird"_tag, {"fly"}}};
     for (const auto &it : figures) {
         collection_contents collection;
         for (const char *name : it.sequences)
@@ -225,7 +224,7 @@ TEST_F(dialog_rules, a_monster_keeps_those_sequences_that_its_new_collection_has
     };
     choose(window, "Collection:", "No Tag");
     choose(window, "Collection:", "bird");
-    expect({-1, -1, -1, -1}, -1);
+    expect({0, 0, -1, -1}, 0);             // by their numbers, and he is still drawn
     choose(window, "Collection:", "boy1"); // on the way there the wheel passes the bird
     expect({0, 0, 0, 2}, 2);
     in_next_dialog([](QWidget *inner) {
