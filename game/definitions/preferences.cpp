@@ -14,10 +14,8 @@ constexpr tag preferences_group = "pref"_tag;
 
 bool read_stored_block(preferences_record &record)
 {
-    const int32_t size = record.byte_order.size;
-    tag_identifier stored = find_tag_by_name(preferences_group, record.name); // as it is written: a copy may have its code
-    if (stored == no_tag_identifier || get_tag_version(stored) != record.version || get_tag_size(stored) != size ||
-        !tag_file_read(stored, 0, size, record.get_block()))
+    const std::span block(static_cast<uint8_t *>(record.get_block()), static_cast<size_t>(record.byte_order.size));
+    if (!read_whole_local_tag(preferences_group, record.name, static_cast<int16_t>(record.version), block))
         return false;
     byte_swap_data(record.byte_order, record.get_block());
     return record.is_valid();

@@ -319,6 +319,14 @@ tag_identifier write_whole_local_tag(tag group, const char *name, int16_t versio
     return add_tag_header(header);
 }
 
+bool read_whole_local_tag(tag group, const char *name, int16_t version, std::span<uint8_t> data)
+{
+    const tag_identifier identifier = find_owner_of_file(group, clean_name(name).text);
+    const tag_header *header = get_tag_header(identifier);
+    return header && header->version == version && static_cast<size_t>(header->data_size) == data.size() &&
+        read_local_tag(identifier, 0, static_cast<uint32_t>(data.size()), data.data());
+}
+
 tag_identifier create_local_tag_with_subgroup(tag group, tag subgroup, const char *name, int16_t version)
 {
     if (!find_tag_group(group)) {

@@ -18,6 +18,9 @@ tag_identifier create_local_tag_with_subgroup(tag group, tag subgroup, const cha
 // The same with all of its data. The tag that it replaces goes only when all is written.
 tag_identifier write_whole_local_tag(tag group, const char *name, int16_t version, std::span<const uint8_t> data);
 
+// What that wrote, even where a tag with the same code hides it. False when its version or its size differs.
+bool read_whole_local_tag(tag group, const char *name, int16_t version, std::span<uint8_t> data);
+
 bool delete_local_tag(tag_identifier identifier);              // the tag that it hid comes back
 tag_identifier find_renamed_copy(tag group, const char *name); // of a data file's tag, which would come back with this name
 bool make_tag_local(tag_identifier &identifier);

@@ -1,4 +1,6 @@
 #include "definitions/preferences.h"
+#include "tag_files/data_file_builds.h"
+#include "tag_files/plugins.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/tag_store.h"
 
@@ -86,6 +88,26 @@ TEST_F(preferences, are_never_those_of_a_file_that_was_laid_aside)
     ASSERT_TRUE(save_preferences(settings));
     open_tag_files();
     EXPECT_EQ(load_preferences(settings)->volume, 60);
+    dispose_preferences(settings);
+}
+
+TEST_F(preferences, are_those_of_their_own_file_whatever_copy_or_plugin_has_their_name_or_code)
+{
+    const tag_identifier packed = make_tag("mons"_tag, "evil"_tag, settings.name, std::string(8, 0), 2);
+    ASSERT_TRUE(build_plugin("plug-in", "", true, 2));
+    delete_local_tag(packed);
+    std::string plugin;
+    ASSERT_TRUE(platform::read_whole_file("plugins\\plug-in", plugin));
+    plugin.replace(plugin.find("mons"), 4, "pref"); // no program packs one
+    platform::write_whole_file("plugins\\plug-in", plugin.data(), plugin.size());
+
+    load_preferences(settings)->volume = 50;
+    ASSERT_TRUE(save_preferences(settings));
+    platform::copy_file("preferences\\test volume", "preferences\\old");
+    rescan_plugins();
+    open_tag_files();
+    ASSERT_EQ(count_tags_of_group("pref"_tag), 2);
+    EXPECT_EQ(load_preferences(settings)->volume, 50);
     dispose_preferences(settings);
 }
 
