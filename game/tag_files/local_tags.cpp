@@ -274,11 +274,11 @@ void scan_local_tags(bool &changes_game)
             if (!is_standard_local_group(group->group))
                 changes_game = true;
             const tag_header *rival = get_visible_tag_header(find_tag(header.group, header.subgroup));
-            if (rival && rival->file_index == NONE)
-                log_message(__FILE__, __LINE__, "'%s' and '%s' in '%s' have one code: the one with the shorter name is used",
-                    rival->name, header.name, folder.c_str());
             if (add_tag_header(header) == no_tag_identifier)
                 return;
+            if (rival && rival->file_index == NONE)
+                log_message(__FILE__, __LINE__, "'%s' and '%s' in '%s' have one code: '%s' is used", rival->name, header.name,
+                    folder.c_str(), get_tag_name(find_tag(header.group, header.subgroup)));
         }
     }
 }

@@ -51,12 +51,12 @@ void insert_slot(std::vector<int16_t> &slots, int16_t slot)
 
 void erase_slot(std::vector<int16_t> &slots, int16_t slot) { slots.erase(std::lower_bound(slots.begin(), slots.end(), slot)); }
 
-// A local tag wins; else the tag of the file opened last. A copy of a local tag, such as a backup beside it, has a longer
-// name, and the original is the one that is written to.
+// A local tag wins, the last one of several; else the tag of the file opened last. A copy beside a local tag, whose name
+// holds that of the original, never takes its place.
 bool takes_precedence(const tag_header &later, const tag_header &winner)
 {
     if (later.file_index == NONE && winner.file_index == NONE)
-        return std::strlen(later.name) <= std::strlen(winner.name);
+        return !std::strstr(later.name, winner.name);
     return later.file_index == NONE || (winner.file_index != NONE && later.file_index > winner.file_index);
 }
 
