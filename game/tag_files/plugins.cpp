@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
 
 namespace vask {
 
@@ -150,8 +151,11 @@ bool open_ordered_plugins(int32_t highest_load_order, uint32_t &data_checksum)
             return false;
         found.insert(found.end(), plugins.begin(), plugins.end());
     }
+    std::set<uint32_t> checksums; // a plug-in that lies there twice counts once
     for (int16_t index : found)
-        data_checksum ^= state.plugins[static_cast<size_t>(index)].header.data_checksum;
+        if (const uint32_t checksum = state.plugins[static_cast<size_t>(index)].header.data_checksum;
+            checksums.insert(checksum).second)
+            data_checksum ^= checksum;
     return open_plugin_files(found);
 }
 

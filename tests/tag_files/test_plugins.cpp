@@ -151,6 +151,9 @@ TEST_F(plugins, checksums_tell_whether_two_players_have_the_same_data)
     EXPECT_NE(with_ordered_plugin, 258u);
     open_tag_files(false, std::vector<int16_t>{1});
     EXPECT_EQ(get_tag_checksum(), with_ordered_plugin);
+    platform::copy_file("plugins\\ordered", "plugins\\ordered (1)");
+    reopen();
+    EXPECT_EQ(get_tag_checksum(), with_ordered_plugin);
 
     make_tag("mons"_tag, "arch"_tag, "archer", "much stronger");
     platform::use_stepped_clock(1000);
