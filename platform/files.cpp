@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
-#include <cstring>
 #include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
@@ -245,6 +244,13 @@ file_error move_over(const std::string &from, const std::string &to)
     return result_of(renameat(get_folder_descriptor(), from.c_str(), get_folder_descriptor(), to.c_str()));
 }
 
+// To another disk, or where the player's own link leads.
+file_error copy_and_delete(const char *name, const char *new_name)
+{
+    const file_error error = copy_file(name, new_name);
+    return error ? error : delete_file(name);
+}
+
 bool is_link(const std::string &path)
 {
     struct stat status;
@@ -452,7 +458,8 @@ file_error rename_file(const char *name, const char *new_name)
         return from.error ? from.error : to.error;
     if (to.exists && to.path != from.path)
         return file_already_exists;
-    return move_over(from.path, to.path_as_written);
+    const file_error error = move_over(from.path, to.path_as_written);
+    return error && errno == EXDEV ? copy_and_delete(name, new_name) : error;
 }
 
 file_error replace_file(const char *name, const char *new_name)
@@ -460,10 +467,10 @@ file_error replace_file(const char *name, const char *new_name)
     const location from = locate_existing(name), to = locate(new_name);
     if (from.error || to.error)
         return from.error ? from.error : to.error;
-    if (!is_link(to.path))
-        return move_over(from.path, to.path);
-    const file_error error = copy_file(name, new_name); // it may lead to another disk
-    return error ? error : delete_file(name);
+    if (is_link(to.path))
+        return copy_and_delete(name, new_name);
+    const file_error error = move_over(from.path, to.path);
+    return error && errno == EXDEV ? copy_and_delete(name, new_name) : error;
 }
 
 file_error copy_file(const char *source, const char *destination)

@@ -117,6 +117,21 @@ TEST_F(files, a_link_stays_a_link_and_its_file_is_written)
     EXPECT_TRUE(std::filesystem::is_fifo(folder.path + "/device"));
 }
 
+TEST_F(files, a_folder_may_lie_on_another_disk)
+{
+    const char *memory = "/dev/shm";
+    if (!std::filesystem::exists(memory))
+        GTEST_SKIP() << "there is no other disk";
+    const temporary_folder other_disk(memory);
+    std::filesystem::create_directory_symlink(other_disk.path, folder.path + "/plugins");
+    write("new", "newest");
+    EXPECT_EQ(replace_file("new", "plugins\\map"), file_ok);
+    EXPECT_EQ(read("plugins\\map"), "newest");
+    EXPECT_EQ(rename_file("plugins\\map", "new"), file_ok);
+    EXPECT_EQ(read("new"), "newest");
+    EXPECT_TRUE(list_folder("plugins").empty());
+}
+
 TEST_F(files, operations_tell_what_went_wrong)
 {
     write("tags/One", "1");

@@ -6,9 +6,10 @@
 #include <string>
 
 struct temporary_folder {
-    std::string path = (std::filesystem::temp_directory_path() / "vask-test-XXXXXX").string();
+    std::string path;
 
-    temporary_folder()
+    temporary_folder(const std::filesystem::path &place = std::filesystem::temp_directory_path())
+        : path((place / "vask-test-XXXXXX").string())
     {
         if (!mkdtemp(path.data()))
             abort();
