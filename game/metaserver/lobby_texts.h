@@ -54,9 +54,8 @@ enum lobby_text : int32_t {
     lobby_text_update_size, // how many bytes
     lobby_text_account_is_locked,
     lobby_text_service_is_shut_down,
-    lobby_text_listener_is_gone,  // who; these four
-    lobby_text_listener_plays,    // a game
-    lobby_text_listener_was_left, // in another room
+    lobby_text_listener_is_gone, // who; these three
+    lobby_text_listener_plays,   // a game
     lobby_text_listener_is_deselected,
     lobby_text_game_is_unlisted,
 };

@@ -86,21 +86,15 @@ void list_room_player(const listed_player &listed)
         set_local_rank(it.player.appearance.order_key);
 }
 
-void drop_player(lobby_item list, uint32_t player_id)
-{
-    if (const player_list_row *listener = player_list_get_selected(lobby.screen, list); listener && listener->id == player_id)
-        miss_listener(lobby.screen, list, lobby_text_listener_is_gone);
-    player_list_drop_player(lobby.screen, list, player_id);
-}
-
 void handle_player_list(packet_bytes packet)
 {
     for (int32_t i = 0; const std::optional<listed_player> listed = get_player_list_entry(packet, i); ++i) {
         lobby.has_unsorted_players = true;
-        if (listed->entry.verb == verb_remove)
-            drop_player(lobby_players_item, listed->entry.player_id);
-        else if (listed->entry.verb == verb_add || listed->entry.verb == verb_update)
+        if (listed->entry.verb == verb_remove) {
+            player_list_drop_player(lobby.screen, lobby_players_item, listed->entry.player_id);
+        } else if (listed->entry.verb == verb_add || listed->entry.verb == verb_update) {
             list_room_player(*listed);
+        }
     }
     update_room_counts(lobby.screen);
 }
@@ -119,8 +113,8 @@ void replace_players(lobby_item list, packet_bytes packet, presence (*get_presen
         }
     }
     for (int32_t row = list_control_get_row_count(lobby.screen, list) - 1; row >= 0; --row)
-        if (const uint32_t id = list_control_get_record<player_list_row>(lobby.screen, list, row)->id; !kept.contains(id))
-            drop_player(list, id);
+        if (!kept.contains(list_control_get_record<player_list_row>(lobby.screen, list, row)->id))
+            list_control_remove_row(lobby.screen, list, row);
     player_list_sort(lobby.screen, list);
 }
 

@@ -7,6 +7,7 @@
 #include "input/action_queue.h"
 #include "input/application.h"
 #include "metaserver/lobby_records.h"
+#include "metaserver/lobby_texts.h"
 #include "multiplayer/buddy_lists.h"
 #include "multiplayer/chat_list.h"
 #include "multiplayer/game_lists.h"
@@ -77,48 +78,50 @@ const player_list_row *get_selected_player(dialog *screen)
     return player_list_get_selected(screen, get_shown_list(screen, player_lists));
 }
 
-// Who is chosen in the list that is shown hears the next line; else who was chosen for it before the tab was changed.
-lobby_item get_listeners_list(dialog *screen)
+void deselect_players(dialog *screen)
 {
-    lobby_item list = get_shown_list(screen, player_lists);
     for (const list_tab &tab : player_tabs)
-        if (!player_list_get_selected(screen, list))
-            list = tab.list;
-    return list;
+        list_control_deselect_all(screen, tab.list);
 }
 
-// Of all tabs, only the last click counts.
-void forget_earlier_choice(dialog *screen)
+void forget_listener(dialog *screen)
 {
-    for (const list_tab &tab : player_tabs)
-        if (tab.list != get_shown_list(screen, player_lists)) {
-            list_control_deselect_all(screen, tab.list);
-            list_control_set_flags(screen, tab.list, list_modified_selection, false);
-        }
+    lobby.listener = {};
+    deselect_players(screen);
 }
 
 // A line that is begun may be for the chosen player alone, and so are all lines while a modifier key's click keeps him.
-bool writes_to_chosen_player(dialog *screen)
+bool writes_to_listener(dialog *screen)
 {
-    return !get_field_text(screen, lobby_chat_line_item).empty() ||
-        std::ranges::any_of(player_tabs, [=](const list_tab &tab) { return player_list_test_click_flag(screen, tab.list); });
+    return lobby.listener.is_kept || !get_field_text(screen, lobby_chat_line_item).empty();
 }
 
-void deselect_player(dialog *screen)
+// The next line is for whom its writer chose last, whatever the tab. While he writes, the list that is shown has him selected,
+// if he is on it.
+void update_listener(dialog *screen, uint16_t item)
 {
-    if (writes_to_chosen_player(screen))
-        miss_listener(screen, get_listeners_list(screen), lobby_text_listener_is_deselected);
-    else
-        lobby.missing_listener.clear();
+    const lobby_item list = get_shown_list(screen, player_lists);
+    if (item != list && writes_to_listener(screen) && !lobby.listener.was_for_button &&
+        !player_list_get_selected(screen, list) && player_list_get_player(screen, list, lobby.listener.id)) {
+        player_list_select_player(screen, list, lobby.listener.id);
+        list_control_set_flags(screen, list, list_modified_selection, lobby.listener.is_kept);
+    }
+    const player_list_row *row = player_list_get_selected(screen, list);
+    if (!row && item == list) // a click that chose nobody
+        forget_listener(screen);
+    if (!row)
+        return;
+    lobby.listener = {row->id, row->player.appearance.player_name, player_list_test_click_flag(screen, list)};
     for (const list_tab &tab : player_tabs)
-        list_control_deselect_all(screen, tab.list);
+        if (tab.list != list && player_list_get_selected(screen, tab.list))
+            list_control_deselect_all(screen, tab.list);
 }
 
 void show_player_tab(dialog *screen)
 {
     show_current_tab(screen, player_lists);
-    if (!writes_to_chosen_player(screen))
-        deselect_player(screen);
+    if (get_shown_list(screen, player_lists) == lobby_players_item && !writes_to_listener(screen))
+        forget_listener(screen);
 }
 
 void show_room_players(dialog *screen)
@@ -166,43 +169,36 @@ void update_buttons(dialog *screen)
 // Players.
 
 // A line that was meant for one player goes to nobody else. Who is in a game or in another room hears nothing.
-bool listener_is_gone(dialog *screen, lobby_item list)
+bool keeps_line_back(dialog *screen)
 {
-    if (const player_list_row *listener = player_list_get_selected(screen, list)) {
-        const player_list_row *row = player_list_get_player(screen, lobby_players_item, listener->id);
-        if (row && row->flags & player_row_leads_list) {
-            lobby.missing_listener.clear();
-            return false;
-        }
-        miss_listener(screen, list, row ? lobby_text_listener_plays : lobby_text_listener_is_gone);
-        list_control_deselect_all(screen, list);
-    }
-    const std::string reason = std::exchange(lobby.missing_listener, "");
-    if (!reason.empty())
-        chat_add_line(screen, lobby_chat_item, chat_system_line, nullptr, nullptr, reason.c_str());
-    return !reason.empty();
+    const player_list_row *row = player_list_get_player(screen, lobby_players_item, lobby.listener.id);
+    const bool hears = row && row->flags & player_row_leads_list && !lobby.listener.was_for_button;
+    if (lobby.listener.id == no_lobby_id || hears)
+        return false;
+    const lobby_text reason = lobby.listener.was_for_button ? lobby_text_listener_is_deselected
+        : row                                               ? lobby_text_listener_plays
+                                                            : lobby_text_listener_is_gone;
+    chat_add_line(
+        screen, lobby_chat_item, chat_system_line, nullptr, nullptr, get_lobby_text(reason, {lobby.listener.name}).c_str());
+    forget_listener(screen);
+    return true;
 }
 
 void send_chat_line(dialog *screen)
 {
-    const lobby_item list = get_listeners_list(screen);
-    if (const player_list_row *row = player_list_get_selected(screen, list);
-        row && row->id == lobby.room_player_id) { // everybody reads what he tells himself
-        list_control_deselect_all(screen, list);
-        lobby.missing_listener.clear();
-    }
-    if (listener_is_gone(screen, list))
+    if (lobby.listener.id == lobby.room_player_id && !lobby.listener.was_for_button) // everybody reads what he tells himself
+        forget_listener(screen);
+    if (keeps_line_back(screen))
         return;
-    const player_list_row *target = player_list_get_selected(screen, list);
     const player_appearance &looks = lobby.local_player->appearance;
-    const lobby_chat_message message = {looks.primary_color, target != nullptr, lobby.room_player_id,
-        target ? target->id : no_lobby_id, looks.player_name, get_field_text(screen, lobby_chat_line_item)};
+    const lobby_chat_message message = {looks.primary_color, lobby.listener.id != no_lobby_id, lobby.room_player_id,
+        lobby.listener.id, looks.player_name, get_field_text(screen, lobby_chat_line_item)};
     edit_control_set_text(screen, lobby_chat_line_item, "");
     if (!message.is_private)
         return send_room_data(build_chat_message(message));
     send_directed_data(message.target, 1, build_chat_message(message));
-    if (!player_list_test_click_flag(screen, list))
-        list_control_deselect_all(screen, list);
+    if (!lobby.listener.is_kept)
+        forget_listener(screen);
 }
 
 void go_to_player(dialog *screen)
@@ -234,7 +230,10 @@ void handle_player_button(dialog *screen, uint16_t item, player_list_row selecte
         run_player_info(selected);
     else
         update_buddy(selected.id, get_buddy_status(selected.id) == no_buddy);
-    deselect_player(screen);
+    if (!writes_to_listener(screen))
+        return forget_listener(screen);
+    lobby.listener.was_for_button = true; // and the line for him, for whom was chosen before, or for all
+    deselect_players(screen);
 }
 
 // Games.
@@ -298,7 +297,7 @@ dialog *open_lobby_screen()
     edit_control_set_flags(screen, lobby_chat_line_item, edit_has_no_frame | edit_is_chat, true);
     edit_control_set_flags(screen, lobby_chat_line_item, edit_has_focus_frame, false);
     edit_control_set_text(screen, lobby_chat_line_item, "");
-    lobby.missing_listener.clear();
+    lobby.listener = {};
     set_dialog_focus(screen, lobby_chat_line_item);
     update_room_counts(screen);
     update_buttons(screen);
@@ -317,9 +316,6 @@ std::optional<lobby_choice> handle_item(dialog *screen, uint16_t item, tag map_t
         if (join_game(screen, *game_list_get_selected_game(screen, get_shown_list(screen, game_lists)), description))
             return lobby_choice::join;
         break;
-    case lobby_players_item:
-    case lobby_buddies_item:
-    case lobby_order_item: forget_earlier_choice(screen); break;
     case lobby_mute_item:
     case lobby_info_item:
     case lobby_buddy_item: handle_player_button(screen, item, *get_selected_player(screen)); break;
@@ -344,6 +340,7 @@ lobby_choice run_lobby_screen(tag map_to_search, game_description &description)
     while (!choice) {
         const uint16_t item = run_lobby_dialog(screen);
         update_buttons(screen);
+        update_listener(screen, item);
         if (item == lobby_leave_item)
             choice = lobby_choice::leave;
         else if (dialog_item_enabled(screen, item)) // a hit is reported a moment after the click
@@ -358,16 +355,8 @@ void show_entered_room(dialog *screen)
 {
     chat_remove_all(screen, lobby_chat_item);
     game_list_remove_all(screen, lobby_games_item);
-    miss_listener(screen, lobby_players_item, lobby_text_listener_was_left);
     list_control_remove_all(screen, lobby_players_item);
     update_room_counts(screen);
-}
-
-void miss_listener(dialog *screen, lobby_item list, lobby_text reason)
-{
-    const player_list_row *listener = player_list_get_selected(screen, list);
-    if (listener && listener->id != get_metaserver_player_id()) // everybody reads what he tells himself
-        lobby.missing_listener = get_lobby_text(reason, {listener->player.appearance.player_name});
 }
 
 void update_room_counts(dialog *screen)

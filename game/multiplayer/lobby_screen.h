@@ -2,7 +2,6 @@
 #pragma once
 
 #include "bitmap_dialogs/dialogs.h"
-#include "metaserver/lobby_texts.h"
 #include "networking/game_description.h"
 
 namespace vask {
@@ -38,7 +37,5 @@ lobby_choice run_lobby_screen(tag map_to_search, game_description &description);
 
 void show_entered_room(dialog *screen); // empty, until its lists come
 void update_room_counts(dialog *screen);
-// Before the player selected in that list is deselected: the next line may have been meant for him. The reason names him.
-void miss_listener(dialog *screen, lobby_item list, lobby_text reason);
 
 } // namespace vask

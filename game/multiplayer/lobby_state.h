@@ -45,7 +45,12 @@ struct lobby_state {
     std::set<uint32_t> muted_players;
 
     dialog *screen = nullptr;
-    std::string missing_listener; // why the next line can't reach the player who was chosen for it
+    struct {
+        uint32_t id = no_lobby_id; // everybody
+        std::string name;
+        bool is_kept = false;        // for further lines, by a modifier key's click
+        bool was_for_button = false; // perhaps not for the line that is begun
+    } listener;                      // of the next line, also when he has left
     bool has_unsorted_players = false;
     bool has_sub_dialog = false;
 };

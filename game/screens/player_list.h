@@ -2,7 +2,7 @@
 //
 // A player is named by an id of the caller's. What the lists of other players show is drawn alike.
 //
-// Today's programs don't call player_list_set_player_display_data and player_list_select_player.
+// Today's programs don't call player_list_set_player_display_data.
 #pragma once
 
 #include "bitmap_dialogs/list_control.h"

@@ -87,8 +87,6 @@ constexpr numbered_text lobby_texts[] = {
     {lobby_text_service_is_shut_down, "This lobby has been shut down."},
     {lobby_text_listener_is_gone, "%s is not in this room. Your line was not sent. Send it again, and everybody reads it."},
     {lobby_text_listener_plays, "%s is in a game now. Your line was not sent. Send it again, and everybody reads it."},
-    {lobby_text_listener_was_left,
-        "You left %s when you changed rooms. Your line was not sent. Send it again, and everybody here reads it."},
     {lobby_text_listener_is_deselected,
         "%s is not selected any more. Your line was not sent. Send it again, and everybody reads it."},
     {lobby_text_game_is_unlisted,

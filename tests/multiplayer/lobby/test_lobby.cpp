@@ -430,7 +430,6 @@ TEST_F(lobby_test, chat_is_public_private_or_muted)
     } before_it_is_sent[] = {
         {[&] { send(2, packet(1, lobby_wire::player_entry(2, 3, player_data("Cid", 1)))); }, "#Cid is in a game now."},
         {[&] { send(2, packet(1, lobby_wire::player_entry(1, 3, ""))); }, "#Cid is not in this room"},
-        {[&] { choose_room_cell(bob, 1), choose_room_cell(bob, 1); }, "#You left Cid when you changed rooms."},
         {[&] { press(bob, lobby_mute_item); }, "#Cid is not selected any more."},
     };
     for (const auto &[happens, told] : before_it_is_sent) {
@@ -452,6 +451,14 @@ TEST_F(lobby_test, chat_is_public_private_or_muted)
     press(bob, lobby_send_item);
     EXPECT_TRUE(list_chat(ann).ends_with("Bob!Ann?"));
     choose_tab(bob, lobby_player_tabs_item, 0);
+
+    select(bob, lobby_players_item, 0);
+    type(bob, lobby_chat_line_item, "for Ann");
+    choose_room_cell(bob, 1);
+    press(bob, lobby_send_item);
+    EXPECT_TRUE(list_chat(bob).starts_with("#Ann is not in this room")) << list_chat(bob);
+    type(bob, lobby_chat_line_item, "");
+    choose_room_cell(bob, 1);
 
     select(bob, lobby_players_item, 0);
     choose_room_cell(bob, 1);
@@ -515,7 +522,7 @@ struct lobby_listeners : lobby_test {
     }
 };
 
-TEST_F(lobby_listeners, a_line_is_read_by_who_is_chosen_in_the_tab_that_is_shown_or_was_when_it_was_begun)
+TEST_F(lobby_listeners, a_line_is_read_by_who_was_chosen_last_whatever_the_tab)
 {
     const struct {
         // 1 to 3: a tab. B C D: a click on that player, after + with a key that keeps him. 0: a click below them all.
@@ -528,16 +535,19 @@ TEST_F(lobby_listeners, a_line_is_read_by_who_is_chosen_in_the_tab_that_is_shown
         {"1Bt2C3s", "C "},
         {"1Bt2C0s", "BC "},
         {"1Bt23s", "B "},
-        {"1B2s", "BC "},
+        {"1Bt20s", "BC "},
+        {"1B2s", "B "},
         {"2Ct1ss", "C BC "},
         {"2+Csss", "C C C "},
         {"1+Bs2s1s", "B B B "},
         {"1+Bs2Cs1s", "B C BC "},
-        {"1+B2C3s", "BC "},
+        {"1+B2C3s", "C "},
         {"1+Bsass", "B  BC "},
+        {"1BtCass", " BC "},
+        {"1BtAass", " BC "},
         {"2Dss", " BC "},
         {"3As", "BC "},
-        {"2Btxsys", " BC "},
+        {"2Btxsys", "B BC "},
         {"2Dtfs", "D "},
     };
     for (int32_t number = 0; const auto &[steps, readers] : cases) {
