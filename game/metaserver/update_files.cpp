@@ -173,6 +173,12 @@ std::string get_update_program_name(uint32_t number)
     return get_update_text(lobby_text_update_program_name) + '.' + std::to_string(number) + std::string(program_extension);
 }
 
+bool update_program_is_empty(uint32_t number)
+{
+    open_file file;
+    return file.open(get_update_program_name(number), platform::read_access) && file.length() == 0;
+}
+
 bool is_plain_file_name(std::string_view name)
 {
     const auto is_refused = [](uint8_t c) { return c < ' ' || c == 0x7F || c == '/' || c == '\\' || c == ':'; };
@@ -223,6 +229,12 @@ update_fault pending_update::install_update_program(uint32_t number)
         return fault;
     return platform::make_program(platform::get_system_path(files.back().temporary_name.c_str())) ? update_fault::none
                                                                                                   : update_fault::cannot_write;
+}
+
+update_fault pending_update::install_update_number(uint32_t number)
+{
+    program_name = get_update_program_name(number);
+    return platform::create_new_file(add_file(program_name).c_str()) ? update_fault::cannot_write : update_fault::none;
 }
 
 update_fault pending_update::install_update_file(uint32_t number, const std::string &listed_name)

@@ -17,6 +17,7 @@ constexpr uint32_t maximum_update_size = 1 << 30; // of one file as it comes, an
 
 uint32_t get_local_update_number(); // of the update program in the game folder; 0: there is none
 std::string get_update_program_name(uint32_t number);
+bool update_program_is_empty(uint32_t number); // only its number was kept
 bool is_plain_file_name(std::string_view name);
 bool updates_can_be_checked(); // the setting update_public_key is there
 
@@ -42,6 +43,7 @@ public:
     ~pending_update();
 
     update_fault install_update_program(uint32_t number);
+    update_fault install_update_number(uint32_t number); // an empty program: the lobby asks for its number
     update_fault install_update_file(uint32_t number, const std::string &listed_name); // the installer file
     update_fault install_update_plugin(int32_t load_order, const std::string &listed_name);
     update_fault commit();   // all files get their names, or none; with their list, for the update program

@@ -324,11 +324,11 @@ bool player_wants_update()
 bool fetch_program_and_installer(download &it)
 {
     const uint32_t number = it.versions->newest_number;
-    const bool needs_program = number != get_local_update_number(),
-               has_installer = it.versions->kind > last_kind_without_installer;
+    const bool has_installer = it.versions->kind > last_kind_without_installer,
+               needs_program = number != get_local_update_number() || (has_installer && update_program_is_empty(number));
     if (!updates_can_be_checked()) {
-        it.leaves_out_program = needs_program || has_installer;
-        return true;
+        it.leaves_out_program = has_installer;
+        return has_installer || !needs_program || succeeds(it, it.files.install_update_number(number));
     }
     const auto fetch = [&](update_packet_kind kind) {
         return fetch_file(it, build_update_pair_packet(kind, 1, static_cast<uint16_t>(get_language_code())),

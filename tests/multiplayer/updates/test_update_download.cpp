@@ -265,8 +265,15 @@ TEST_F(updates, plugins_are_loaded_and_need_no_key)
     EXPECT_EQ(server.requests, "versions;size;plug-in 2;plug-in 3;");
     EXPECT_TRUE(has_plugin(2) && has_plugin(3));
 
-    set("VASK_UPDATE_PUBLIC_KEY", maker.key);
     server.kind = 2;
+    begin();
+    EXPECT_EQ(finish(), "The game is up to date.");
+    EXPECT_EQ(server.requests, "versions;size;");
+    EXPECT_EQ(machine.ask([] { return get_local_update_number(); }), 12u) << "else the lobby would offer it again";
+
+    set("VASK_UPDATE_PUBLIC_KEY", maker.key);
+    server.newest_number = 13;
+    server.files["program"] = maker.sign("program 13", pack_with_gzip(script));
     server.highest_load_order = 5;
     server.files["plug-in 4"] = pack_with_gzip(make_plugin(4));
     server.files["plug-in 5"] = pack_with_gzip(make_plugin(5));
@@ -274,7 +281,7 @@ TEST_F(updates, plugins_are_loaded_and_need_no_key)
     EXPECT_EQ(finish(), "The game is up to date.");
     EXPECT_EQ(server.requests, "versions;size;program;plug-in 4;plug-in 5;");
     EXPECT_TRUE(has_plugin(3) && has_plugin(4) && has_plugin(5));
-    EXPECT_TRUE(fs::exists(folder + "updater.12.exe"));
+    EXPECT_TRUE(fs::exists(folder + "updater.13.exe"));
     EXPECT_FALSE(fs::exists(folder + "mark"));
 }
 
