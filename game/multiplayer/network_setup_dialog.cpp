@@ -17,6 +17,8 @@
 #include "screens/icon_popup.h"
 
 #include <cstring>
+#include <string>
+#include <utility>
 
 namespace vask {
 
@@ -161,13 +163,13 @@ void update_network_setup_dialog(dialog *owner, uint16_t &options, uint16_t choi
     }
 }
 
-void handle_option_item(dialog *owner, uint16_t item, const char *login_name, uint16_t &options)
+void handle_option_item(dialog *owner, uint16_t item, std::string &login_name, uint16_t &options)
 {
     if (item == remember_item || item == appearance_changed_item)
         set_flags(options, item == remember_item ? lobby_remembers_password : lobby_appearance_has_changed,
             checkbox_get_state(owner, item));
-    const bool is_other_login = item == login_item && get_field_text(owner, login_item) != login_name;
-    if (is_other_login && options & lobby_remembers_password) { // that was another account's
+    const std::string earlier_name = std::exchange(login_name, get_field_text(owner, login_item));
+    if (item == login_item && login_name != earlier_name && options & lobby_remembers_password) { // that was another account's
         set_flags(options, lobby_remembers_password, false);
         edit_control_set_text(owner, password_item, "");
     }
@@ -209,13 +211,14 @@ bool run_network_setup_dialog(player_appearance &appearance, tag &module, uint16
 
     const player_appearance at_first = get_player_appearance_from_dialog(owner, appearance);
     player_appearance edited = at_first;
+    std::string edited_login_name = login_name;
     uint16_t item = no_item;
     for (bool was_changed = false; item != accept_item && item != cancel_item;) {
         update_network_setup_dialog(owner, options, choice);
         item = wait_for_dialog_item(owner);
         if (item >= lobby_item && item <= service_item)
             choice = item;
-        handle_option_item(owner, item, login_name, options);
+        handle_option_item(owner, item, edited_login_name, options);
         edited = get_player_appearance_from_dialog(owner, appearance);
         color_icon(owner);
         if (!was_changed && std::memcmp(&edited, &at_first, sizeof(edited)) != 0) {

@@ -903,18 +903,25 @@ TEST_F(lobby_test, a_damaged_account_is_put_right_field_by_field)
 TEST_F(lobby_test, a_remembered_password_comes_back_and_stands_in_no_file)
 {
     game_machine &ann = add_machine();
+    const auto move_in_login_name = [&] {
+        ann.ask([] {
+            set_dialog_focus(get_front_dialog(), login_field);
+            enqueue_input_sample({.typed_character = NONE, .typed_key = key_right});
+        });
+        run_for(200);
+    };
     open_set_up(ann);
+    type(ann, login_field, "Ann");
+    move_in_login_name();
     type(ann, password_field, "x");
     press(ann, lobby_button);
     press(ann, remember_box);
+    move_in_login_name();
+    EXPECT_EQ(read(ann, password_field), "x");
     begin_login(ann, "Ann");
     press(ann, lobby_leave_item);
     open_set_up(ann);
-    ann.ask([] {
-        set_dialog_focus(get_front_dialog(), login_field);
-        enqueue_input_sample({.typed_character = NONE, .typed_key = key_right});
-    });
-    run_for(200);
+    move_in_login_name();
     EXPECT_EQ(read(ann, password_field), "open sesame");
 
     for (const std::string &folder : {ann.folder.path, std::string(getenv("XDG_CONFIG_HOME"))})
