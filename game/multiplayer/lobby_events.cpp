@@ -92,6 +92,7 @@ void handle_player_list(packet_bytes packet)
         lobby.has_unsorted_players = true;
         if (listed->entry.verb == verb_remove) {
             player_list_drop_player(lobby.screen, lobby_players_item, listed->entry.player_id);
+            lobby.muted_players.erase(listed->entry.player_id);
         } else if (listed->entry.verb == verb_add || listed->entry.verb == verb_update) {
             list_room_player(*listed);
         }

@@ -421,6 +421,9 @@ TEST_F(lobby_test, chat_is_public_private_or_muted)
     send(3, packet(201, u32(3) + u32(1) + chat(99, "Far", "hi")));
     EXPECT_EQ(list_players(cid), "Bob Cid Anne");
     EXPECT_EQ(list_chat(cid), "Ann:100%s sure Far:hi");
+    send(3, packet(1, lobby_wire::player_entry(1, 1, "")) + packet(1, lobby_wire::player_entry(0, 1, player_data("Ann"))));
+    send(3, packet(201, u32(3) + u32(1) + chat(1, "Ann", "I am back")));
+    EXPECT_EQ(list_chat(cid), "Ann:100%s sure Far:hi Ann:I am back") << "muted as long as he is in the room";
     say(cid, "so");
     EXPECT_EQ(list_chat(bob), "Ann:100%s sure Bob!psst Ann:hello? Cid:so") << "a click on Mute chooses no listener";
 
