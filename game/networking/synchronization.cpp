@@ -112,6 +112,9 @@ bool collect_and_relay_blocks(waiting_room &room)
             return false;
         drop_missing_players();
     }
+    // First for those who left meanwhile, as a machine may still list them: behind the last player's the phase is over.
+    for (const player_information &player : meeting.departed)
+        send_player_data_block(false, static_cast<uint16_t>(player.identifier));
     for (const player_information &player : get_network_players())
         send_player_data_block(false, static_cast<uint16_t>(player.identifier));
     return true;
