@@ -263,7 +263,7 @@ void relay_chat(const chat_packet &packet)
 void tell_everybody(network_message message, const player_information &player)
 {
     if (gathering.is_before_game && !gathering.last_game_players.empty())
-        send_network_packet(build_chat_packet(everyone_address, {}, packet_is_notice, chat_to_everyone, 0,
+        send_network_packet(build_chat_packet(everyone_address, {}, packet_is_notice, chat_to_everyone, no_player_id,
             fill_text(get_network_message(message), {player.appearance.player_name}).c_str()));
 }
 
