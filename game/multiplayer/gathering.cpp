@@ -33,7 +33,6 @@ struct {
     remote_item pending_item = no_remote_item;
     gathering_news news;
     std::vector<int32_t> last_game_players; // by identifier; empty before a series' first game
-    bool is_closed = false;                 // to newcomers, as its host wants it
 
     // What the server has published and not got back yet, by identifier. Its next change builds on that.
     std::map<int32_t, player_information> records_on_their_way;
@@ -427,15 +426,6 @@ void report_game_to_lobby()
     announce_game_to_lobby(lobby_updates_game, game,
         static_cast<uint16_t>(
             (is_closed ? game_is_closed : 0) | (get_network_state() == network_is_playing ? game_is_in_progress : 0)));
-}
-
-void let_newcomers_in() { set_transport_accepting(*get_network_transport(), !gathering.is_closed); }
-
-void toggle_game_closed()
-{
-    gathering.is_closed = !gathering.is_closed;
-    let_newcomers_in();
-    report_game_to_lobby();
 }
 
 // The players.

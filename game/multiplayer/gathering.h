@@ -51,8 +51,6 @@ game_description &get_hosted_game_description();        // the server's own, whi
 void announce_game(bool follows_game, tag next_map);    // the server, at the beginning; no_tag: the same map
 void announce_changed_settings();                       // after the hosted description was edited
 void drop_missing_plugins();                            // the server, when it lacks one of its own game's
-void let_newcomers_in();                                // the host, unless he has closed the game
-void toggle_game_closed();                              // which lasts into the next ones
 
 // The players.
 std::vector<player_information> get_displayed_players(); // by teams, and in colours that can be told apart

@@ -143,6 +143,7 @@ void deselect_player(dialog *owner)
 void handle_item(dialog *owner, uint16_t item)
 {
     const chosen_players who(owner);
+    network_transport &transport = *get_network_transport();
     switch (item) {
     case settings_item:
         if (run_game_settings_dialog(get_hosted_game_description(), pump_network_game)) {
@@ -159,7 +160,10 @@ void handle_item(dialog *owner, uint16_t item)
         kick_network_player(static_cast<uint16_t>(who.selected->identifier));
         deselect_player(owner);
         break;
-    case admission_item: toggle_game_closed(); break;
+    case admission_item:
+        set_transport_accepting(transport, !get_transport_accepting(transport));
+        report_game_to_lobby();
+        break;
     case release_item:
         remove_player_from_team(who.selected->identifier);
         deselect_player(owner);
@@ -201,7 +205,7 @@ bool wait_for_start(dialog *owner)
 
 bool run_pregame_dialog(game_setup &setup, bool follows_game, tag next_map)
 {
-    let_newcomers_in();
+    set_transport_accepting(*get_network_transport(), true);
     ProtocolStartAdvertising(get_network_transport_choice());
     dialog *owner = open_pregame_dialog();
     update_buttons(owner, false);

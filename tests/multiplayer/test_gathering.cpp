@@ -22,14 +22,7 @@ namespace {
 
 enum postgame_button : uint16_t { save_film_button = 3 };
 constexpr uint16_t game_panel = 2;
-enum pregame_button : uint16_t {
-    settings_button = 3,
-    team_button = 11,
-    kick_button,
-    close_button,
-    release_button,
-    lock_button
-};
+enum pregame_button : uint16_t { settings_button = 3, team_button = 11, kick_button, release_button = 14, lock_button };
 
 struct gathering : party_test {
     static constexpr int32_t team_row = 1000; // plus the captain

@@ -274,7 +274,7 @@ TEST_F(network_battles, nobody_waits_for_who_leaves_at_the_start_in_the_battle_o
 TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_next_one_with_its_veterans)
 {
     gather(2, make_short);
-    ASSERT_TRUE(start(500));
+    ASSERT_TRUE(press(host(), close_button) && start(500));
     const uint16_t serial = get_setup(host()).first_team_offset;
     ASSERT_TRUE(run_until([&] { return host().ask([] { return game_data->flags & game_has_ended; }); }, 120000));
     host().ask([] { open_quit_dialog(); });
@@ -284,7 +284,7 @@ TEST_F(network_battles, a_client_that_stalls_between_two_games_gets_the_hosts_ne
     ASSERT_TRUE(go_on());
     EXPECT_EQ(get_players(machines[1]), "0* 1");
 
-    add_player(); // he only looks in
+    add_player(); // he only looks in: the next game is open again
     EXPECT_EQ(get_players(host()), "0* 1 2");
     run_for(300);
     for (game_machine &machine : machines)

@@ -130,7 +130,7 @@ private:
 
 // In the process that watches them.
 
-enum gathering_button : uint16_t { leave_button = 4, start_button = 5, ready_button = 16 };
+enum gathering_button : uint16_t { leave_button = 4, start_button = 5, close_button = 13, ready_button = 16 };
 
 struct network_party : machine_room {
     uint16_t port = 0;
