@@ -104,7 +104,7 @@ struct collection_decoder {
         if (definition.data_offset < 0 || definition.data_size < 0 ||
             int64_t{definition.data_offset} + definition.data_size > static_cast<int64_t>(tag_data.size()))
             return fail("its data block reaches beyond its end");
-        block = tag_data.subspan(static_cast<size_t>(definition.data_offset), static_cast<size_t>(definition.data_size));
+        block = tag_data.subspan(static_cast<size_t>(definition.data_offset)); // overhead maps state a size 4 bytes too small
         return true;
     }
 

@@ -102,9 +102,11 @@ struct collections_on_a_map : testing::Test {
 TEST(collection_format, decodes_what_it_encoded)
 {
     const std::vector<uint8_t> data = encode_collection(make_contents());
+    std::vector<uint8_t> stored = data;
+    write_big_endian_32(&stored[252], read_big_endian_32(&data[252]) - 4); // as many overhead maps have it
     collection_contents decoded;
     std::string fault;
-    ASSERT_TRUE(decode_collection(std::vector<uint8_t>(data), decoded, fault)) << fault;
+    ASSERT_TRUE(decode_collection(std::move(stored), decoded, fault)) << fault;
 
     const collection_contents original = make_contents();
     ASSERT_EQ(decoded.bitmaps.size(), 3u);
