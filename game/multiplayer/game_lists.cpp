@@ -73,6 +73,19 @@ int32_t find_game(dialog *owner, uint16_t item, const listed_game_key &key)
         owner, item, [&](const game_description &game) { return get_key(game) == key; });
 }
 
+int32_t find_game_of_host(dialog *owner, uint16_t item, uint32_t host_address)
+{
+    return list_control_find_record<game_description>(
+        owner, item, [=](const game_description &game) { return game.host_address == host_address; });
+}
+
+// For a lobby that names only the host, or numbers his game anew with each update.
+int32_t find_game_or_host(dialog *owner, uint16_t item, const listed_game_key &key)
+{
+    const int32_t row = find_game(owner, item, key);
+    return row != NONE ? row : find_game_of_host(owner, item, key.host_address);
+}
+
 // Order.
 
 auto get_sort_key(const game_description &game)
@@ -328,7 +341,7 @@ void game_list_add_game(dialog *owner, uint16_t item, const game_description &ga
 
 void game_list_update_game(dialog *owner, uint16_t item, const game_description &game)
 {
-    const int32_t row = find_game(owner, item, get_key(game));
+    const int32_t row = find_game_or_host(owner, item, get_key(game));
     if (row == NONE)
         return game_list_add_game(owner, item, game);
     game_description changed = game;
@@ -340,11 +353,8 @@ void game_list_update_game(dialog *owner, uint16_t item, const game_description 
 
 void game_list_remove_game(dialog *owner, uint16_t item, const listed_game_key &game)
 {
-    if (const int32_t row = find_game(owner, item, game); row != NONE)
-        list_control_remove_row(owner, item, row);
-    const int32_t neighbour = list_control_find_record<game_description>(
-        owner, item, [&](const game_description &it) { return it.host_address == game.host_address; });
-    if (ping_slot *slot = find_slot(game.host_address); slot && neighbour == NONE)
+    list_control_remove_row(owner, item, find_game_or_host(owner, item, game));
+    if (ping_slot *slot = find_slot(game.host_address); slot && find_game_of_host(owner, item, game.host_address) == NONE)
         *slot = {};
 }
 

@@ -184,8 +184,10 @@ void handle_game_list(packet_bytes packet)
         game_description game;
         if (listed->entry.verb == verb_remove)
             game_list_remove_game(lobby.screen, lobby_games_item, {listed->entry.address, listed->entry.game_id});
-        else if (listed->entry.verb <= verb_update && read_listed_game(*listed, game))
+        else if (listed->entry.verb == verb_add && read_listed_game(*listed, game))
             game_list_add_game(lobby.screen, lobby_games_item, game);
+        else if (listed->entry.verb == verb_update && read_listed_game(*listed, game))
+            game_list_update_game(lobby.screen, lobby_games_item, game);
     }
     update_room_counts(lobby.screen);
 }

@@ -675,8 +675,10 @@ TEST_F(lobby_test, games_are_listed_by_their_chances_and_a_refused_join_leaves_n
     send(1,
         list_game(0, 1, {"Other", checksum + 1}) + list_game(0, 2, {"Begun", checksum, 0, 1}) +
             list_game(0, 4, {"Far", checksum, 2}) + list_game(0, 3, {"Open", checksum}) +
-            list_game(2, 3, {"Locked", checksum, 0, 2}) + list_game(0, 5, {"Gone"}) +
-            packet(2, lobby_wire::game_entry(1, 5, 0x7F000006, 1, "")));
+            list_game(2, 3, {"Locked", checksum, 0, 2}) +
+            packet(2, lobby_wire::game_entry(2, 9, 0x7F000005, 1, game{"Far", checksum, 2}.data())) +
+            list_game(0, 5, {"Gone"}) + packet(2, lobby_wire::game_entry(1, 5, 0x7F000006, 1, "")) +
+            list_game(0, 6, {"Gone, too"}) + packet(2, lobby_wire::game_entry(1, 0, 0x7F000007, 1, "")));
     ASSERT_EQ(list_games(ann), "Locked Far Begun Other");
     const auto join = [&](int32_t row) {
         select(ann, lobby_games_item, row);
