@@ -6,6 +6,7 @@
 #include "images/fonts.h"
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 
 namespace vask {
@@ -53,13 +54,16 @@ int16_t add_rows(dialog *owner, uint16_t item, chat_row row, const char *text)
         list_control_get_width(owner, item) - 2 * row_margin - get_text_left(row) - get_font_metrics(font).margin);
     int16_t added, start = 0;
     do {
-        int16_t end = static_cast<int16_t>(std::min<int32_t>(length, start + sizeof(row.text) - 1));
+        const size_t longest = std::min(std::strcspn(text + start, "\r\n"), sizeof(row.text) - 1);
+        int16_t end = static_cast<int16_t>(std::min<size_t>(length, start + longest));
         find_line_break(font, plain_text, text, width, start, end);
         std::fill(std::copy(text + start, text + end, row.text), std::end(row.text), 0);
         added = list_control_add_record(owner, item, row, false);
         row.goes_on = true;
         for (start = end; start < length && text[start] == ' ';)
             ++start;
+        for (const char line_end : {'\r', '\n'}) // either, or both together
+            start += start < length && text[start] == line_end;
     } while (start < length);
     return added;
 }

@@ -11,7 +11,7 @@ enum chat_line_kind : uint16_t {
     chat_system_line,      // nobody's
 };
 
-struct chat_row { // a long line is broken into as many as it needs
+struct chat_row { // a line that is too long, or has ends of lines in it, is broken into as many as it needs
     uint16_t kind;
     bool goes_on; // it is not the line's first
     char name[32];

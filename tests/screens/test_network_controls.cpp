@@ -42,9 +42,11 @@ TEST_F(network_controls, a_long_line_becomes_rows_and_the_oldest_rows_go)
     EXPECT_EQ(chat_add_line(owner, 1, chat_system_line, nullptr, nullptr, "aaaa aaaaa aaa"), 2);
     EXPECT_EQ(get_text(0) + '/' + get_text(1) + '/' + get_text(2), "aaaa/aaaaa/aaa");
     EXPECT_EQ(chat_add_line(owner, 1, 3, nullptr, nullptr, "a"), NONE);
+    EXPECT_EQ(chat_add_line(owner, 1, chat_system_line, nullptr, nullptr, "a\raa\r\n\naaa\n"), 6);
+    EXPECT_EQ(get_text(3) + '/' + get_text(4) + '/' + get_text(5) + '/' + get_text(6), "a/aa//aaa");
 
     const std::string endless(1000, 'a');
-    EXPECT_EQ(chat_add_line(owner, 1, chat_system_line, nullptr, nullptr, endless.c_str()), 6);
+    EXPECT_EQ(chat_add_line(owner, 1, chat_system_line, nullptr, nullptr, endless.c_str()), 10);
     for (int32_t line = 0; line < 16; ++line)
         chat_add_line(owner, 1, chat_player_line, endless.c_str(), &white_color, endless.c_str());
     EXPECT_EQ(list_control_get_row_count(owner, 1), maximum_chat_rows);
