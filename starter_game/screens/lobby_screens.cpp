@@ -17,8 +17,6 @@ namespace {
 
 // Texts.
 
-constexpr int32_t rooms_with_signs = 24;
-
 std::string get_room_name(int32_t room)
 {
     constexpr const char *firsts[] = {"Alder", "Heron", "Barley", "Otter", "Flint", "Willow", "Badger", "Reed", "Copper",
@@ -328,7 +326,7 @@ bool write_game_art()
 canvas draw_room_sign(int32_t room)
 {
     constexpr material cloths[] = {tiles, leaves, steel, gold, linen, fire};
-    const material field = cloths[room % 6], stripe = cloths[(room + room / 6 + 1) % 6];
+    const material field = cloths[room % 6], stripe = cloths[(room + room / 6 % 5 + 1) % 6];
     canvas sign(sign_width - 4, sign_height - 2);
     for (int32_t y = 4; y < 29; ++y)
         for (int32_t x = 0; x < 19; ++x)
@@ -348,7 +346,7 @@ bool write_room_art()
 {
     collection_contents contents = make_interface_collection();
     canvas_view signs;
-    for (int32_t room = 0; room < rooms_with_signs; ++room)
+    for (int32_t room = 0; room < named_room_count; ++room)
         signs.push_back(draw_room_sign(room));
     canvas arrow = draw_sketch({"    l    ", "   kkk   ", "  jjjjj  ", " iiiiiii ", "hhhhhhhhh"}, linen);
     arrow.origin_x = -4; // above the popup's own

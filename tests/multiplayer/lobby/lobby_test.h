@@ -23,7 +23,7 @@ struct lobby_test : testing::Test, network_party {
         short_text(const std::string &it) { vask::copy_text(text, it.c_str()); }
     };
 
-    lobby_server server{{0, 1, 2, 30}};
+    lobby_server server{{0, 1, 2, 100}};
 
     lobby_test()
     {

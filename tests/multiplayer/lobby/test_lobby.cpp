@@ -116,7 +116,7 @@ TEST_F(lobby_test, rooms_are_chosen_remembered_and_passed_over_when_they_refuse)
     server.rooms[2].is_full = true;
     begin_login(ann, "Ann");
     EXPECT_TRUE(sees(ann, "lobby"));
-    EXPECT_EQ(get_room(ann), 30);
+    EXPECT_EQ(get_room(ann), 100);
     EXPECT_EQ(list_players(ann), "Ann");
     choose_room_cell(ann, 0); // his own room has no sign, so another has its cell
     EXPECT_EQ(get_room(ann), 0);
@@ -125,7 +125,7 @@ TEST_F(lobby_test, rooms_are_chosen_remembered_and_passed_over_when_they_refuse)
     EXPECT_TRUE(server.get_heard(101).empty());
 
     send(1, message(13));
-    EXPECT_EQ(get_room(ann), 30);
+    EXPECT_EQ(get_room(ann), 100);
     send(1, server.get_room_list() + message(13));
     EXPECT_EQ(get_room(ann), 0);
     send(1, server.get_room_list());
@@ -136,13 +136,16 @@ TEST_F(lobby_test, rooms_are_chosen_remembered_and_passed_over_when_they_refuse)
     EXPECT_TRUE(sees(ann, "menu"));
 }
 
-TEST_F(lobby_test, the_popup_offers_no_full_room)
+TEST_F(lobby_test, the_popup_offers_each_room_with_a_name_unless_it_is_full)
 {
     server.rooms[1].other_players = 20;
+    server.rooms[named_room_count - 1];
     game_machine &ann = log_in("Ann");
     send(1, packet(9, u32(1) + u16(20) + u16(0)));
     choose_room_cell(ann, 1);
     EXPECT_EQ(get_room(ann), 0);
+    choose_room_cell(ann, 3);
+    EXPECT_EQ(get_room(ann), named_room_count - 1);
 }
 
 TEST_F(lobby_test, the_room_choice_follows_the_table_and_gives_the_selected_room)
@@ -161,10 +164,10 @@ TEST_F(lobby_test, the_room_choice_follows_the_table_and_gives_the_selected_room
         return ann.ask([] { return chosen; });
     };
     EXPECT_EQ(choose(no_room, ok_button), 1);
-    EXPECT_EQ(choose(30, ok_button), 30);
-    EXPECT_EQ(choose(30, cancel_button), no_room);
-    server.rooms.erase(30);
-    EXPECT_EQ(choose(30, ok_button), no_room);
+    EXPECT_EQ(choose(100, ok_button), 100);
+    EXPECT_EQ(choose(100, cancel_button), no_room);
+    server.rooms.erase(100);
+    EXPECT_EQ(choose(100, ok_button), no_room);
 }
 
 TEST_F(lobby_test, a_game_in_a_ranked_room_needs_four_players_and_six_minutes)
