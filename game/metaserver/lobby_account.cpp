@@ -56,9 +56,6 @@ void save_and_dispose_preferences()
     dispose_preferences(lobby_preferences_record);
 }
 
-enum challenge_type : uint16_t { plain_challenge, mixed_challenge };
-constexpr uint8_t password_padding = '*';
-
 // As long as the longest password, and without a zero byte, which could end a scrambled one.
 using password_key = std::array<uint8_t, lobby_password_size>;
 constexpr const char *key_setting = "lobby_password_key";

@@ -119,6 +119,12 @@ struct login_body {
 };
 static_assert(sizeof(login_body) == 276 && offsetof(login_body, player_data) == 144);
 
+enum challenge_type : uint16_t {
+    plain_challenge, // the answer is the password
+    mixed_challenge, // the password and its end, filled up with password_padding, are mixed with the challenge
+};
+constexpr uint8_t password_padding = '*'; // a server has to use the same
+
 struct challenge_body {
     uint16_t type;
     login_challenge challenge;
