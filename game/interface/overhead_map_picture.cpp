@@ -181,24 +181,24 @@ bool cell_is_in_sight(const object &it)
 
 uint8_t choose_dot_color(int16_t index, const monster &unit, uint16_t colors)
 {
-    const int16_t seeing_team = get_seeing_team_index();
+    const int16_t local_team = get_local_team_index();
     const auto team_symbol = static_cast<uint8_t>(unit.team == NONE ? symbol_neutral : first_team_symbol + unit.team);
     if (game_data->net_game_type == scoring_hunting && unit.status_flags & monster_is_target)
         return symbol_neutral;
-    if (game_is_or_shows_network_game() && seeing_team == NONE) // who only watches sees all
+    if (game_is_or_shows_network_game() && local_team == NONE) // who only watches sees all
         return team_symbol;
     const monster_definition *definition = get_definition_of(unit);
     if (!definition || definition->monster_class == class_ambient_life)
         return no_symbol;
 
     const uint16_t control = get_monster_control_flags(index);
-    const bool is_enemy = !(control & monster_is_allied) && !teams_are_allied(seeing_team, unit.team);
+    const bool is_enemy = !teams_are_allied(unit.team, local_team); // whoever spares a team doesn't see its men for that
     const object &body = get_body(unit);
     if (is_enemy &&
         (!game_has_option(option_enemies_on_overhead_map) ||
             body.flags & (object_is_not_on_overhead_map | object_is_under_media) || body.action == object_action_holds))
         return no_symbol;
-    if (game_has_option(option_units_need_visible_cells) && (is_enemy || unit.team == seeing_team) && !cell_is_in_sight(body))
+    if (game_has_option(option_units_need_visible_cells) && (is_enemy || unit.team == local_team) && !cell_is_in_sight(body))
         return no_symbol;
     if (colors == overhead_shows_teams)
         return team_symbol;

@@ -284,17 +284,37 @@ TEST_F(overhead_map, shows_animals_only_when_they_are_hunted)
 
 TEST_F(overhead_map, shows_both_sides_in_the_film_of_a_game_that_hid_enemies)
 {
-    contest::start_contest(scoring_body_count, {{swordsman, 0, 30, 40}, {swordsman, 1, 100, 90}}, {}, 0, [](game_setup &setup) {
-        setup.game_type = game_type_network;
-        setup.options &= ~option_enemies_on_overhead_map;
-        prepare_playback_setup(setup);
-    });
-    const_cast<mesh_header *>(get_mesh_header())->overhead_map_collection = load_collection(picture_tag);
-    ASSERT_TRUE(prepare_overhead_picture());
-    compose_overhead_picture({});
-    for (const uint16_t color : {green, red}) {
-        const point2d dot = get_overhead_point(get_position(contest::soldier(color == green ? 0 : 1)));
-        EXPECT_TRUE(shows(dot.x - 1, dot.y, color)) << color;
+    constexpr void (*films[])(game_setup &) = {
+        [](game_setup &setup) {
+            setup.game_type = game_type_network;
+            setup.options &= ~option_enemies_on_overhead_map;
+            prepare_playback_setup(setup);
+        },
+        [](game_setup &setup) { // of who only watched a campaign
+            setup.game_type = game_type_network;
+            setup.options = (setup.options & ~option_enemies_on_overhead_map) | option_campaign;
+            setup.local_player = NONE;
+            prepare_playback_setup(setup);
+        },
+    };
+    for (const auto film : films) {
+        start_contest_of_two(film);
+        compose_overhead_picture({});
+        EXPECT_TRUE(shows_soldier(0, green));
+        EXPECT_TRUE(shows_soldier(1, red));
+    }
+}
+
+TEST_F(overhead_map, shows_hidden_men_of_a_team_that_spares_the_players_and_not_of_one_that_they_spare)
+{
+    for (const int16_t ally : {0, 1}) {
+        start_contest_of_two([](game_setup &setup) {
+            setup.options &= ~option_enemies_on_overhead_map;
+            setup.options |= option_alliances;
+        });
+        set_team_alliance(ally, 1 - ally, true);
+        compose_overhead_picture({});
+        EXPECT_EQ(shows_soldier(1, blue), ally == 1);
     }
 }
 
