@@ -252,21 +252,22 @@ press_outcome press_unit(int16_t unit, bool is_near_miss, const input_sample &sa
     return press_own_unit(unit);
 }
 
-// The right button sends units to where a friend stands, or at the enemy behind him.
+// The right button sends units to where a friend stands, or at the enemy behind him, but throws nothing there.
 bool press_reaches(int16_t object)
 {
     const int16_t unit = get_unit_of_object(object);
     if (unit == NONE || !input.has_modifier || !selection_takes_orders())
         return unit != NONE;
+    if (get_command_mode() == special_ability_mode &&
+        (special_abilities_help_friends() || find_unit_under_mouse(input.press) == unit))
+        return true; // or a charge would fall at the feet of the friend who was clicked
     const monster &it = monsters[unit];
     const monster_definition &definition = *get_definition_of(it);
-    const bool is_own = it.team == get_local_team_index();
-    const bool is_helped = get_command_mode() == special_ability_mode && is_own && special_abilities_help_friends();
     const bool ends_patrol =
         has_waypoints() && !test_action_flag(input.press, action_shift_key) && get_selection().contains(unit);
     const bool is_peaceful =
         get_monster_control_flags(unit) & monster_is_allied || definition.monster_class == class_ambient_life;
-    return !is_peaceful || is_helped || ends_patrol || target_is_forced(it, definition, is_own, input.press);
+    return !is_peaceful || ends_patrol || target_is_forced(it, definition, it.team == get_local_team_index(), input.press);
 }
 
 press_outcome press_units(const input_sample &sample)
@@ -560,10 +561,11 @@ void handle_late_keys()
 // Its key counts for as long as it is down, whatever other keys and clicks do meanwhile.
 void hold_attack_mode(const input_sample &sample)
 {
-    input.attacks_places = selection_takes_orders() && test_action_flag(sample, action_attack_mode) &&
-        (input.attacks_places || test_action_flag(sample, action_attack_mode_pressed));
+    const bool is_new = test_action_flag(sample, action_attack_mode_pressed);
+    input.attacks_places =
+        selection_takes_orders() && test_action_flag(sample, action_attack_mode) && (input.attacks_places || is_new);
     const command_mode mode = get_command_mode();
-    if (input.attacks_places && (mode == no_command_mode || mode == formation_mode))
+    if (input.attacks_places && (mode == no_command_mode || mode == formation_mode || (is_new && mode == special_ability_mode)))
         set_command_mode(attack_mode);
 }
 
@@ -589,8 +591,8 @@ void handle_double_click(const input_sample &sample)
 
 void handle_button(const input_sample &sample)
 {
-    if (get_command_mode() == group_mode && !leave_group_mode()) {
-        input.state = selection_waits_for_release; // nobody can tell whom he means to send
+    if (get_command_mode() == group_mode && !leave_group_mode() && !test_action_flag(sample, action_shift_key)) {
+        input.state = selection_waits_for_release;
     } else if (get_command_mode() >= rename_mode) {
         set_command_mode(no_command_mode);
         input.state = selection_closed_line;

@@ -584,13 +584,23 @@ TEST_F(selection, only_those_who_have_a_special_ability_are_told_to_use_it)
         wait(10);
     }
 
-    keep_commands();
+    for (const action_flag button : {action_left_button, action_right_button}) {
+        keep_commands();
+        press_key(action_special_ability_mode);
+        aim(body(1));
+        press_key(button);
+        EXPECT_EQ(get_selected(), units{1}) << "nobody throws at a friend who is clicked on";
+        EXPECT_FALSE(dequeue_outgoing_command());
+        wait(10);
+        select_alone(0);
+        edit_selection(3, selection_add);
+    }
     press_key(action_special_ability_mode);
-    click_at(body(1));
-    EXPECT_EQ(get_selected(), units{1}) << "nobody throws at a friend who is clicked on";
-    EXPECT_FALSE(dequeue_outgoing_command());
-    select_alone(0);
-    edit_selection(3, selection_add);
+    hold(action_attack_mode);
+    sample(bit(action_attack_mode_pressed));
+    EXPECT_EQ(get_command_mode(), attack_mode) << "he has thought better of it";
+    release(action_attack_mode);
+    wait(12);
 
     get_monster_attack(3, 0)->is_marked_special_ability = 1; // it heals
     for (const auto &[target, command] : {std::pair<int16_t, int16_t>{5, NONE}, {1, command_attack}}) {
