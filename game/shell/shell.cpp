@@ -598,8 +598,7 @@ bool was_map_named_on_command_line() { return shell.startup_flags & startup_in_m
 
 bool start_single_player_map(tag map, bool restart)
 {
-    if (!restart)
-        forget_last_saved_game();
+    forget_last_saved_game();
     if (!setup_single_player_game(shell.setup, map))
         return false;
     if (restart)

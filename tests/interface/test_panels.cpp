@@ -200,13 +200,14 @@ TEST_F(panels, the_way_out_saves_and_goes_back_to_the_save)
     run_to(100);
     choose(save);
     ASSERT_TRUE(has_last_saved_game());
-    choose(restart); // a slip, as it lies between the two
-    run_passes(1);
-    EXPECT_LT(game_data->game_time, 100);
+    run_to(300);
     choose(restore);
     run_passes(1);
     EXPECT_TRUE(game_data->game_time >= 100 && game_data->game_time < 130) << game_data->game_time;
-    run_to(200);
+    choose(restart);
+    run_passes(1);
+    EXPECT_LT(game_data->game_time, 100);
+    EXPECT_FALSE(has_last_saved_game()) << "that was another try";
     quit_game();
     run_passes(1);
 }
