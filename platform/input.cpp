@@ -116,10 +116,11 @@ void take_window_message(uint8_t message)
 {
     switch (message) {
     case SDL_WINDOWEVENT_FOCUS_LOST:
-    case SDL_WINDOWEVENT_FOCUS_GAINED:
-        if (!get_run_options().always_active)
-            add_window_event(message == SDL_WINDOWEVENT_FOCUS_LOST ? window_event::focus_lost : window_event::focus_gained);
+        for (const mouse_button button : {left_button, right_button, middle_button}) // the release may go to another window
+            add_button_event(button, false);
+        add_window_event(window_event::focus_lost);
         break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED: add_window_event(window_event::focus_gained); break;
     case SDL_WINDOWEVENT_ENTER:
     case SDL_WINDOWEVENT_LEAVE: input.pointer_is_away = message == SDL_WINDOWEVENT_LEAVE; break;
     case SDL_WINDOWEVENT_CLOSE: add_window_event(window_event::close_asked); break; // no SDL_QUIT beside the hidden window

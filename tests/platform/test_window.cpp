@@ -123,6 +123,24 @@ TEST_P(window, every_tap_is_seen_where_the_pointer_was)
     EXPECT_FALSE(button_is_down(left_button));
 }
 
+TEST_P(window, no_button_stays_down_when_another_window_comes_to_the_front)
+{
+    if (!GetParam())
+        return;
+    ASSERT_TRUE(open_window("test"));
+    take_system_events();
+    skip_input();
+    add_button_event(left_button, true);
+    apply_input_until(milliseconds());
+    ASSERT_TRUE(button_is_down(left_button));
+    SDL_Event event{};
+    event.window = {.type = SDL_WINDOWEVENT, .event = SDL_WINDOWEVENT_FOCUS_LOST};
+    SDL_PushEvent(&event);
+    take_system_events();
+    apply_input_until(milliseconds());
+    EXPECT_FALSE(button_is_down(left_button)) << "its release goes to the other";
+}
+
 TEST_P(window, keys_type_what_the_keyboard_layout_makes_of_them)
 {
     if (!GetParam())
