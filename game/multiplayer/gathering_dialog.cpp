@@ -98,6 +98,8 @@ void close_gathering_dialog(dialog *owner)
 gathering_event run_gathering_dialog(dialog *owner)
 {
     const uint16_t item = find_dialog_item(owner, gathering_leave_item) ? run_modal_dialog() : uint16_t{gathering_leave_item};
+    if (player_list_get_selected(owner, gathering_players_item))
+        missing_listener.clear();
     if (item == gathering_send_item)
         send_chat_from_dialog(owner);
     update_send_button(owner);
