@@ -3,7 +3,6 @@
 #include "platform/clock.h"
 #include "platform/display.h"
 #include "platform/display_window.h"
-#include "platform/run_options.h"
 
 #include <SDL.h>
 #include <SDL_syswm.h>

@@ -52,7 +52,6 @@ run_options read_run_options()
 {
     run_options options;
     options.full_screen = setting_is_on("full_screen");
-    options.always_active = setting_is_on("always_active");
     options.game_folder = find_game_folder();
     options.disc_folder = read_folder_setting("disc_folder");
     return options;
@@ -61,7 +60,7 @@ run_options read_run_options()
 run_options make_unattended(run_options options)
 {
     options.has_window = options.has_sound = false;
-    options.always_active = options.stepped_clock = true;
+    options.stepped_clock = true;
     return options;
 }
 

@@ -9,14 +9,13 @@ struct run_options {
     bool has_window = true; // false: the screen is only an image in memory
     bool has_sound = true;
     bool full_screen = false;   // the monitor's mode never changes
-    bool always_active = false; // losing the focus pauses nothing
     bool stepped_clock = false; // time moves only when a test steps it
     std::string game_folder;
     std::string disc_folder; // stands for the game's disc; "": there is none
 };
 
-// From the settings data_folder, disc_folder, full_screen and always_active (see settings.h). The game folder is an installed
-// game's own, that of the setting, or vask2 in the user's data folder.
+// From the settings data_folder, disc_folder and full_screen (see settings.h). The game folder is an installed game's own,
+// that of the setting, or vask2 in the user's data folder.
 run_options read_run_options();
 
 // For tests and benchmarks: no window, no sound, and time that only they step.

@@ -131,8 +131,6 @@ void close_window()
 
 void keep_input_in_window(bool keep)
 {
-    // Two copies side by side on one desktop leave the pointer free.
-    keep = keep && !get_run_options().always_active;
     if (!main_window.window)
         return;
     if (keep != main_window.keeps_input) {
