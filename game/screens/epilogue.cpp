@@ -91,7 +91,8 @@ bool is_choice(dialog *owner, uint16_t item)
             set_dialog_item_enabled(owner, item, false);
         invalidate_dialog(owner);
     }
-    constexpr uint16_t others[] = {no_item, epilogue_cover, epilogue_report, epilogue_veterans_note, epilogue_save_film};
+    constexpr uint16_t others[] = {
+        no_item, epilogue_cover, epilogue_report, epilogue_decoration, epilogue_save_film, epilogue_veterans_note};
     return std::ranges::count(others, item) == 0;
 }
 

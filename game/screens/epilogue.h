@@ -15,8 +15,9 @@ enum epilogue_item : uint16_t {
     epilogue_main_menu,
     epilogue_go_on_beaten,
     epilogue_report,
-    epilogue_veterans_note, // the main menu sends them home
+    epilogue_decoration, // chooses nothing
     epilogue_save_film,
+    epilogue_veterans_note = 1000, // the main menu sends them home. Older layouts have nothing so high
 };
 
 void set_epilogue_end_state(int16_t end_state);

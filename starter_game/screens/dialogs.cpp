@@ -303,9 +303,9 @@ const dialog ending_dialogs[] = {
         button(5,   {490, 398, wide}, "Main Menu"),   // epilogue_main_menu
         button(6,   {490, 302, wide}, "Go On"),       // epilogue_go_on_beaten
         {"repo", 7, {44, 40, 330, 410}},              // epilogue_report
-        label(8,    {44, 455, 430, 18},               // epilogue_veterans_note
-            "Main Menu sends your veterans home. The other buttons keep them."),
         button(9,   {490, 366, wide}, "Save Film"),   // epilogue_save_film
+        label(1000, {44, 455, 430, 18},               // epilogue_veterans_note
+            "Main Menu sends your veterans home. The other buttons keep them."),
     }},
     {"inge"_tag, "end", {0, 0, 640, 480}, {
         {"prol", 1, {120, 60, 400, 360}}, // end_text_item

@@ -19,12 +19,14 @@ namespace {
 
 struct epilogue : battlefield {
     static inline int16_t font = NONE;
+    static inline bool shows_decoration;
 
     epilogue() // of the type "read" are items that hit themselves once they can be read
     {
         register_dialog_control_type("read"_tag, [](const control_event &event) -> int32_t {
             if (event.message == control_idle && get_modal_dialog() == event.owner) {
                 font = get_interface_font(system_font);
+                shows_decoration = dialog_item_visible(event.owner, epilogue_decoration);
                 open_dialogs.run->result = event.item->id;
             }
             return event.message == control_wants_idle;
@@ -111,11 +113,14 @@ TEST_F(epilogue, a_damaged_save_is_told_of_legibly_after_the_movie)
 
 TEST_F(epilogue, an_item_that_a_layout_adds_is_a_choice)
 {
-    make_layout("epdi"_tag, {{"butt"_tag, epilogue_main_menu, {0, 0, 40, 200}}, {"read"_tag, 10, {40, 0, 80, 200}}});
-    start_battle({{swordsman, 0, 40, 60}}, 1, [](mesh_file &mesh) { mesh.header.post_game_collection_tag = "baie"_tag; });
+    make_layout("epdi"_tag,
+        {{"butt"_tag, epilogue_main_menu, {0, 0, 40, 200}}, {"stat"_tag, epilogue_decoration, {80, 0, 120, 200}},
+            {"read"_tag, 10, {40, 0, 80, 200}}});
+    start_battle({{swordsman, 1, 40, 60}}, 1, [](mesh_file &mesh) { mesh.header.post_game_collection_tag = "baie"_tag; });
     set_drawing_enabled(true);
     end_battle(end_state_over);
     EXPECT_EQ(game_data->state, game_state_playing); // once more
+    EXPECT_TRUE(shows_decoration);
 }
 
 } // namespace
