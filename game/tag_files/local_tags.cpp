@@ -276,7 +276,7 @@ void scan_local_tags(bool &changes_game)
             const tag_header *rival = get_visible_tag_header(find_tag(header.group, header.subgroup));
             if (add_tag_header(header) == no_tag_identifier)
                 return;
-            if (rival && rival->file_index == NONE)
+            if (rival && rival->file_index == NONE && !(group->flags & group_is_personal)) // a player's own are read by name
                 log_message(__FILE__, __LINE__, "'%s' and '%s' in '%s' have one code: '%s' is used", rival->name, header.name,
                     folder.c_str(), get_tag_name(find_tag(header.group, header.subgroup)));
         }
