@@ -220,14 +220,14 @@ void recall_tapped_group()
         recall_group(command.group_key);
 }
 
-bool leave_group_mode()
+bool leave_group_mode(const input_sample &sample)
 {
     const bool has_number = command.group_key != NONE, may_store = number_may_store();
     const bool is_unclear = may_store && group_selects_others(command.group_key);
     if (has_number && (!may_store || is_unclear))
         recall_group(command.group_key);
     set_command_mode(no_command_mode);
-    return has_number && !is_unclear;
+    return has_number ? !is_unclear : test_action_flag(sample, action_shift_key);
 }
 
 void handle_number_keys(const input_sample &sample)

@@ -34,7 +34,8 @@ void time_out_command_mode(const input_sample &sample);
 void handle_number_keys(const input_sample &sample);
 void recall_tapped_group(); // for a key that was quicker than the release of the number
 // For a click; a number still down counts as tapped. False: it sends nobody, as no number was typed, or he may mean to store.
-bool leave_group_mode();
+// Without a number, Alt and Shift are the click's own.
+bool leave_group_mode(const input_sample &sample);
 void take_entered_text();
 
 const char *get_group_caption();

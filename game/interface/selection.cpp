@@ -591,7 +591,7 @@ void handle_double_click(const input_sample &sample)
 
 void handle_button(const input_sample &sample)
 {
-    if (get_command_mode() == group_mode && !leave_group_mode() && !test_action_flag(sample, action_shift_key)) {
+    if (get_command_mode() == group_mode && !leave_group_mode(sample)) {
         input.state = selection_waits_for_release;
     } else if (get_command_mode() >= rename_mode) {
         set_command_mode(no_command_mode);

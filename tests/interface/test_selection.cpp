@@ -391,13 +391,17 @@ TEST_F(selection, groups_are_stored_and_recalled)
     sample(bit(action_group_mode_pressed));
     click();
     EXPECT_FALSE(dequeue_outgoing_command()) << "without a number the click only leaves the mode";
-    for (int32_t held = 0; held < 20; ++held) { // with a click while the number may be about to store
-        const uint64_t button = held == 10 || held == 11;
-        sample(bit(action_number_key) | uint64_t{2} << (action_number_key + 1) | button << action_left_button);
+    aim(body(5));
+    for (const uint64_t shift : {uint64_t{0}, bit(action_shift_key)}) {
+        select_alone(1);
+        for (int32_t held = 0; held < 20; ++held) { // with a click while the number may be about to store
+            const uint64_t button = held == 10 || held == 11;
+            sample(shift | bit(action_number_key) | uint64_t{2} << (action_number_key + 1) | button << action_left_button);
+        }
+        sample();
+        EXPECT_EQ(get_selected(), units{3}) << "who are still the group";
+        EXPECT_FALSE(dequeue_outgoing_command()) << "and are sent nowhere";
     }
-    sample();
-    EXPECT_EQ(get_selected(), units{3}) << "who are still the group";
-    EXPECT_FALSE(dequeue_outgoing_command());
 }
 
 TEST_F(selection, a_key_goes_round_the_groups_and_another_clears_one)
