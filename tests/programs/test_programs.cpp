@@ -22,7 +22,7 @@ struct programs : testing::Test {
 
     std::string get_command(const std::string &program) const
     {
-        return "exec env QT_QPA_PLATFORM=offscreen VASK_DATA_FOLDER='" + folder.path + "' '" + build_folder.string() + "'/" +
+        return "exec env QT_QPA_PLATFORM=offscreen VASK_DATA_FOLDER=" + quote(folder.path) + " " + quote(build_folder) + "/" +
             program;
     }
 
@@ -85,8 +85,8 @@ TEST_F(programs, an_installed_game_keeps_to_its_own_folder)
 {
     std::filesystem::copy_file(build_folder / "vask2", folder.path + "/vask2");
     put_content(folder.path + "/config/vask2/settings", "data_folder=" + folder.path + "/elsewhere\n");
-    start_command(
-        "exec env -u VASK_DATA_FOLDER XDG_CONFIG_HOME='" + folder.path + "/config' '" + folder.path + "/vask2' -mesh mt00");
+    start_command("exec env -u VASK_DATA_FOLDER XDG_CONFIG_HOME=" + quote(folder.path + "/config") + " " +
+        quote(folder.path + "/vask2") + " -mesh mt00");
     EXPECT_TRUE(wait_for_log("Running Software")) << get_log();
 }
 

@@ -12,8 +12,9 @@ struct scripts : testing::Test {
 
     scripts()
     {
-        EXPECT_EQ(
-            run("mkdir -p project/tools && (cd '" SOURCE_FOLDER "' && cp -r --parents play tool tools/setup ~/project)"), "");
+        EXPECT_EQ(run("mkdir -p project/tools && (cd " + quote(SOURCE_FOLDER) +
+                      " && cp -r --parents play tool tools/setup ~/project)"),
+            "");
         add_program("bin/cmake", "[ ! -e ~/broken ]");
         add_program("bin/dpkg-query", "[ -e ~/\"missing $3\" ] || printf installed");
         add_program("bin/apt-get", "echo apt-get \"$@\"");
@@ -58,7 +59,7 @@ TEST_F(scripts, build_anew_in_a_folder_that_was_moved_or_copied_and_in_no_other)
 {
     put_content(home.path + "/project/CMakeLists.txt", R"(cmake_minimum_required(VERSION 3.21)
 project(small LANGUAGES NONE)
-file(WRITE ${CMAKE_BINARY_DIR}/vask2 "#!/bin/sh\nreadlink -f '${CMAKE_SOURCE_DIR}'")
+file(WRITE ${CMAKE_BINARY_DIR}/vask2 "#!/bin/sh\nreadlink -f \"${CMAKE_SOURCE_DIR}\"")
 file(CHMOD ${CMAKE_BINARY_DIR}/vask2 PERMISSIONS OWNER_READ OWNER_EXECUTE)
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/game_data)
 file(APPEND ${CMAKE_SOURCE_DIR}/builds x)
@@ -66,9 +67,9 @@ add_custom_target(vask2)
 add_custom_target(game_data)
 )");
     const struct {
-        const char *what_happens, *folder, *builds;
+        std::string what_happens, folder, builds;
     } cases[] = {
-        {"cp '" SOURCE_FOLDER "/CMakePresets.json' project; rm -r bin/cmake project/build", "project", "x"},
+        {"cp " + quote(SOURCE_FOLDER "/CMakePresets.json") + " project; rm -r bin/cmake project/build", "project", "x"},
         {"mv project 'my (neu) +ä'; ln -s my* project", "my (neu) +ä", "x"}, // its old name still leads there
         {"rm project", "my (neu) +ä", "xx"}, {"cp -r my* copy", "copy", "xxx"},
         {"rm copy/build/play/build.ninja", "copy", "xxxx"}, // as after a configuration that was broken off
@@ -81,9 +82,9 @@ add_custom_target(game_data)
     const std::string real_home = std::filesystem::canonical(home.path).string();
     for (const auto &it : cases) {
         SCOPED_TRACE(it.what_happens);
-        const std::string folder = it.folder, printed = run(std::string(it.what_happens) + "; '" + folder + "/play'");
-        EXPECT_TRUE(printed.ends_with("\n" + real_home + "/" + folder + "\n")) << printed;
-        EXPECT_EQ(get_content(home.path + "/" + folder + "/builds"), it.builds);
+        const std::string printed = run(it.what_happens + "; '" + it.folder + "/play'");
+        EXPECT_TRUE(printed.ends_with("\n" + real_home + "/" + it.folder + "\n")) << printed;
+        EXPECT_EQ(get_content(home.path + "/" + it.folder + "/builds"), it.builds);
     }
 }
 

@@ -3,6 +3,7 @@
 
 #include <QApplication>
 #include <QProcess>
+#include <clocale>
 #include <gtest/gtest.h>
 #include <memory>
 
@@ -17,6 +18,7 @@ struct qt_without_screen : testing::Environment {
         qputenv("QT_QPA_PLATFORM", "offscreen");
         qputenv("QT_LOGGING_RULES", "default.warning=false");
         application = std::make_unique<QApplication>(argument_count, arguments);
+        std::setlocale(LC_NUMERIC, "C"); // as in the editor
     }
     void TearDown() override { application.reset(); }
 };

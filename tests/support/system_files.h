@@ -20,10 +20,18 @@ inline void put_content(const std::filesystem::path &path, const std::string &co
     std::ofstream(path, std::ios::binary) << content;
 }
 
+// As one word of the shell's.
+inline std::string quote(std::string path)
+{
+    for (size_t at = 0; (at = path.find('\'', at)) != std::string::npos; at += 4)
+        path.replace(at, 1, "'\\''");
+    return "'" + path + "'";
+}
+
 // What a command of the shell prints there, and "failed" when it does.
 inline std::string run_in(const std::string &folder, const std::string &command)
 {
-    FILE *pipe = popen(("cd '" + folder + "' && " + command).c_str(), "r");
+    FILE *pipe = popen(("cd " + quote(folder) + " && " + command).c_str(), "r");
     std::string printed;
     for (int character; (character = std::fgetc(pipe)) != EOF;)
         printed += static_cast<char>(character);

@@ -14,6 +14,7 @@
 #include "screens/map_lists.h"
 #include "tag_files/local_tags.h"
 #include "tests/multiplayer/lobby/lobby_test.h"
+#include "tests/support/system_files.h"
 
 #include <array>
 #include <filesystem>
@@ -208,7 +209,7 @@ struct lobby_messages : lobby_test {
     lobby_messages()
     {
         const std::string opener = ann.folder.path + "/xdg-open";
-        std::ofstream(opener) << "#!/bin/sh\necho \"$1\" >> " << get_record_path() << '\n';
+        std::ofstream(opener) << "#!/bin/sh\necho \"$1\" >> " << quote(get_record_path()) << '\n';
         std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
         ann.ask([] { setenv("PATH", platform::get_game_folder().c_str(), 1); });
     }

@@ -14,6 +14,7 @@
 #include "tag_files/plugins.h"
 #include "tests/multiplayer/dialog_items.h"
 #include "tests/support/network_players.h"
+#include "tests/support/system_files.h"
 #include "tests/support/update_server.h"
 
 #include <fstream>
@@ -46,11 +47,7 @@ struct publisher {
     const std::string key = run("openssl genpkey -algorithm ed25519 -out key; "
                                 "openssl pkey -in key -pubout -outform DER | tail -c 32 | od -An -v -tx1 | tr -d ' \\n'");
 
-    std::string run(const std::string &command) const
-    {
-        EXPECT_EQ(std::system(("cd " + folder.path + " && (" + command + ") > output").c_str()), 0);
-        return read_file(folder.path + "/output");
-    }
+    std::string run(const std::string &command) const { return run_in(folder.path, command); }
     std::string sign(const std::string &line, const std::string &stream) const
     {
         write_file(folder.path + "/signed", line + '\n' + stream);

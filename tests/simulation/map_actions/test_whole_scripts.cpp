@@ -5,6 +5,7 @@
 #include "simulation/match/recording.h"
 #include "simulation/match/world_checksum.h"
 #include "sound/sound_manager.h"
+#include "tests/support/system_files.h"
 
 #include <random>
 #include <set>
@@ -30,8 +31,8 @@ struct whole_scripts : busy_map {
     // A program has sound or not from its start, so that is another run of this one.
     static std::string run_with_sound(const std::string &test)
     {
-        const std::string command = "'" + (build_folder / "test_map_actions").string() +
-            "' --gtest_also_run_disabled_tests --gtest_filter=with_sound.DISABLED_" + test;
+        const std::string command = quote(build_folder / "test_map_actions") +
+            " --gtest_also_run_disabled_tests --gtest_filter=with_sound.DISABLED_" + test;
         FILE *output = popen(command.c_str(), "r");
         std::string text;
         for (int c; (c = std::fgetc(output)) != EOF;)

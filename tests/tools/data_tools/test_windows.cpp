@@ -279,7 +279,7 @@ TEST_F(tool_window, zirnel_hands_the_open_file_to_the_mail_program_where_there_i
     qputenv("PATH", folder.path.c_str());
     EXPECT_FALSE(zirnel::CMainFrame().findChild<QAction *>("Sen&d..."));
 
-    put_content(mail_program, "#!/bin/sh\nprintf '%s|' \"$@\" >'" + mail + "'\n");
+    put_content(mail_program, "#!/bin/sh\nprintf '%s|' \"$@\" >" + quote(mail) + "\n");
     std::filesystem::permissions(mail_program, std::filesystem::perms::owner_all);
     put_content(file, std::string(124, 0) + "dng2");
     zirnel::CMainFrame window;

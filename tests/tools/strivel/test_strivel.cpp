@@ -23,7 +23,7 @@ struct strivel_program : testing::Test {
     }
 
     void run(const std::string &command) { ASSERT_EQ(run_in(folder, command + " 2>&1"), ""); }
-    std::string unwrap(const std::string &files) { return run_in(folder, (build_folder / "strivel ").string() + files); }
+    std::string unwrap(const std::string &files) { return run_in(folder, quote(build_folder / "strivel") + " " + files); }
     std::string list_files() { return run_in(outside.path, "find . ! -type d -printf '%P\\n' | LC_ALL=C sort | paste -sd' '"); }
     void replace_in(const std::string &name, const std::string &old, const std::string &replacement)
     {
