@@ -79,6 +79,6 @@ bring_starter_game() {
       continue
     fi
     mkdir -p "$folder/tags" "$(dirname "$folder/$file")" && cksum <"$1/$file" >>"$brought" &&
-      cp "$1/$file" "$folder/.arriving" && mv "$folder/.arriving" "$folder/$file" || exit 1
+      cp "$1/$file" "$folder/.arriving" && mv "$folder/.arriving" "$folder/$file" || { rm -f "$folder/.arriving"; exit 1; }
   done < <(find "$1" -type f -printf '%P\n')
 }
