@@ -33,6 +33,8 @@ struct {
 SDL_Point get_first_size()
 {
     SDL_Rect desktop;
+    if (get_run_options().full_screen && SDL_GetDisplayBounds(0, &desktop) == 0)
+        return {desktop.w, desktop.h}; // without a window manager it stays as it is made
     if (SDL_GetDisplayUsableBounds(0, &desktop) != 0)
         return {1024, 768};
     const int usable_height = desktop.h * 19 / 20; // leaves room for the title
