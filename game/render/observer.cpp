@@ -182,17 +182,15 @@ bool view_shows_explored_ground(const world_point2d &position, angle facing)
     });
 }
 
-// With nothing explored in view, as after a turn at its edge or a script's flight, it can only come nearer to the player's men.
+// With nothing explored in view, as after a turn at its edge or a script's flight, it can only come nearer to one of his men.
 bool move_keeps_to_explored_ground(const camera_move &move)
 {
     const observer_camera &camera = observer.camera;
     const world_point2d here = without_height(camera.position), there = {here.x + move.x, here.y + move.y};
     if (view_shows_explored_ground(there, static_cast<angle>(camera.facing + move.turn)))
         return true;
-    uint32_t cell;
-    get_visibility_centre(&cell);
-    const world_point2d men = {static_cast<int32_t>(cell & 0xFFFF) * world_one, static_cast<int32_t>(cell >> 16) * world_one};
-    return !view_shows_explored_ground(here, camera.facing) && squared_distance2d(there, men) < squared_distance2d(here, men);
+    return !view_shows_explored_ground(here, camera.facing) &&
+        get_squared_distance_to_lookout(there) < get_squared_distance_to_lookout(here);
 }
 
 camera_move get_walk()

@@ -241,6 +241,21 @@ TEST_F(observer, keeps_to_explored_ground_where_the_map_says_so)
     }
 }
 
+TEST_F(observer, finds_back_from_the_dark_between_two_men)
+{
+    start_battle({{swordsman, 0, 20, 64}, {swordsman, 0, 108, 64}, {swordsman, 1, 39, 64}}, 1,
+        [](mesh_file &mesh) { mesh.header.flags |= map_has_limited_visibility; });
+    monsters[2].team = 0; // a friend whose sight doesn't count, as a deer's
+    monsters[2].status_flags |= monster_gives_no_visibility;
+    set_drawing_enabled(false);
+    wait(60);
+    set_observer_location({50 * world_one, map_middle, 0}); // as a script's flight may leave it
+    hold(action_move_backward);
+    wait(300);
+    release(action_move_backward);
+    EXPECT_LT(camera().position.x, 34 * world_one);
+}
+
 TEST_F(observer, takes_any_place_and_any_shake_that_a_file_names)
 {
     for (const int32_t far : {INT32_MIN, INT32_MAX}) {

@@ -1,6 +1,5 @@
 #include "simulation/units/monster_visibility.h"
 
-#include "cseries/world_math.h"
 #include "simulation/match/game_data.h"
 #include "simulation/world/mesh.h"
 
@@ -26,9 +25,8 @@ struct circle_stamp {
 
 struct {
     bool is_ready = false;
-    bool back_is_all_seen = false; // no stamp can add to it
-    uint32_t centre = 0;
-    int32_t sum_x = 0, sum_y = 0, stamps = 0;
+    bool back_is_all_seen = false;                      // no stamp can add to it
+    std::vector<world_point2d> back_lookouts, lookouts; // the cells from which it is seen
     int32_t words_per_row = 0;
     std::vector<uint32_t> back, front, permanent;
     circle_stamp circles[3] = {{20, 22, {}}, {26, 28, {}}, {10, 12, {}}};
@@ -82,8 +80,8 @@ void initialize_visibility_for_new_map()
     for (std::vector<uint32_t> *buffer : {&visibility.back, &visibility.front, &visibility.permanent})
         buffer->assign(words, 0);
     visibility.back_is_all_seen = false;
-    visibility.centre = 0;
-    visibility.sum_x = visibility.sum_y = visibility.stamps = 0;
+    visibility.back_lookouts.clear();
+    visibility.lookouts.clear();
     visibility.is_ready = true;
 }
 
@@ -93,9 +91,7 @@ void stamp_visibility(int16_t kind, int16_t cell_x, int16_t cell_y)
 {
     if (!visibility.is_ready || kind < visibility_nearsighted || kind > visibility_submerged)
         return;
-    visibility.sum_x += cell_x;
-    visibility.sum_y += cell_y;
-    ++visibility.stamps;
+    visibility.back_lookouts.push_back({cell_x, cell_y});
     if (visibility.back_is_all_seen)
         return;
 
@@ -117,21 +113,37 @@ void swap_visibility_buffers()
     if (!visibility.is_ready)
         return;
     const bool has_fog = game_has_option(option_units_need_visible_cells);
-    if (visibility.stamps || !has_fog) {
-        if (visibility.stamps)
-            visibility.centre = static_cast<uint16_t>(visibility.sum_x / visibility.stamps) |
-                static_cast<uint32_t>(visibility.sum_y / visibility.stamps) << 16;
+    const bool has_lookouts = !visibility.back_lookouts.empty();
+    if (has_lookouts)
+        visibility.lookouts.swap(visibility.back_lookouts);
+    visibility.back_lookouts.clear();
+    if (has_lookouts || !has_fog) {
         for (size_t i = 0; i < visibility.back.size(); ++i)
             visibility.permanent[i] |= visibility.back[i];
         visibility.back.swap(visibility.front);
         std::fill(visibility.back.begin(), visibility.back.end(), has_fog ? 0 : all_seen);
         visibility.back_is_all_seen = !has_fog;
     }
-    visibility.sum_x = visibility.sum_y = visibility.stamps = 0;
 }
 
-void get_visibility_centre(uint32_t *centre) { *centre = visibility.centre; }
-bool visibility_centre_known() { return visibility.centre != 0; }
+void get_visibility_centre(uint32_t *centre)
+{
+    int32_t x = 0, y = 0;
+    for (const world_point2d &cell : visibility.lookouts)
+        x += cell.x, y += cell.y;
+    const int32_t count = std::max(static_cast<int32_t>(visibility.lookouts.size()), 1);
+    *centre = static_cast<uint32_t>(x / count | y / count << 16);
+}
+
+bool visibility_centre_known() { return !visibility.lookouts.empty(); }
+
+int64_t get_squared_distance_to_lookout(const world_point2d &from)
+{
+    int64_t nearest = INT64_MAX;
+    for (const world_point2d &cell : visibility.lookouts)
+        nearest = std::min(nearest, squared_distance2d(from, {cell.x * world_one, cell.y * world_one}));
+    return nearest;
+}
 
 int32_t get_cell_visibility(int32_t cell_x, int32_t cell_y) { return read_cell(visibility.front, cell_x, cell_y); }
 int32_t get_permanent_cell_visibility(int32_t cell_x, int32_t cell_y)

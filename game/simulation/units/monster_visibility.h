@@ -6,6 +6,8 @@
 // Today's programs don't call visibility_centre_known.
 #pragma once
 
+#include "cseries/world_math.h"
+
 #include <cstdint>
 
 namespace vask {
@@ -20,6 +22,7 @@ void stamp_visibility(int16_t kind, int16_t cell_x, int16_t cell_y);
 void swap_visibility_buffers();
 void get_visibility_centre(uint32_t *centre); // x in the low half, y in the high
 bool visibility_centre_known();
+int64_t get_squared_distance_to_lookout(const world_point2d &from); // the nearest of those who see
 
 // Before a map has visibility, everything is seen.
 int32_t get_cell_visibility(int32_t cell_x, int32_t cell_y);
