@@ -114,6 +114,8 @@ void bring_home_key_unit(const flag &it, const monster &unit)
 {
     if (!(unit.status_flags & monster_is_key_unit) || !is_in_play(unit) || (it.holder != NONE && it.holder != unit.team))
         return;
+    if (!find_marker(marker_unit, unit.identifier)) // who was charmed or went berserk has none, and would score again and again
+        return;
     teleport_out_monster(unit.identifier, transition_with_light);
     record_unit_statistics(unit.unit_definition, -1, 0);
     add_team_points(unit.team, 1);

@@ -79,6 +79,12 @@ TEST_F(scoring, each_type_of_game_has_its_scores_and_its_winner)
                 mark({0, 1, 2}, monster_is_key_unit), slay(0, 2), slay(0, 3), evaluate();
             },
             {2, 0}, 0}, // unopposed
+        {{10}, {{40, 60, 0, NONE, false, 2}},
+            [] {
+                mark({0}, monster_is_key_unit), assign_new_monster_identifier(find_soldier(0)); // as when he goes berserk
+                visit(0, 40), slay(0, 2), slay(0, 3), evaluate();
+            },
+            {1, 0}, 0},
         {{13}, {}, [] { slay(2, 0), slay(2, 1), evaluate(); }, {0, 0}, 1},
     };
     for (const auto &game : games)
