@@ -9,6 +9,7 @@
 #include "screens/dialog_backgrounds.h"
 #include "screens/player_list.h"
 #include "screens/snapshots.h"
+#include "simulation/match/players.h"
 #include "simulation/match/recording.h"
 #include "tag_files/local_tags.h"
 
@@ -82,6 +83,10 @@ void show_players(dialog *owner, tag_identifier film)
     if (film == no_tag_identifier || !check_recording_header(film, header, fault) ||
         header.setup.game_type != game_type_network)
         return;
+    // They get the colours of the battle, in which those who only watch come last.
+    std::ranges::stable_sort(header.setup.players, header.setup.players + header.setup.player_count, {},
+        [](const player_information &it) { return it.flags & player_wants_to_watch; });
+    resolve_player_color_conflicts(header.setup.players, header.setup.player_count);
     for (int32_t i = 0; i < header.setup.player_count; ++i)
         if (const player_information &it = header.setup.players[i]; !it.is_computer_controlled)
             player_list_add_player(owner, film_players_item, it, static_cast<uint32_t>(i + 1), 0, true);

@@ -6,6 +6,8 @@
 #include "interface/map_description.h"
 #include "interface/quit_dialog.h"
 #include "networking/transport/transport_members.h"
+#include "screens/film_dialogs.h"
+#include "screens/player_list.h"
 #include "screens/post_game_table.h"
 #include "simulation/combat/damage_reactions.h"
 #include "simulation/match/flags.h"
@@ -508,6 +510,39 @@ TEST_F(network_battles, a_cooperative_game_is_one_team_against_two_computer_side
     ASSERT_TRUE(press(machines[2], quit_button));
     ASSERT_TRUE(wait_for(machines[2], after_game, 4000));
     EXPECT_EQ(take_chat(machines[2]).find("The battle is"), std::string::npos) << "the others play on";
+}
+
+TEST_F(network_battles, a_film_lists_the_players_in_the_colors_of_the_battle)
+{
+    gather(3, [](game_description &game) { // all with the usual colours, and the first of them isn't seen
+        make_endless(game);
+        game.parameters.options |= option_host_watches;
+    });
+    ASSERT_TRUE(start(30));
+    expect_in_step({1}, 15000);
+    game_machine &machine = machines[1];
+    const auto get_color = [](const player_appearance &look) {
+        return fill_text("%s %d %d, ", {look.player_name, look.primary_color.red, look.primary_color.green});
+    };
+    const std::string colors = machine.ask(
+        [=] { return get_color(players[0].appearance) + get_color(players[1].appearance) + get_color(players[2].appearance); });
+    machine.ask([] { quit_game(); });
+    ASSERT_TRUE(wait_for(machine, after_game) && press(machine, leave_button));
+    machine.ask([] {
+        game_machine::errand = [] {
+            game_setup setup;
+            run_film_dialog(setup);
+        };
+    });
+    run_for(300);
+    EXPECT_EQ(machine.ask([=] {
+        std::string listed;
+        for (uint32_t id : {1, 2, 3})
+            if (const player_list_row *row = player_list_get_player(get_front_dialog(), 6, id))
+                listed += get_color(row->player.appearance);
+        return listed;
+    }),
+        colors);
 }
 
 TEST_F(network_battles, a_won_cooperative_game_leads_to_the_next_map_with_the_survivors_of_whoever_leaves)
