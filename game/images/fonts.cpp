@@ -1,7 +1,6 @@
 #include "images/fonts.h"
 
 #include "cseries/errors.h"
-#include "cseries/text.h"
 #include "definitions/definition_groups.h"
 #include "definitions/string_definitions.h"
 #include "tag_files/tag_files.h"

@@ -35,7 +35,7 @@ enum class update_fault {
     was_cancelled, // while a file was unpacked
 };
 
-// Takes the downloaded file each time. What is not committed is deleted with it.
+// Takes the downloaded file each time, except for a mere number. What is not committed is deleted with it.
 class pending_update {
 public:
     explicit pending_update(int64_t room = maximum_update_size); // for all that it unpacks

@@ -1,6 +1,5 @@
 #include "multiplayer/room_controls.h"
 
-#include "bitmap_dialogs/control_drawing.h"
 #include "bitmap_dialogs/list_control.h"
 #include "cseries/text.h"
 #include "images/collections.h"

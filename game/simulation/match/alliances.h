@@ -1,4 +1,4 @@
-// Which teams treat which others as friends. An alliance goes one way only, until the other strikes.
+// Which teams treat which others as friends. An alliance goes one way only, and ends when the other strikes.
 #pragma once
 
 #include <cstdint>
