@@ -31,14 +31,11 @@ struct whole_scripts : busy_map {
     // A program has sound or not from its start, so that is another run of this one.
     static std::string run_with_sound(const std::string &test)
     {
-        const std::string command = quote(build_folder / "test_map_actions") +
-            " --gtest_also_run_disabled_tests --gtest_filter=with_sound.DISABLED_" + test;
-        FILE *output = popen(command.c_str(), "r");
-        std::string text;
-        for (int c; (c = std::fgetc(output)) != EOF;)
-            text += static_cast<char>(c);
-        EXPECT_EQ(pclose(output), 0) << text;
-        return text;
+        const std::string printed = run_in(".",
+            quote(build_folder / "test_map_actions") + " --gtest_also_run_disabled_tests --gtest_filter=with_sound.DISABLED_" +
+                test);
+        EXPECT_FALSE(printed.ends_with("failed")) << printed;
+        return printed;
     }
 };
 
