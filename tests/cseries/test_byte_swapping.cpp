@@ -2,6 +2,7 @@
 
 #include "cseries/checksums.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <numeric>
 

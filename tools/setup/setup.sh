@@ -2,7 +2,7 @@
 # player. `build` runs in the project's folder.
 
 game_packages=(g++ cmake ninja-build ccache libsdl2-dev libx11-dev libopenal-dev libgl-dev libfreetype-dev zlib1g-dev
-  libssl-dev pkg-config libavformat-dev libavcodec-dev libavutil-dev libswscale-dev libswresample-dev)
+  libssl-dev libcrypt-dev pkg-config libavformat-dev libavcodec-dev libavutil-dev libswscale-dev libswresample-dev)
 title_bars=libdecor-0-plugin-1-cairo # under Wayland; it comes along when others are installed, as all works without it
 tool_packages=(libarchive-dev qt6-base-dev qt6-qpa-plugins qt6-wayland fonts-dejavu-core)
 test_packages=(zip openssl macutils lld libgtest-dev libbenchmark-dev)
