@@ -219,7 +219,9 @@ int open_path(const std::string &path, int flags)
 void make_writable(const std::string &path)
 {
     struct stat status;
-    if (fstatat(get_folder_descriptor(), path.c_str(), &status, 0) == 0)
+    if (fstatat(get_folder_descriptor(), path.c_str(), &status, 0) != 0)
+        return;
+    [[maybe_unused]] const int result = // the next try to open it tells
         fchmodat(get_folder_descriptor(), path.c_str(), (status.st_mode & 07777) | S_IWUSR, 0);
 }
 
