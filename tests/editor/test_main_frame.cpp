@@ -347,6 +347,7 @@ TEST_F(main_frame, a_double_click_opens_and_a_right_click_offers_the_commands)
     QApplication::sendPostedEvents();
     EXPECT_EQ(title, "Zap (zap_)");
 
+    QTest::mouseMove(tree->viewport(), place("arc")); // a menu takes clicks only away from where the pointer opened it
     QContextMenuEvent right_click(QContextMenuEvent::Mouse, place("arc"), {});
     QApplication::sendEvent(tree->viewport(), &right_click);
     auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
