@@ -19,7 +19,7 @@ using namespace platform;
 
 namespace {
 
-// A whole run with SDL's dummy driver, whose window is never in front, or with no window at all.
+// A whole run with SDL's dummy driver, or with no window at all.
 class window : public testing::TestWithParam<bool> {
 protected:
     temporary_folder folder;
@@ -62,6 +62,7 @@ TEST_P(window, shows_copied_parts_of_the_frame)
     // Parts outside are left out, whatever the sizes.
     copy_frame_to_screen({-5, -5, 5, 5}, {635, 475, 645, 485});
     copy_frame_to_screen({600, 400, 700, 500}, {-50, -50, 5000, 5000});
+    SDL_HideWindow(SDL_RenderGetWindow(get_window_renderer())); // some versions of SDL have it in front
     show_screen();
     SDL_RendererInfo renderer{};
     SDL_GetRendererInfo(get_window_renderer(), &renderer);
