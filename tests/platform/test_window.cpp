@@ -236,11 +236,11 @@ TEST(sound_output, has_as_many_voices_as_the_systems_settings_allow)
 {
     testing::FLAGS_gtest_death_test_style = "threadsafe"; // a process reads them only once
     const std::filesystem::path settings = std::string(std::getenv("XDG_CONFIG_HOME")) + "/alsoft.conf";
-    std::ofstream(settings) << "sources = 3\n";
+    std::ofstream(settings) << "sources = 16\n"; // newer versions of the system take no fewer
     const auto listen = [] {
         use_stepped_clock(0);
         const std::vector<int16_t> samples(sound_rate, 8000);
-        for (const int16_t count : {2, 4}) {
+        for (const int16_t count : {15, 17}) {
             open_sound_output(count);
             for (int16_t i = 0; i < 2 * count; ++i) {
                 queue_samples(i % count, samples.data(), int32_t(samples.size()), false);
@@ -255,8 +255,7 @@ TEST(sound_output, has_as_many_voices_as_the_systems_settings_allow)
         close_sound_output();
         std::exit(0);
     };
-    EXPECT_EXIT(
-        listen(), testing::ExitedWithCode(0), "^heard heard heard heard heard heard heard silent heard heard heard silent $");
+    EXPECT_EXIT(listen(), testing::ExitedWithCode(0), "^(heard ){46}silent (heard ){16}silent $");
     std::filesystem::remove(settings);
 }
 
