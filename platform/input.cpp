@@ -53,6 +53,7 @@ struct {
     bool pointer_is_in_image = true;    // not on a black bar beside it
     uint32_t last_asked;                // when the system's events were last taken
     std::optional<uint32_t> server_lag; // our clock less the display server's
+    std::deque<uint32_t> message_ages;  // of the server's messages, until their turn comes among the events
 } input;
 
 void apply_oldest()
@@ -136,13 +137,29 @@ uint32_t get_server_message_age([[maybe_unused]] const SDL_SysWMmsg &message)
 {
 #ifdef SDL_VIDEO_DRIVER_X11
     const XEvent &event = message.msg.x11.event;
-    if (message.subsystem == SDL_SYSWM_X11 && event.type >= KeyPress && event.type <= MotionNotify && !event.xany.send_event) {
-        const uint32_t lag = milliseconds() - uint32_t(event.xkey.time); // keys, buttons and moves begin alike
+    // Newer SDL has buttons and moves from the server's input extension, which counts the types alike.
+    struct extension_event {
+        XGenericEvent head;
+        Time time;
+    };
+    const auto *extended = event.type == GenericEvent ? static_cast<const extension_event *>(event.xcookie.data) : nullptr;
+    const int type = extended ? extended->head.evtype : event.type;
+    if (message.subsystem == SDL_SYSWM_X11 && type >= KeyPress && type <= MotionNotify && !event.xany.send_event) {
+        const Time time = extended ? extended->time : event.xkey.time; // keys, buttons and moves begin alike
+        const uint32_t lag = milliseconds() - uint32_t(time);
         if (!input.server_lag || int32_t(lag - *input.server_lag) < 0)
             input.server_lag = lag;
         return lag - *input.server_lag;
     }
 #endif
+    return 0;
+}
+
+// Newer SDL keeps a message no longer than until it has told us of it.
+int note_message_age(void *, SDL_Event *event)
+{
+    if (event->type == SDL_SYSWMEVENT)
+        input.message_ages.push_back(get_server_message_age(*event->syswm.msg));
     return 0;
 }
 
@@ -178,6 +195,8 @@ void take_system_events()
     if (!SDL_WasInit(SDL_INIT_VIDEO))
         return;
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+    SDL_DelEventWatch(note_message_age, nullptr); // SDL forgets it with a closed window
+    SDL_AddEventWatch(note_message_age, nullptr);
     const uint32_t asked_before = std::exchange(input.last_asked, milliseconds());
     uint32_t server_age = 0;
     SDL_KeyboardEvent last_key{};
@@ -185,7 +204,12 @@ void take_system_events()
         const uint32_t now = milliseconds(), age = std::max(server_age, SDL_GetTicks() - event.common.timestamp);
         const uint32_t time = now - std::min(age, now - asked_before);
         switch (event.type) {
-        case SDL_SYSWMEVENT: server_age = get_server_message_age(*event.syswm.msg); break;
+        case SDL_SYSWMEVENT:
+            if (!input.message_ages.empty()) {
+                server_age = input.message_ages.front();
+                input.message_ages.pop_front();
+            }
+            break;
         case SDL_KEYDOWN:
         case SDL_KEYUP:
             last_key = event.key;
@@ -211,6 +235,7 @@ void take_system_events()
         case SDL_QUIT: add_window_event(window_event::close_asked); break;
         }
     }
+    input.message_ages.clear();
 }
 
 window_event take_window_event()

@@ -15,6 +15,8 @@
 #include <string>
 #include <vector>
 
+#include <SDL_syswm.h> // with X11's macros, which gtest doesn't stand
+
 using namespace platform;
 
 namespace {
@@ -279,23 +281,33 @@ TEST(message_box, is_written_out_without_a_display)
 
 TEST(window_input, what_happens_during_a_slow_frame_keeps_its_time)
 {
-    use_stepped_clock(1000);
-    ASSERT_TRUE(open_window("test")) << get_window_error();
-    take_system_events();
-    step_clock(7000);
-    for (const auto &[type, age] : {std::pair(SDL_KEYDOWN, 6000u), std::pair(SDL_KEYUP, 3000u)}) {
-        SDL_Event event{type};
-        event.key.timestamp = SDL_GetTicks() - age;
-        event.key.keysym.scancode = SDL_SCANCODE_1;
-        ASSERT_EQ(SDL_PeepEvents(&event, 1, SDL_ADDEVENT, 0, 0), 1);
+    for (const bool server_tells : {false, true}) {
+        use_stepped_clock(1000);
+        ASSERT_TRUE(open_window("test")) << get_window_error();
+        take_system_events();
+        const auto tell = [=](uint32_t time) { // as an X server does
+            SDL_SysWMmsg message{.subsystem = SDL_SYSWM_X11};
+            message.msg.x11.event.xkey = {.type = KeyPress, .time = time};
+            SDL_Event event{.syswm = {.type = SDL_SYSWMEVENT, .msg = &message}};
+            if (server_tells)
+                SDL_PushEvent(&event);
+        };
+        tell(1000);
+        step_clock(7000);
+        for (const auto &[type, age] : {std::pair(SDL_KEYDOWN, 6000u), std::pair(SDL_KEYUP, 3000u)}) {
+            tell(milliseconds() - age);
+            SDL_Event event{.key = {.type = type, .timestamp = SDL_GetTicks() - (server_tells ? 0 : age)}};
+            event.key.keysym.scancode = SDL_SCANCODE_1;
+            ASSERT_EQ(SDL_PeepEvents(&event, 1, SDL_ADDEVENT, 0, 0), 1);
+        }
+        take_system_events();
+        for (const auto &[time, is_down] : {std::pair(2500u, true), std::pair(3500u, true), std::pair(5500u, false)}) {
+            apply_input_until(time);
+            EXPECT_EQ(key_is_down(SDL_SCANCODE_1), is_down) << time << " " << server_tells;
+        }
+        close_window();
+        use_real_clock();
     }
-    take_system_events();
-    for (const auto &[time, is_down] : {std::pair(2500u, true), std::pair(3500u, true), std::pair(5500u, false)}) {
-        apply_input_until(time);
-        EXPECT_EQ(key_is_down(SDL_SCANCODE_1), is_down) << time;
-    }
-    close_window();
-    use_real_clock();
 }
 
 TEST(window_input, a_click_means_the_pixel_that_is_shown_there)
