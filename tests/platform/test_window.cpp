@@ -342,13 +342,13 @@ TEST(window_input, a_click_means_the_pixel_that_is_shown_there)
         take_system_events();
         EXPECT_EQ(pointer_is_away(), way == SDL_WINDOWEVENT_LEAVE);
     }
-    for (const auto &[width, left] : {std::pair(1000, 340), std::pair(640, 160)}) {
-        SDL_Window *const shown = SDL_RenderGetWindow(get_window_renderer());
-        SDL_SetWindowSize(shown, width, 240);
+    for (const auto &[width, before, kept] : {std::tuple(1000, 0, 340), std::tuple(640, 600, 479)}) {
+        SDL_SetWindowSize(SDL_RenderGetWindow(get_window_renderer()), width, 240);
+        SDL_WarpMouseInWindow(SDL_RenderGetWindow(get_window_renderer()), before, 100);
         keep_input_in_window(true);
-        ASSERT_TRUE(SDL_GetWindowMouseRect(shown));
-        EXPECT_EQ(SDL_GetWindowMouseRect(shown)->x, left);
-        EXPECT_EQ(SDL_GetWindowMouseRect(shown)->w, 320);
+        int x;
+        SDL_GetMouseState(&x, nullptr);
+        EXPECT_EQ(x, kept) << width;
     }
     keep_input_in_window(false);
     close_display();
