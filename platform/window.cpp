@@ -56,12 +56,14 @@ void survive_refusals()
 #endif
 }
 
-// Where there is no display, SDL would draw unseen, though nobody has asked it to.
-bool video_is_seen()
+// Where there is no display, SDL fails in words of its own, or would draw unseen, though nobody has asked it to.
+bool start_video()
 {
-    if (SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_strcmp(SDL_GetCurrentVideoDriver(), "offscreen") != 0)
-        return true;
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    const bool has_started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    if (SDL_GetHint(SDL_HINT_VIDEODRIVER) || (has_started && SDL_strcmp(SDL_GetCurrentVideoDriver(), "offscreen") != 0))
+        return has_started;
+    if (has_started)
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
     SDL_SetError("there is no display.");
     return false;
 }
@@ -79,7 +81,7 @@ bool start_video_without_input_method()
         setenv(variables[i].name, variables[i].value, true);
     }
     survive_refusals();
-    const bool has_started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0 && video_is_seen();
+    const bool has_started = start_video();
     for (size_t i = 0; i < std::size(variables); ++i)
         before[i] ? setenv(variables[i].name, before[i]->c_str(), true) : unsetenv(variables[i].name);
     return has_started;
