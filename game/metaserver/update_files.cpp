@@ -118,7 +118,9 @@ update_fault copy_stream(gzFile packed, const open_file &output, int64_t &room)
     char chunk[8192];
     for (int64_t position = 0;;) {
         const int size = gzread(packed, chunk, sizeof(chunk));
-        if (size < 0 || gzdirect(packed))
+        int error;
+        gzerror(packed, &error); // only this tells of a stream that is cut, and only until the next reading
+        if (size < 0 || error != Z_OK || gzdirect(packed))
             return update_fault::is_damaged;
         if (size == 0)
             return update_fault::none;
@@ -146,8 +148,8 @@ update_fault decompress_update_file(const std::string &name, int64_t &room)
         return update_fault::is_damaged;
     }
     const update_fault fault = copy_stream(packed, output, room);
-    const bool is_whole = gzclose(packed) == Z_OK; // nothing else tells of a stream that is cut
-    return fault == update_fault::none && !is_whole ? update_fault::is_damaged : fault;
+    gzclose(packed);
+    return fault;
 }
 
 bool is_ordered_plugin(const std::string &path, int32_t load_order)
