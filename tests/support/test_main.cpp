@@ -5,6 +5,9 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
 
+// For the checked build. At a program's end Mesa 26 frees a display that is in use, but not what belongs to it.
+extern "C" const char *__lsan_default_suppressions() { return "leak:libEGL_mesa.so"; }
+
 int main(int argument_count, char **arguments)
 {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
