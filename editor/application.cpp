@@ -14,6 +14,7 @@
 #include <QLabel>
 #include <QScreen>
 #include <QTimer>
+#include <QWindow>
 #include <clocale>
 
 namespace vask::editor {
@@ -86,6 +87,12 @@ bool CQuillonApp::InitInstance()
     clear_pending_error();
 
     frame = std::make_unique<CQuillonFrameWnd>(shift_is_held());
+    // Wayland tells of held keys only once a window has the keyboard.
+    const auto show_hidden_groups = [this] {
+        if (shift_is_held())
+            frame->FillTree(true);
+    };
+    QObject::connect(qApp, &QApplication::focusWindowChanged, frame.get(), show_hidden_groups, Qt::SingleShotConnection);
     frame->show();
     show_splash(frame.get());
     return true;

@@ -63,7 +63,7 @@ CQuillonFrameWnd::CQuillonFrameWnd(bool shows_hidden_groups) : status(new_label(
     create_tree();
     GetNameCache().Initialize();
     build_character_table();
-    fill_tree(shows_hidden_groups);
+    FillTree(shows_hidden_groups);
     update_commands();
     const int widest_group = static_cast<QAbstractItemView *>(tree)->sizeHintForColumn(0);
     resize(std::max(widest_group + 64, get_text_columns_width(tree, 48)), screen()->availableSize().height() * 4 / 5);
@@ -150,8 +150,9 @@ void CQuillonFrameWnd::create_tree()
     });
 }
 
-void CQuillonFrameWnd::fill_tree(bool shows_hidden_groups)
+void CQuillonFrameWnd::FillTree(bool shows_hidden_groups)
 {
+    tree->clear();
     auto groups = get_tag_group_tags();
     std::ranges::sort(groups, {}, [](tag group) { return std::string_view(get_tag_group_name(group)); });
     for (const tag group : groups) {

@@ -35,6 +35,7 @@ public:
     explicit CQuillonFrameWnd(bool shows_hidden_groups);
     ~CQuillonFrameWnd() override;
 
+    void FillTree(bool shows_hidden_groups);
     void RefillGroup(tag group, bool expand, tag selected);
     void SelectAndOpen(tag group, tag subgroup);
     QAction *get_command(frame_command command) const;
@@ -43,7 +44,6 @@ private:
     void create_commands();
     QAction *add_command(frame_command command, const char *text, QList<QKeySequence> keys, std::function<void()> run);
     void create_tree();
-    void fill_tree(bool shows_hidden_groups);
     void update_commands();
     void show_group_image(QTreeWidgetItem *node);
     QTreeWidgetItem *find_group_node(tag group) const;
