@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+struct SDL_KeyboardEvent;
 struct SDL_Rect;
 struct SDL_Renderer;
 
@@ -22,5 +23,7 @@ bool convert_window_position(int32_t x, int32_t y, int16_t &image_x, int16_t &im
 bool convert_image_position(int16_t image_x, int16_t image_y, int32_t &x, int32_t &y);
 
 void move_system_pointer(int32_t x, int32_t y); // in the window's coordinates
+
+void take_text(const char *text, uint32_t time, const SDL_KeyboardEvent &key); // UTF-8; the key came last, if any did
 
 } // namespace platform

@@ -24,6 +24,7 @@ namespace {
 constexpr int16_t first_button = key_code_count;
 constexpr int16_t table_size = first_button + mouse_button_count;
 constexpr int16_t no_change = -1; // only the pointer moved
+constexpr int16_t no_key = 0;     // only text came
 
 // More than anybody types while nothing reads.
 constexpr size_t maximum_waiting = 2000;
@@ -88,28 +89,23 @@ int16_t convert_button(uint8_t system_button)
     }
 }
 
-char32_t get_first_character(const char *text) // UTF-8
+char32_t take_character(const char *&text) // UTF-8
 {
-    const auto first = uint8_t(*text);
-    const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
+    const auto first = uint8_t(*text++);
+    int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
     char32_t character = more ? first & (0x3F >> more) : first;
-    for (int i = 1; i <= more && text[i]; ++i)
-        character = character << 6 | (uint8_t(text[i]) & 0x3F);
+    for (; more > 0 && *text; --more)
+        character = character << 6 | (uint8_t(*text++) & 0x3F);
     return character;
 }
 
-// Text follows the press that typed it. The system's repetitions are none of ours.
-void take_text(const char *text, const SDL_KeyboardEvent &key)
+// What a key types where no text comes for it: SDL sends none while text input is off, and newer SDL none with Alt.
+char32_t get_sign_of_key(const SDL_Keysym &key)
 {
-    if (key.repeat || input.waiting.empty() || !input.waiting.back().is_key_press())
-        return;
-    input_event &press = input.waiting.back();
-    press.character = get_first_character(text);
-    // Where the right Alt key makes other signs it is AltGr, and no longer held as Alt.
-    const bool is_letter = press.character < 0x80 && SDL_isalnum(int(press.character));
-    const bool is_other_sign = !is_letter && press.character != char32_t(key.keysym.sym);
-    if ((key.keysym.mod & KMOD_ALT) == KMOD_RALT && is_other_sign)
-        input.waiting.insert(input.waiting.end() - 1, {press.time, SDL_SCANCODE_RALT, false, press.pointer, 0});
+    const bool text_follows = SDL_IsTextInputActive() && !(key.mod & KMOD_ALT);
+    if (text_follows || key.sym < ' ' || key.sym == SDLK_DELETE || key.sym & SDLK_SCANCODE_MASK)
+        return 0;
+    return char32_t(key.mod & KMOD_SHIFT ? SDL_toupper(key.sym) : key.sym);
 }
 
 void take_window_message(uint8_t message)
@@ -190,6 +186,31 @@ void take_pointer(int32_t x, int32_t y)
 
 } // namespace
 
+void take_text(const char *text, uint32_t time, const SDL_KeyboardEvent &key)
+{
+    if (key.repeat) // the system's repetitions are none of ours
+        return;
+    if (key.type == SDL_KEYDOWN && !input.waiting.empty() && input.waiting.back().is_key_press()) {
+        input_event &press = input.waiting.back();
+        press.character = take_character(text);
+        // Where the right Alt key makes other signs it is AltGr (newer SDL says so), and no longer held as Alt.
+        const bool is_letter = press.character < 0x80 && SDL_isalnum(int(press.character));
+        const bool is_other_sign = !is_letter && press.character != char32_t(key.keysym.sym);
+        if (((key.keysym.mod & KMOD_ALT) == KMOD_RALT || key.keysym.mod & KMOD_MODE) && is_other_sign)
+            input.waiting.insert(input.waiting.end() - 1, {press.time, SDL_SCANCODE_RALT, false, press.pointer, 0});
+    }
+    while (*text) { // accents and input methods may keep their keys to themselves
+        add_event(no_key, true, time, take_character(text));
+        add_event(no_key, false, time);
+    }
+}
+
+void take_text_input(bool take)
+{
+    if (SDL_WasInit(SDL_INIT_VIDEO) && take != bool(SDL_IsTextInputActive()))
+        take ? SDL_StartTextInput() : SDL_StopTextInput();
+}
+
 void take_system_events()
 {
     if (!SDL_WasInit(SDL_INIT_VIDEO))
@@ -214,9 +235,10 @@ void take_system_events()
         case SDL_KEYUP:
             last_key = event.key;
             if (!event.key.repeat && event.key.keysym.scancode < key_code_count)
-                add_event(int16_t(event.key.keysym.scancode), event.type == SDL_KEYDOWN, time);
+                add_event(
+                    int16_t(event.key.keysym.scancode), event.type == SDL_KEYDOWN, time, get_sign_of_key(event.key.keysym));
             break;
-        case SDL_TEXTINPUT: take_text(event.text.text, last_key); break;
+        case SDL_TEXTINPUT: take_text(event.text.text, time, std::exchange(last_key, {})); break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
             take_pointer(event.button.x, event.button.y);

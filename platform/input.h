@@ -19,6 +19,10 @@ enum mouse_button : uint8_t { left_button, right_button, middle_button, mouse_bu
 
 enum class window_event { none, focus_lost, focus_gained, close_asked };
 
+// On while something on the screen takes text: then accents have a say, and under Wayland input methods. Off, each key is
+// only a key and types its own sign.
+void take_text_input(bool take);
+
 void take_system_events();
 window_event take_window_event(); // the oldest one; none when all are taken
 

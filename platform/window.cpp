@@ -68,7 +68,8 @@ bool start_video()
     return false;
 }
 
-// An input method would swallow keys that are held. While it starts, SDL finds none.
+// An input method answers late, and under older SDL it is asked even while nothing takes text: orders would be lost. While
+// it starts, SDL finds none.
 bool start_video_without_input_method()
 {
     constexpr struct {
@@ -98,8 +99,6 @@ bool open_window(const char *title)
         return false;
     main_window.has_started_video = true;
     SDL_EnableScreenSaver();
-    SDL_StopTextInput();
-    SDL_EventState(SDL_TEXTINPUT, SDL_ENABLE); // all the same: what the keyboard layout makes of the keys
     const SDL_Point size = get_first_size();
     main_window.window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
         SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | (options.full_screen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0));

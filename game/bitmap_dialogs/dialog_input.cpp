@@ -1,5 +1,6 @@
 // The player's input in dialogs, and modal runs.
 
+#include "bitmap_dialogs/list_control.h"
 #include "bitmap_dialogs/main_loop_pass.h"
 #include "bitmap_dialogs/open_dialogs.h"
 #include "bitmap_dialogs/text_fields.h"
@@ -303,5 +304,18 @@ uint16_t wait_for_dialog_item(dialog *owner)
 }
 
 bool modal_dialog_is_running() { return get_modal_dialog(); }
+
+bool dialog_takes_text()
+{
+    const auto takes_text = [](dialog *owner) {
+        const dialog_item *focus = find_dialog_item(owner, owner->focus_item);
+        if (!focus || !(owner->state & dialog_is_visible) || focus->handler == key_field_handler)
+            return false;
+        return get_edit_control_text_edit(owner, focus->id) || get_control_data<list_control_data>(owner, focus->id);
+    };
+    if (dialog *modal = get_modal_dialog())
+        return takes_text(modal);
+    return std::ranges::any_of(open_dialogs.dialogs, [&](const auto &it) { return takes_text(it.get()); });
+}
 
 } // namespace vask

@@ -183,6 +183,7 @@ dialog *new_question_dialog(tag layout, uint16_t accept_item, uint16_t cancel_it
 uint16_t run_modal_dialog(); // the item that was hit; no_item after the time-out, or when the dialog was disposed
 uint16_t wait_for_dialog_item(dialog *owner); // the same, but never no_item: then it is the cancel item
 bool modal_dialog_is_running();
+bool dialog_takes_text(); // a text field has the focus, or a list, which goes to the row that is typed
 
 // Interface colours of dialogs.
 enum dialog_color : int16_t {

@@ -7,6 +7,7 @@
 #include "hardware/hardware_renderer.h"
 #include "hardware/screen.h"
 #include "hardware/screen_windows.h"
+#include "interface/command_line.h"
 #include "interface/quit_dialog.h"
 #include "platform/display.h"
 #include "platform/input.h"
@@ -40,6 +41,7 @@ void handle_window_events()
 
 void pump_window_messages()
 {
+    platform::take_text_input((text_entry_is_open() && game_world_is_live()) || dialog_takes_text());
     platform::take_system_events();
     handle_window_events();
     platform::dispatch_socket_events();

@@ -65,6 +65,18 @@ TEST_F(controls, edit_a_line)
     dispose_dialog(owner);
 }
 
+TEST_F(controls, take_text_in_fields_and_lists)
+{
+    dialog *owner = open({{"edit"_tag, 1, {0, 0, 20, 190}}, {"pass"_tag, 2, {30, 0, 50, 190}},
+        {"keyb"_tag, 3, {60, 0, 80, 190}}, {"slst"_tag, 4, {90, 0, 110, 190}}});
+    for (const auto &[item, takes_text] : {std::pair(1, true), std::pair(2, true), std::pair(3, false), std::pair(4, true)}) {
+        set_dialog_focus(owner, static_cast<uint16_t>(item));
+        EXPECT_EQ(dialog_takes_text(), takes_text) << item;
+    }
+    dispose_dialog(owner);
+    EXPECT_FALSE(dialog_takes_text());
+}
+
 TEST_F(controls, choose_rows_of_a_sorted_list)
 {
     dialog *owner = open({{"slst"_tag, 1, {0, 0, 20, 100}}, {"stat"_tag, 2, {100, 0, 120, 100}}});

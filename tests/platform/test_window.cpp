@@ -149,19 +149,18 @@ TEST_P(window, keys_type_what_the_keyboard_layout_makes_of_them)
     if (!GetParam())
         return;
     ASSERT_TRUE(open_window("test"));
+    take_text_input(true);
     take_system_events();
     skip_input();
     const auto press = [](SDL_Scancode key, const char *text, uint16_t modifiers = 0, bool repeats = false) {
         SDL_Event event{};
-        event.key = {.type = SDL_KEYDOWN, .repeat = repeats, .keysym = {.scancode = key, .mod = modifiers}};
+        event.key = {.type = SDL_KEYDOWN, .repeat = repeats, .keysym = {key, SDL_GetKeyFromScancode(key), modifiers}};
         SDL_PushEvent(&event);
-        event = {.type = SDL_TEXTINPUT};
-        SDL_strlcpy(event.text.text, text, sizeof event.text.text);
-        if (*text)
-            SDL_PushEvent(&event);
-    };
-    const auto take_text = [] {
         take_system_events();
+        if (*text)
+            take_text(text, milliseconds(), event.key); // newer SDL lets nobody push text
+    };
+    const auto get_typed = [] {
         std::u32string text;
         for (int step = 0; step < 3; ++step)
             apply_input_until(milliseconds());
@@ -173,15 +172,27 @@ TEST_P(window, keys_type_what_the_keyboard_layout_makes_of_them)
     press(SDL_SCANCODE_EQUALS, ""); // an accent for the next letter
     press(SDL_SCANCODE_E, "é");
     press(SDL_SCANCODE_NONUSBACKSLASH, "<");
-    EXPECT_EQ(take_text(), U"y.é<");
+    EXPECT_EQ(get_typed(), U"y.é<");
+    take_text("à¨", milliseconds(), {});
+    EXPECT_EQ(get_typed(), U"à¨") << "newer SDL tells of no key that an accent has changed";
     press(SDL_SCANCODE_RALT, "");
     press(SDL_SCANCODE_E, "é", 0, true);
     press(SDL_SCANCODE_W, "W", KMOD_RALT | KMOD_SHIFT);
-    EXPECT_EQ(take_text(), U".W");
+    EXPECT_EQ(get_typed(), U".W");
     EXPECT_TRUE(key_is_down(SDL_SCANCODE_RALT));
-    press(SDL_SCANCODE_Q, "€", KMOD_RALT);
-    EXPECT_EQ(take_text(), U"€");
-    EXPECT_FALSE(key_is_down(SDL_SCANCODE_RALT)) << "it is no Alt where it makes signs";
+    press(SDL_SCANCODE_P, "", KMOD_LALT);
+    EXPECT_EQ(get_typed(), U"p") << "newer SDL sends no text with Alt";
+    for (const auto &[key, alt_gr] : {std::pair(SDL_SCANCODE_Q, KMOD_RALT), std::pair(SDL_SCANCODE_M, KMOD_MODE)}) {
+        press(SDL_SCANCODE_RALT, "");
+        press(key, "€", alt_gr);
+        EXPECT_TRUE(get_typed().ends_with(U'€'));
+        EXPECT_FALSE(key_is_down(SDL_SCANCODE_RALT)) << "it is no Alt where it makes signs";
+    }
+    take_text_input(false);
+    press(SDL_SCANCODE_B, "");
+    press(SDL_SCANCODE_C, "", KMOD_SHIFT);
+    press(SDL_SCANCODE_LEFT, "");
+    EXPECT_EQ(get_typed(), U"bC.") << "a key means its own sign where nothing takes text";
 }
 
 TEST(sound_output, plays_queued_blocks_to_their_end)
