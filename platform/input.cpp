@@ -99,6 +99,19 @@ char32_t take_character(const char *&text) // UTF-8
     return character;
 }
 
+#ifdef SDL_VIDEO_DRIVER_X11
+KeySym get_server_symbol(KeyCode code) // of a key alone, in the keyboard layout that is chosen
+{
+    SDL_SysWMinfo window;
+    SDL_VERSION(&window.version);
+    if (!SDL_GetWindowWMInfo(SDL_GetKeyboardFocus(), &window) || window.subsystem != SDL_SYSWM_X11)
+        return NoSymbol;
+    XkbStateRec state{};
+    XkbGetState(window.info.x11.display, XkbUseCoreKbd, &state);
+    return XkbKeycodeToKeysym(window.info.x11.display, code, state.group, 0);
+}
+#endif
+
 // What a key types where no text comes for it: SDL sends none while text input is off, and newer SDL none with Alt.
 char32_t get_sign_of_key(const SDL_Keysym &key)
 {
@@ -167,14 +180,9 @@ char32_t get_accent_of_key([[maybe_unused]] uint8_t key)
         28, 30, 55, 25, 53, 29, 52, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 0, 0, 0, 0, 0, 20, 21, 34, 35, 51, 51, 47, 48, 49,
         59, 60, 61};
     constexpr char32_t accents[] = U"`´^~¯˘˙¨˚˝ˇ¸˛"; // from XK_dead_grave on
-    SDL_SysWMinfo window;
-    SDL_VERSION(&window.version);
-    if (key < std::size(server_codes) && SDL_GetWindowWMInfo(SDL_GetKeyboardFocus(), &window) &&
-        window.subsystem == SDL_SYSWM_X11) {
-        const KeySym symbol = XkbKeycodeToKeysym(window.info.x11.display, server_codes[key], 0, 0);
-        if (symbol >= XK_dead_grave && symbol <= XK_dead_ogonek)
-            return accents[symbol - XK_dead_grave];
-    }
+    const KeySym symbol = key < std::size(server_codes) ? get_server_symbol(server_codes[key]) : NoSymbol;
+    if (symbol >= XK_dead_grave && symbol <= XK_dead_ogonek)
+        return accents[symbol - XK_dead_grave];
 #endif
     return 0;
 }
@@ -190,15 +198,8 @@ void take_text(const char *text, uint32_t time, const SDL_KeyboardEvent &key)
 {
     if (key.repeat) // the system's repetitions are none of ours
         return;
-    if (key.type == SDL_KEYDOWN && !input.waiting.empty() && input.waiting.back().is_key_press()) {
-        input_event &press = input.waiting.back();
-        press.character = take_character(text);
-        // Where the right Alt key makes other signs it is AltGr (newer SDL says so), and no longer held as Alt.
-        const bool is_letter = press.character < 0x80 && SDL_isalnum(int(press.character));
-        const bool is_other_sign = !is_letter && press.character != char32_t(key.keysym.sym);
-        if (((key.keysym.mod & KMOD_ALT) == KMOD_RALT || key.keysym.mod & KMOD_MODE) && is_other_sign)
-            input.waiting.insert(input.waiting.end() - 1, {press.time, SDL_SCANCODE_RALT, false, press.pointer, 0});
-    }
+    if (key.type == SDL_KEYDOWN && !input.waiting.empty() && input.waiting.back().is_key_press())
+        input.waiting.back().character = take_character(text);
     while (*text) { // accents and input methods may keep their keys to themselves
         add_event(no_key, true, time, take_character(text));
         add_event(no_key, false, time);
@@ -232,12 +233,18 @@ void take_system_events()
             }
             break;
         case SDL_KEYDOWN:
-        case SDL_KEYUP:
+        case SDL_KEYUP: {
+            SDL_Keysym &key = event.key.keysym;
+#ifdef SDL_VIDEO_DRIVER_X11
+            if (key.mod & KMOD_RALT && get_server_symbol(108) == XK_ISO_Level3_Shift)
+                key.mod ^= KMOD_RALT; // older SDL takes AltGr for an Alt
+#endif
+            const bool is_alt_gr = key.scancode == SDL_SCANCODE_RALT && !(key.mod & KMOD_RALT);
             last_key = event.key;
-            if (!event.key.repeat && event.key.keysym.scancode < key_code_count)
-                add_event(
-                    int16_t(event.key.keysym.scancode), event.type == SDL_KEYDOWN, time, get_sign_of_key(event.key.keysym));
+            if (!event.key.repeat && key.scancode < key_code_count)
+                add_event(int16_t(key.scancode), event.type == SDL_KEYDOWN && !is_alt_gr, time, get_sign_of_key(key));
             break;
+        }
         case SDL_TEXTINPUT: take_text(event.text.text, time, std::exchange(last_key, {})); break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:

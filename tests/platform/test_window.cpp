@@ -175,19 +175,17 @@ TEST_P(window, keys_type_what_the_keyboard_layout_makes_of_them)
     EXPECT_EQ(get_typed(), U"y.é<");
     take_text("à¨", milliseconds(), {});
     EXPECT_EQ(get_typed(), U"à¨") << "newer SDL tells of no key that an accent has changed";
-    press(SDL_SCANCODE_RALT, "");
+    press(SDL_SCANCODE_RALT, "", KMOD_RALT);
     press(SDL_SCANCODE_E, "é", 0, true);
     press(SDL_SCANCODE_W, "W", KMOD_RALT | KMOD_SHIFT);
     EXPECT_EQ(get_typed(), U".W");
     EXPECT_TRUE(key_is_down(SDL_SCANCODE_RALT));
     press(SDL_SCANCODE_P, "", KMOD_LALT);
     EXPECT_EQ(get_typed(), U"p") << "newer SDL sends no text with Alt";
-    for (const auto &[key, alt_gr] : {std::pair(SDL_SCANCODE_Q, KMOD_RALT), std::pair(SDL_SCANCODE_M, KMOD_MODE)}) {
-        press(SDL_SCANCODE_RALT, "");
-        press(key, "€", alt_gr);
-        EXPECT_TRUE(get_typed().ends_with(U'€'));
-        EXPECT_FALSE(key_is_down(SDL_SCANCODE_RALT)) << "it is no Alt where it makes signs";
-    }
+    press(SDL_SCANCODE_RALT, "", KMOD_MODE);
+    press(SDL_SCANCODE_Q, "@", KMOD_MODE);
+    EXPECT_EQ(get_typed(), U"@");
+    EXPECT_FALSE(key_is_down(SDL_SCANCODE_RALT)) << "it is no Alt where the layout makes it AltGr";
     take_text_input(false);
     press(SDL_SCANCODE_B, "");
     press(SDL_SCANCODE_C, "", KMOD_SHIFT);
