@@ -146,14 +146,15 @@ uint32_t get_server_message_age([[maybe_unused]] const SDL_SysWMmsg &message)
 {
 #ifdef SDL_VIDEO_DRIVER_X11
     const XEvent &event = message.msg.x11.event;
-    // Newer SDL has buttons and moves from the server's input extension, which counts the types alike.
+    // Events of the server's input extension all begin so. Newer SDL has buttons and moves from it; older SDL tells of a move
+    // just after the raw one.
     struct extension_event {
         XGenericEvent head;
         Time time;
     };
     const auto *extended = event.type == GenericEvent ? static_cast<const extension_event *>(event.xcookie.data) : nullptr;
-    const int type = extended ? extended->head.evtype : event.type;
-    if (message.subsystem == SDL_SYSWM_X11 && type >= KeyPress && type <= MotionNotify && !event.xany.send_event) {
+    const bool has_time = extended || (event.type >= KeyPress && event.type <= MotionNotify);
+    if (message.subsystem == SDL_SYSWM_X11 && has_time && !event.xany.send_event) {
         const Time time = extended ? extended->time : event.xkey.time; // keys, buttons and moves begin alike
         const uint32_t lag = milliseconds() - uint32_t(time);
         if (!input.server_lag || int32_t(lag - *input.server_lag) < 0)

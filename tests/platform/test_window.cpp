@@ -294,15 +294,25 @@ TEST(window_input, what_happens_during_a_slow_frame_keeps_its_time)
         use_stepped_clock(1000);
         ASSERT_TRUE(open_window("test")) << get_window_error();
         take_system_events();
-        const auto tell = [=](uint32_t time) { // as an X server does
+        const auto tell = [=](uint32_t time, bool is_raw_move = false) { // as an X server does
             SDL_SysWMmsg message{.subsystem = SDL_SYSWM_X11};
-            message.msg.x11.event.xkey = {.type = KeyPress, .time = time};
+            struct {
+                XGenericEvent head;
+                Time time;
+            } move{{.evtype = 17}, time};
+            if (is_raw_move)
+                message.msg.x11.event.xcookie = {.type = GenericEvent, .data = &move};
+            else
+                message.msg.x11.event.xkey = {.type = KeyPress, .time = time};
             SDL_Event event{.syswm = {.type = SDL_SYSWMEVENT, .msg = &message}};
             if (server_tells)
                 SDL_PushEvent(&event);
         };
         tell(1000);
         step_clock(7000);
+        tell(1500, true);
+        SDL_Event move{.motion = {.type = SDL_MOUSEMOTION, .timestamp = SDL_GetTicks() - (server_tells ? 0 : 6500)}};
+        ASSERT_EQ(SDL_PeepEvents(&move, 1, SDL_ADDEVENT, 0, 0), 1);
         for (const auto &[type, age] : {std::pair(SDL_KEYDOWN, 6000u), std::pair(SDL_KEYUP, 3000u)}) {
             tell(milliseconds() - age);
             SDL_Event event{.key = {.type = type, .timestamp = SDL_GetTicks() - (server_tells ? 0 : age)}};
