@@ -100,23 +100,34 @@ char32_t take_character(const char *&text) // UTF-8
 }
 
 #ifdef SDL_VIDEO_DRIVER_X11
-KeySym get_server_symbol(KeyCode code) // of a key alone, in the keyboard layout that is chosen
+// What the X server has for a key in the layout that is chosen now: older SDL keeps to the one that it has started with.
+KeySym get_server_symbol(SDL_Scancode key, uint16_t modifiers = 0)
 {
+    constexpr uint8_t codes[] = {0, 0, 0, 0, 38, 56, 54, 40, 26, 41, 42, 43, 31, 44, 45, 46, 58, 57, 32, 33, 24, 27, 39, 28, 30,
+        55, 25, 53, 29, 52, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 0, 0, 0, 0, 0, 20, 21, 34, 35, 51, 51, 47, 48, 49, 59, 60,
+        61};
+    const uint8_t code = key == SDL_SCANCODE_RALT ? 108 : key < std::size(codes) ? codes[key] : 0;
     SDL_SysWMinfo window;
     SDL_VERSION(&window.version);
-    if (!SDL_GetWindowWMInfo(SDL_GetKeyboardFocus(), &window) || window.subsystem != SDL_SYSWM_X11)
+    if (!code || !SDL_GetWindowWMInfo(SDL_GetKeyboardFocus(), &window) || window.subsystem != SDL_SYSWM_X11)
         return NoSymbol;
     XkbStateRec state{};
     XkbGetState(window.info.x11.display, XkbUseCoreKbd, &state);
-    return XkbKeycodeToKeysym(window.info.x11.display, code, state.group, 0);
+    const int level = (modifiers & KMOD_SHIFT ? 1 : 0) + (modifiers & KMOD_MODE ? 2 : 0);
+    return XkbKeycodeToKeysym(window.info.x11.display, code, state.group, level);
 }
 #endif
 
 // What a key types where no text comes for it: SDL sends none while text input is off, and newer SDL none with Alt.
 char32_t get_sign_of_key(const SDL_Keysym &key)
 {
-    const bool text_follows = SDL_IsTextInputActive() && !(key.mod & KMOD_ALT);
-    if (text_follows || key.sym < ' ' || key.sym == SDLK_DELETE || key.sym & SDLK_SCANCODE_MASK)
+    if (SDL_IsTextInputActive() && !(key.mod & KMOD_ALT))
+        return 0;
+#ifdef SDL_VIDEO_DRIVER_X11
+    if (const KeySym symbol = get_server_symbol(key.scancode, key.mod); symbol != NoSymbol)
+        return symbol < 0x100 ? char32_t(symbol) : 0; // Unicode begins alike
+#endif
+    if (key.sym < ' ' || key.sym == SDLK_DELETE || key.sym & SDLK_SCANCODE_MASK)
         return 0;
     return char32_t(key.mod & KMOD_SHIFT ? SDL_toupper(key.sym) : key.sym);
 }
@@ -177,11 +188,8 @@ int note_message_age(void *, SDL_Event *event)
 char32_t get_accent_of_key([[maybe_unused]] uint8_t key)
 {
 #ifdef SDL_VIDEO_DRIVER_X11
-    constexpr uint8_t server_codes[] = {0, 0, 0, 0, 38, 56, 54, 40, 26, 41, 42, 43, 31, 44, 45, 46, 58, 57, 32, 33, 24, 27, 39,
-        28, 30, 55, 25, 53, 29, 52, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 0, 0, 0, 0, 0, 20, 21, 34, 35, 51, 51, 47, 48, 49,
-        59, 60, 61};
     constexpr char32_t accents[] = U"`´^~¯˘˙¨˚˝ˇ¸˛"; // from XK_dead_grave on
-    const KeySym symbol = key < std::size(server_codes) ? get_server_symbol(server_codes[key]) : NoSymbol;
+    const KeySym symbol = get_server_symbol(SDL_Scancode(key));
     if (symbol >= XK_dead_grave && symbol <= XK_dead_ogonek)
         return accents[symbol - XK_dead_grave];
 #endif
@@ -237,8 +245,8 @@ void take_system_events()
         case SDL_KEYUP: {
             SDL_Keysym &key = event.key.keysym;
 #ifdef SDL_VIDEO_DRIVER_X11
-            if (key.mod & KMOD_RALT && get_server_symbol(108) == XK_ISO_Level3_Shift)
-                key.mod ^= KMOD_RALT; // older SDL takes AltGr for an Alt
+            if (key.mod & KMOD_RALT && get_server_symbol(SDL_SCANCODE_RALT) == XK_ISO_Level3_Shift)
+                key.mod ^= KMOD_RALT | KMOD_MODE; // older SDL takes AltGr for an Alt
 #endif
             const bool is_alt_gr = key.scancode == SDL_SCANCODE_RALT && !(key.mod & KMOD_RALT);
             last_key = event.key;
