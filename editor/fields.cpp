@@ -32,7 +32,8 @@ public:
 
     QLineEdit *make_for_number(control &owner, const std::string &tip)
     {
-        make(owner)->setFixedWidth(get_text_columns_width(edit, 10));
+        // Qt's own width has room for a word, and for what the desktop's style keeps free around it.
+        make(owner)->setFixedWidth(edit->sizeHint().width() - get_text_columns_width(edit, 3));
         edit->setAlignment(Qt::AlignRight);
         edit->setToolTip(to_qt(tip));
         return edit;

@@ -5,6 +5,9 @@
 #include "simulation/world/collection_references.h"
 #include "tests/editor/editor_test.h"
 
+#include <QApplication>
+#include <QLineEdit>
+#include <QProxyStyle>
 #include <random>
 
 using namespace vask;
@@ -228,4 +231,28 @@ TEST_F(lightning_dialog, lists_add_duplicate_and_delete_within_their_capacity)
     EXPECT_EQ(edited.shots[1].count, 3);
     EXPECT_EQ(edited.shots[2].count, 5);
     EXPECT_EQ(edited.shots[2].projectile, "gone"_tag);
+}
+
+namespace {
+
+// Those of KDE and GNOME keep more room free in an edit than Qt's own.
+struct desktop_style : QProxyStyle {
+    int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override
+    {
+        return metric == PM_DefaultFrameWidth ? 16 : QProxyStyle::pixelMetric(metric, option, widget);
+    }
+};
+
+} // namespace
+
+TEST_F(lightning_dialog, works_in_the_desktops_own_style)
+{
+    QApplication::setStyle(new desktop_style);
+    const auto dialog = open_editor(group, code);
+    dialog->window->show();
+    type_text(dialog->window, "Velocity:", "-12.000000");
+    auto *edit = static_cast<QLineEdit *>(find_control(dialog->window, "Velocity:", {"QLineEdit"}));
+    QApplication::processEvents();
+    EXPECT_EQ(edit->cursorPositionAt({}), 0) << "the front of the number is hidden";
+    QApplication::setStyle("fusion");
 }
