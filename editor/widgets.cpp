@@ -78,8 +78,11 @@ void on_row_opened(QListWidget *list, std::function<void(int row)> open)
 QDialogButtonBox *new_dialog_buttons(QDialog *dialog)
 {
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    set_item_number(buttons->button(QDialogButtonBox::Ok), IDOK);
-    buttons->button(QDialogButtonBox::Ok)->setShortcut(Qt::CTRL | Qt::Key_Return); // a text takes Enter and Tab for itself
+    QPushButton *ok = buttons->button(QDialogButtonBox::Ok);
+    set_item_number(ok, IDOK);
+    buttons->ensurePolished();
+    if (!ok->findChild<QShortcut *>())              // KDE's style adds the same key, and Qt would obey neither
+        ok->setShortcut(Qt::CTRL | Qt::Key_Return); // a text takes Enter and Tab for itself
     set_item_number(buttons->button(QDialogButtonBox::Cancel), IDCANCEL);
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     return buttons;

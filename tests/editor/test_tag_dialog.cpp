@@ -6,8 +6,12 @@
 #include "tests/editor/editor_test.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QProxyStyle>
+#include <QPushButton>
+#include <QShortcut>
+#include <QtTest/qtestkeyboard.h>
 #include <random>
 
 using namespace vask;
@@ -235,11 +239,19 @@ TEST_F(lightning_dialog, lists_add_duplicate_and_delete_within_their_capacity)
 
 namespace {
 
-// Those of KDE and GNOME keep more room free in an edit than Qt's own.
+// Those of KDE and GNOME keep more room free in an edit than Qt's own, and KDE's gives OK a key.
 struct desktop_style : QProxyStyle {
     int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override
     {
         return metric == PM_DefaultFrameWidth ? 16 : QProxyStyle::pixelMetric(metric, option, widget);
+    }
+    void polish(QWidget *widget) override
+    {
+        QProxyStyle::polish(widget);
+        if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget)) {
+            QPushButton *ok = buttons->button(QDialogButtonBox::Ok);
+            QObject::connect(new QShortcut(Qt::CTRL | Qt::Key_Return, ok), &QShortcut::activated, ok, &QPushButton::click);
+        }
     }
 };
 
@@ -250,9 +262,12 @@ TEST_F(lightning_dialog, works_in_the_desktops_own_style)
     QApplication::setStyle(new desktop_style);
     const auto dialog = open_editor(group, code);
     dialog->window->show();
+    dialog->window->activateWindow();
     type_text(dialog->window, "Velocity:", "-12.000000");
     auto *edit = static_cast<QLineEdit *>(find_control(dialog->window, "Velocity:", {"QLineEdit"}));
     QApplication::processEvents();
     EXPECT_EQ(edit->cursorPositionAt({}), 0) << "the front of the number is hidden";
+    QTest::keyClick(edit, Qt::Key_Return, Qt::ControlModifier);
+    EXPECT_FALSE(is_open(dialog->window));
     QApplication::setStyle("fusion");
 }
