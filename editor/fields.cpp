@@ -76,11 +76,8 @@ QWidget *line_up(std::initializer_list<QWidget *> widgets, const char *unit)
     layout->setContentsMargins(0, 0, 0, 0);
     for (QWidget *widget : widgets)
         layout->addWidget(widget);
-    if (*unit) {
-        QLabel *label = new_label(to_qt(unit));
-        label->setForegroundRole(QPalette::PlaceholderText);
-        layout->addWidget(label);
-    }
+    if (*unit)
+        layout->addWidget(new_label(to_qt(unit)));
     layout->addStretch();
     return line;
 }
