@@ -122,8 +122,9 @@ void show_screen()
         return;
     const SDL_Rect place = get_image_place();
     const bool has_whole_pixels = place.w % display.width == 0 && place.h % display.height == 0;
-    SDL_SetTextureScaleMode(texture, has_whole_pixels ? SDL_ScaleModeNearest : SDL_ScaleModeLinear);
     SDL_UpdateTexture(texture, nullptr, display.screen_image.data(), display.width * 2);
+    // After the update, which has made the window's own OpenGL context current: older SDL takes the one that it finds.
+    SDL_SetTextureScaleMode(texture, has_whole_pixels ? SDL_ScaleModeNearest : SDL_ScaleModeLinear);
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
     SDL_RenderClear(renderer);
     SDL_RenderCopy(renderer, texture, nullptr, &place);
