@@ -139,7 +139,11 @@ void keep_input_in_window(bool keep)
     if (keep != main_window.keeps_input) {
         main_window.keeps_input = keep;
         SDL_SetWindowMouseGrab(main_window.window, keep ? SDL_TRUE : SDL_FALSE);
-        SDL_SetWindowKeyboardGrab(main_window.window, keep ? SDL_TRUE : SDL_FALSE);
+        // Under Wayland GNOME would ask the player first, over his battle.
+        const bool is_wayland = SDL_strcmp(SDL_GetCurrentVideoDriver(), "wayland") == 0;
+        const char *desktop = std::getenv("XDG_CURRENT_DESKTOP");
+        if (!is_wayland || !desktop || !SDL_strstr(desktop, "GNOME"))
+            SDL_SetWindowKeyboardGrab(main_window.window, keep ? SDL_TRUE : SDL_FALSE);
     }
     // Anew when the window has changed its size.
     const SDL_Rect area = keep ? get_image_area() : SDL_Rect{};

@@ -12,8 +12,8 @@ bool open_window(const char *title); // false: there is no display
 const char *get_window_error();      // why not, in the system's words
 void close_window();
 
-// While playing, the pointer stays in the image and the desktop's own keys (Alt and Windows) come to us. To be called
-// again and again: the window may change its size.
+// While playing, the pointer stays in the image and the desktop's own keys (Alt and Windows) come to us, but not those of
+// GNOME under Wayland. To be called again and again: the window may change its size.
 void keep_input_in_window(bool keep);
 
 void show_pointer(bool show); // over the window; the system's arrow at first
