@@ -57,7 +57,7 @@ struct {
     input_sample samples[queue_size];
     int16_t read_index, write_index;
     int16_t press_counters[number_of_action_flags];
-    bool edges_scroll; // the pointer has been inside since the last screen opened
+    bool edges_scroll; // the pointer has been inside since the last screen opened, or since it came back
 } queue;
 
 struct {
@@ -248,6 +248,8 @@ void flush_action_queue()
 void wait_for_input_sample()
 {
     pump_window_messages();
+    if (!player_is_playing() && platform::pointer_is_away())
+        queue.edges_scroll = false; // or the view would run off when the battle takes the pointer back
     if (count_pending_samples() > 0 && !application_is_paused()) // else nobody takes them
         return;
     platform::sleep_milliseconds(get_time_until_timer_task());

@@ -11,6 +11,7 @@ struct input_sample;
 const char *get_application_name();
 bool application_is_inactive();    // the player has turned to another program
 bool application_is_paused();      // for that reason; a network game goes on
+bool player_is_playing();          // else pointer and keyboard are free for other windows
 uint16_t get_service_identifier(); // the number after -ten; 65535 without
 
 // Takes what the system has to say: focus, closing, keys and mouse. Makes the input samples that are

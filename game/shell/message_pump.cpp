@@ -20,12 +20,6 @@ namespace vask {
 
 namespace {
 
-// While the battle waits, pointer and keyboard are free for other windows.
-bool player_is_playing()
-{
-    return game_data && !application_is_inactive() && game_data->state == game_state_playing && !quit_dialog_is_open();
-}
-
 void handle_window_events()
 {
     for (;;)
@@ -38,6 +32,11 @@ void handle_window_events()
 }
 
 } // namespace
+
+bool player_is_playing()
+{
+    return game_data && !application_is_inactive() && game_data->state == game_state_playing && !quit_dialog_is_open();
+}
 
 void pump_window_messages()
 {

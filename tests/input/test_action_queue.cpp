@@ -7,11 +7,13 @@
 #include "platform/clock.h"
 #include "platform/display.h"
 #include "platform/input.h"
+#include "platform/window.h"
 #include "render/observer.h"
 #include "shell/main_loop.h"
 #include "simulation/match/game_data.h"
 #include "tests/support/tag_store.h"
 
+#include <SDL.h>
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <string>
@@ -229,6 +231,27 @@ TEST_F(action_queue, edges_move_the_camera_once_the_pointer_was_inside)
         get_observer_analog_controls(turn, forward, slide, orbit, zoom);
         EXPECT_EQ(std::abs(forward) + std::abs(slide), 1) << "at full strength at " << edge.x << ", " << edge.y;
     }
+    ASSERT_TRUE(platform::open_window("test"));
+    // From outside the window a battle takes the pointer back to the edge, where nobody has put it. While it has the pointer,
+    // that only leaves for a notice of the desktop's, which comes up under it.
+    constexpr struct {
+        int16_t state;
+        SDL_WindowEventID way;
+        const char *flags;
+    } ways[] = {
+        {game_state_playing, SDL_WINDOWEVENT_LEAVE, ""},
+        {game_state_playing, SDL_WINDOWEVENT_ENTER, "7 "},
+        {game_state_main_menu, SDL_WINDOWEVENT_LEAVE, ""},
+        {game_state_playing, SDL_WINDOWEVENT_ENTER, ""},
+    };
+    for (const auto &[state, way, flags] : ways) {
+        game_data->state = state;
+        SDL_Event event{.window = {.type = SDL_WINDOWEVENT, .event = uint8_t(way)}};
+        SDL_PushEvent(&event);
+        wait_for_input_sample();
+        EXPECT_EQ(move(639, 240), flags);
+    }
+    platform::close_window();
 }
 
 TEST_F(action_queue, key_sets_are_put_right_when_loaded)
