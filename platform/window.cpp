@@ -9,6 +9,7 @@
 #include <X11/Xlib.h>
 #endif
 #include <algorithm>
+#include <csignal>
 #include <cstdlib>
 #include <optional>
 #include <string>
@@ -98,6 +99,13 @@ bool open_window(const char *title)
     if (!start_video_without_input_method())
         return false;
     main_window.has_started_video = true;
+    // Whoever closes the terminal's window quits, as with any other way that SDL knows. The shell and the system may both tell
+    // of it: the second time would break off the end.
+    if (std::signal(SIGHUP, SIG_IGN) != SIG_IGN)
+        std::signal(SIGHUP, [](int) {
+            std::signal(SIGHUP, SIG_IGN);
+            std::raise(SIGTERM);
+        });
     SDL_EnableScreenSaver();
     const SDL_Point size = get_first_size();
     main_window.window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,

@@ -22,8 +22,9 @@ struct programs : testing::Test {
 
     std::string get_command(const std::string &program) const
     {
-        return "exec env QT_QPA_PLATFORM=offscreen VASK_DATA_FOLDER=" + quote(folder.path) + " " + quote(build_folder) + "/" +
-            program;
+        // Under nohup a program would never hear that its terminal is closed.
+        return "exec env --default-signal=HUP QT_QPA_PLATFORM=offscreen VASK_DATA_FOLDER=" + quote(folder.path) + " " +
+            quote(build_folder) + "/" + program;
     }
 
     void start(const std::string &program) { start_command(get_command(program)); }
@@ -69,7 +70,7 @@ TEST_F(programs, the_game_starts_in_a_named_map_and_ends_in_good_order)
     ASSERT_TRUE(wait_for_log("Running Software")) << get_log();
     EXPECT_NE(run_in(folder.path, get_command("vask2 2>&1")).find("one copy"), std::string::npos);
     EXPECT_TRUE(runs_on_for(500));
-    stop(SIGTERM); // as closing its window does
+    stop(SIGHUP); // closing its terminal does the same as closing its window
     EXPECT_EQ(status, 0) << get_log();
 }
 
