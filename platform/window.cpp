@@ -89,6 +89,22 @@ bool start_video_without_input_method()
     return has_started;
 }
 
+// For taskbars: a blue shield with a golden rim.
+void show_icon()
+{
+    constexpr int size = 64, rim = 5;
+    SDL_Surface *icon = SDL_CreateRGBSurfaceWithFormat(0, size, size, 32, SDL_PIXELFORMAT_ARGB8888);
+    for (int y = 2; y < size - 2; ++y) {
+        const int below = std::max(y - size / 3, 0), half_width = size / 2 - 4 - below * below / 60;
+        const SDL_Rect row = {size / 2 - half_width, y, 2 * half_width, 1}, inside = {row.x + rim, y, row.w - 2 * rim, 1};
+        SDL_FillRect(icon, &row, 0xFFE8A935);
+        if (y >= 2 + rim)
+            SDL_FillRect(icon, &inside, 0xFF2848B8);
+    }
+    SDL_SetWindowIcon(main_window.window, icon);
+    SDL_FreeSurface(icon);
+}
+
 } // namespace
 
 bool open_window(const char *title)
@@ -118,6 +134,7 @@ bool open_window(const char *title)
         close_window();
         return false;
     }
+    show_icon();
     SDL_SetWindowMinimumSize(main_window.window, 320, 240);
     show_screen_again();
     return true;
