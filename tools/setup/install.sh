@@ -12,6 +12,7 @@ project=$(dirname "$(readlink -f "$0")")/../..
 install_missing_packages "${game_packages[@]}" "${tool_packages[@]}"
 (cd "$project" && build tools vask2 tesk game_data)
 install "$project"/build/tools/{vask2,tesk} "$folder"
+install -m 644 "$project/tools/setup/alsoft.conf" "$folder"
 VASK_DATA_FOLDER=$folder bring_starter_game "$project/build/tools/game_data"
 
 mkdir -p "$(dirname "$settings")"
