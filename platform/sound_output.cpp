@@ -72,7 +72,13 @@ ALuint new_source() // 0: the system's own settings allow no more
     alGenSources(1, &source);
     if (source) {
         alSourcei(source, AL_SOURCE_RELATIVE, AL_TRUE);
-        if (alIsExtensionPresent("AL_SOFT_direct_channels")) // stereo is heard as it was made
+        // Stereo is heard as it was made, but a mono device may then be silent, and older versions of OpenAL don't say that it
+        // is one. With them only headphones get this: two speakers sound the same without it.
+        constexpr ALCenum output_mode = 0x19AC; // ALC_OUTPUT_MODE_SOFT, which their header lacks
+        ALCint is_for_headphones = ALC_FALSE, mode = ALC_MONO_SOFT;
+        alcGetIntegerv(output.device, ALC_HRTF_SOFT, 1, &is_for_headphones);
+        alcGetIntegerv(output.device, output_mode, 1, &mode);
+        if (is_for_headphones || mode != ALC_MONO_SOFT)
             alSourcei(source, AL_DIRECT_CHANNELS_SOFT, AL_TRUE);
     }
     return source;

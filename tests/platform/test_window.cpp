@@ -270,6 +270,30 @@ TEST(sound_output, has_as_many_voices_as_the_systems_settings_allow)
     std::filesystem::remove(settings);
 }
 
+TEST(sound_output, stereo_is_heard_on_a_mono_device)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe"; // a process reads the settings only once
+    const std::string folder = std::getenv("XDG_CONFIG_HOME"), settings = folder + "/alsoft.conf",
+                      heard = folder + "/heard.wav";
+    std::ofstream(settings) << "channels = mono\nsample-type = int16\n[wave]\nfile = " << heard << '\n';
+    const auto listen = [&] {
+        setenv("ALSOFT_DRIVERS", "wave", 1);
+        open_sound_output(1);
+        const std::vector<int16_t> samples(sound_rate / 5, 8000);
+        queue_samples(0, samples.data(), int32_t(samples.size()), true);
+        while (count_queued_blocks(0) > 0)
+            sleep_milliseconds(10);
+        close_sound_output();
+        std::vector<int16_t> mix(5000);
+        std::ifstream file(heard, std::ios::binary);
+        file.ignore(100); // its header
+        file.read(reinterpret_cast<char *>(mix.data()), std::streamsize(2 * mix.size()));
+        std::exit(*std::ranges::max_element(mix) > 5000 ? 0 : 1);
+    };
+    EXPECT_EXIT(listen(), testing::ExitedWithCode(0), "");
+    std::filesystem::remove(settings);
+}
+
 TEST(sound_output, plays_by_itself_on_a_device)
 {
     ASSERT_TRUE(open_sound_output(1));
