@@ -22,6 +22,7 @@ namespace {
 
 constexpr uint16_t first_assigned_identifier = 1000;
 constexpr int loading_steps = 32;
+constexpr int16_t usual_objects = 4096;
 
 // clang-format off
 const int16_t marker_codes[] = {
@@ -123,6 +124,10 @@ void place_map_markers()
                 create_marker_instance(&marker);
             }
     }
+    // A map that has room for its own things with fewer keeps to them: a shot that finds no room can decide a battle, and films
+    // and saved games of today have to stay theirs.
+    if (objects.high_water_count < usual_objects)
+        objects.maximum_count = usual_objects;
     complete_mesh_lod_data();
     for (int step = number_of_marker_types; step < loading_steps; ++step)
         step_loading_progress();

@@ -42,9 +42,11 @@ const object_definition &get_definition_of(const object &it)
     return definition ? *definition : get_default_object_definition();
 }
 
+constexpr int16_t most_objects = 15000;
+
 } // namespace
 
-data_array_of<object> objects{"object", 4096};
+data_array_of<object> objects{"object", most_objects};
 
 definition_group_of<object_definition> object_definitions{{
     .name = "object",
@@ -71,6 +73,7 @@ void initialize_objects_for_new_map()
 void dispose_objects()
 {
     dispose_data_array(objects);
+    objects.maximum_count = most_objects; // a small map has fewer
     dispose_definition_group(object_definitions);
 }
 

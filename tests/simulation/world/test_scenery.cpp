@@ -41,6 +41,24 @@ TEST_F(small_map, numbers_its_markers_by_type)
     EXPECT_EQ(found, 3);
 }
 
+TEST_F(small_map, has_room_for_more_objects_only_when_its_own_do_not_fit)
+{
+    add_scenery_definition("tree"_tag, 0);
+    const int16_t tree = add_palette_entry(marker_scenery, "tree"_tag);
+    for (const auto &[trees, room] : {std::pair(4095, 4096), std::pair(4200, 15000), std::pair(0, 4096)}) {
+        mesh.markers.clear();
+        for (int32_t i = 0; i < trees; ++i)
+            add_marker(marker_scenery, tree, 5000, 5000);
+        ASSERT_TRUE(start_map());
+        EXPECT_EQ(objects.active_count, trees);
+        while (add_bare_object({5000, 5000, 0}) != NONE)
+            ;
+        EXPECT_EQ(objects.active_count, room);
+        dispose_map();
+        prepare_for_map();
+    }
+}
+
 TEST_F(small_map, lets_a_tool_take_its_markers_away_and_write_them_by_type)
 {
     add_scenery_definition("tree"_tag, 0);
