@@ -1,6 +1,7 @@
 #include "simulation/world/markers.h"
 
 #include "cseries/byte_swapping.h"
+#include "cseries/errors.h"
 #include "cseries/sorting.h"
 #include "definitions/loading_progress.h"
 #include "simulation/combat/projectiles.h"
@@ -39,6 +40,7 @@ const registered_byte_swap_definition palette_byte_swapping{
 struct marker_type_definition {
     tag group = no_tag;
     const char *name = "Unused";
+    const data_array *records = nullptr;                     // of its instances
     void (*prepare_entry)(marker_palette_entry *) = nullptr; // resolves its definition
     int16_t (*create)(marker_data *) = nullptr;
     void (*remove)(int16_t instance) = nullptr;
@@ -47,18 +49,19 @@ struct marker_type_definition {
 
 const marker_type_definition marker_types[number_of_marker_types] = {
     {no_tag, "Observer"}, // the observer looks for its marker itself
-    {"scen"_tag, "Scenery", prepare_scenery_palette_entry, new_scenery_from_marker, delete_object},
+    {"scen"_tag, "Scenery", &objects, prepare_scenery_palette_entry, new_scenery_from_marker, delete_object},
     {},
-    {"unit"_tag, "Unit", prepare_unit_marker_palette_entry, new_monster},
+    {"unit"_tag, "Unit", &monsters, prepare_unit_marker_palette_entry, new_monster},
     {},
-    {"amso"_tag, "Sound Source", prepare_sound_source_palette_entry, create_sound_source, nullptr, true},
-    {"mode"_tag, "Model", prepare_model_palette_entry, new_model_from_marker, delete_model, true},
+    {"amso"_tag, "Sound Source", &sound_sources, prepare_sound_source_palette_entry, create_sound_source, nullptr, true},
+    {"mode"_tag, "Model", &models, prepare_model_palette_entry, new_model_from_marker, delete_model, true},
     {},
     {},
-    {"proj"_tag, "projectile", prepare_projectile_marker_palette_entry, new_projectile_from_marker, delete_object},
-    {"lpgr"_tag, "local projectile group", prepare_local_projectile_group_marker_palette_entry,
+    {"proj"_tag, "projectile", &projectiles, prepare_projectile_marker_palette_entry, new_projectile_from_marker,
+        delete_object},
+    {"lpgr"_tag, "local projectile group", &local_projectile_groups, prepare_local_projectile_group_marker_palette_entry,
         new_local_projectile_group_at_marker, delete_local_projectile_group},
-    {"anim"_tag, "model animation", prepare_model_animation_palette_entry, new_model_animation_from_marker,
+    {"anim"_tag, "model animation", &model_animations, prepare_model_animation_palette_entry, new_model_animation_from_marker,
         delete_model_animation},
 };
 
@@ -114,15 +117,24 @@ void place_map_markers()
 {
     for (int16_t type = 0; type < number_of_marker_types; ++type) {
         step_loading_progress();
-        if (marker_types[type].prepare_entry)
+        const marker_type_definition &definition = marker_types[type];
+        if (definition.prepare_entry)
             for (marker_palette_entry &entry : get_palette())
                 if (entry.type == type)
-                    marker_types[type].prepare_entry(&entry);
+                    definition.prepare_entry(&entry);
+        int32_t left_out = 0;
         for (marker_data &marker : get_marker_list())
             if (marker.type == type) {
                 marker.instance = NONE;
-                create_marker_instance(&marker);
+                const bool is_full = definition.records &&
+                    (definition.records->active_count == definition.records->maximum_count ||
+                        objects.active_count == objects.maximum_count);
+                left_out += create_marker_instance(&marker) == NONE && is_full;
             }
+        if (left_out)
+            log_message(__FILE__, __LINE__,
+                "the map has room for %d of the kind '%s' and %d things in all: up to %d are missing",
+                definition.records->maximum_count, definition.name, objects.maximum_count, left_out);
     }
     // A map that has room for its own things with fewer keeps to them: a shot that finds no room can decide a battle, and films
     // and saved games of today have to stay theirs.
