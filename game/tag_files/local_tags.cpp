@@ -309,6 +309,8 @@ tag_identifier write_whole_local_tag(tag group, const char *name, int16_t versio
     const tag subgroup =
         replaced == no_tag_identifier ? choose_subgroup(group, cleaned.text) : get_tag_header(replaced)->subgroup;
     tag_header header = build_local_header(group, subgroup, cleaned.text, version);
+    if (replaced == no_tag_identifier && count_free_tag_slots() == 0)
+        return add_tag_header(header); // reports it, and leaves a file that is there: it may hold the player's progress
     if (!write_whole_local_tag_file(header, data)) {
         report_error(
             error_file_write, __FILE__, __LINE__, "couldn't create local tag file '%s'", get_local_tag_path(header).c_str());

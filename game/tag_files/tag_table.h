@@ -10,7 +10,7 @@
 
 namespace vask {
 
-constexpr int32_t maximum_tags = 10000;
+constexpr int32_t maximum_tags = 32000;
 
 void clear_tag_table();
 int32_t count_free_tag_slots();

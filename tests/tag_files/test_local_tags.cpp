@@ -1,5 +1,6 @@
 #include "cseries/text.h"
 #include "tag_files/data_file_builds.h"
+#include "tag_files/tag_table.h"
 #include "tests/support/tag_store.h"
 #include "tests/support/without_roots_rights.h"
 
@@ -102,6 +103,18 @@ TEST_F(local_tags, a_file_that_never_got_its_header_holds_no_name)
     open_tag_files();
     EXPECT_NE(create_local_tag("reco"_tag, "Last game", 1), no_tag_identifier);
     EXPECT_EQ(create_local_tag("reco"_tag, "notes", 1), no_tag_identifier) << "what may be somebody's stays";
+}
+
+TEST_F(local_tags, that_a_full_store_does_not_know_are_not_written_over)
+{
+    const uint8_t reached = 7, beginning = 0;
+    remove_tag_header(write_whole_local_tag("pref"_tag, "progress", 1, {&reached, 1}));
+    tag_header other{.group = "reco"_tag};
+    while (count_free_tag_slots())
+        ++other.subgroup, add_tag_header(other);
+    EXPECT_EQ(write_whole_local_tag("pref"_tag, "progress", 1, {&beginning, 1}), no_tag_identifier);
+    open_tag_files();
+    EXPECT_EQ(read_tag(find_tag_by_name("pref"_tag, "progress")), "\a");
 }
 
 TEST_F(local_tags, a_copy_beside_a_file_never_takes_its_place)
