@@ -6,8 +6,6 @@ namespace vask {
 
 namespace {
 
-constexpr int32_t maximum_listed_tags = 500;
-
 struct tag_row {
     tag group, subgroup;
     char name[32];
@@ -36,7 +34,7 @@ void tag_list_fill(dialog *owner, uint16_t item, tag group, tag_filter_procedure
 {
     tag_info criteria;
     criteria.group = group;
-    for (tag_identifier found : search_tags(criteria, maximum_listed_tags)) {
+    for (tag_identifier found : search_tags(criteria)) {
         if (filter && !filter(found, argument))
             continue;
         tag_row row = {group, get_tag_subgroup(found), {}};

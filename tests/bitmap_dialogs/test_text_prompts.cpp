@@ -108,6 +108,12 @@ TEST_F(prompts, offer_the_tags_that_pass_the_filter)
     EXPECT_FALSE(confirm_tag_deletion(chosen, film_group));
     EXPECT_TRUE(confirm_tag_deletion(chosen, film_group));
 
+    for (tag code = 1000; code < 1500; ++code)
+        make_tag(film_group, code, std::to_string(code).c_str(), "old");
+    make_tag(film_group, "new "_tag, "new", "new");
+    keys = {key(key_n, 'n'), yes};
+    EXPECT_EQ(read_tag(choose_tag_prompt("title", film_group, nullptr, nullptr)), "new");
+
     delete_local_tag(find_tag("bina"_tag, "su01"_tag));
     EXPECT_FALSE(confirm_tag_deletion(chosen, film_group)) << "a question that can't be asked is refused";
 }
