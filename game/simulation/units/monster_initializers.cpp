@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cstring>
 #include <span>
+#include <vector>
 
 namespace vask {
 
@@ -115,25 +116,28 @@ void note_survivors()
 
 void build_monster_initializers()
 {
-    // Veterans that stayed in reserve are carried on.
-    monster_initializer *end = std::remove_if(veterans.entries, veterans.entries + veterans.count,
-        [](const monster_initializer &it) { return it.is_used || it.experience <= 0; });
-    veterans.count = static_cast<int16_t>(end - veterans.entries);
-
-    const auto add = [](const monster_initializer &record) {
-        if (veterans.count < maximum_monster_initializers)
-            veterans.entries[veterans.count++] = record;
-    };
+    std::vector<monster_initializer> all;
     for (int16_t index = 0; index < monsters.high_water_count; ++index)
         if (monster_initializer record; describe_survivor(index, record))
-            add(record);
+            all.push_back(record);
     if (game_data->flags & game_has_ended)
         for (const auto &it : std::span(survivors.men, static_cast<size_t>(survivors.count)))
             if (monster_initializer now;
                 !describe_survivor(it.index, now) || get_body(monsters[it.index]).identifier != it.identifier)
-                add(it.record);
-    heapsort(veterans.entries, veterans.count,
+                all.push_back(it.record);
+
+    // Veterans that stayed in reserve are carried on, but the last of them make room for who has learnt something now.
+    std::vector<monster_initializer> reserve(veterans.entries, veterans.entries + veterans.count);
+    std::erase_if(reserve, [](const monster_initializer &it) { return it.is_used || it.experience <= 0; });
+    const auto learnt = std::ranges::count_if(all, [](const monster_initializer &it) { return it.experience > 0; });
+    const auto room = static_cast<size_t>(std::max<ptrdiff_t>(maximum_monster_initializers - learnt, 0));
+    reserve.resize(std::min(reserve.size(), room));
+    all.insert(all.begin(), reserve.begin(), reserve.end());
+
+    heapsort(all.data(), static_cast<uint32_t>(all.size()),
         [](const monster_initializer &a, const monster_initializer &b) { return b.experience - a.experience; });
+    veterans.count = static_cast<int16_t>(std::min<size_t>(all.size(), maximum_monster_initializers));
+    std::copy_n(all.begin(), veterans.count, veterans.entries);
 }
 
 monster_initializer *take_monster_initializer(int16_t unit_index)

@@ -182,6 +182,22 @@ TEST_F(veterans, the_most_experienced_serve_first)
     EXPECT_EQ(take_monster_initializer(monsters[0].unit_definition), nullptr);
 }
 
+TEST_F(veterans, in_reserve_make_room_for_who_has_fought)
+{
+    start_battle({{swordsman, 0, 20, 60}, {bowman, 1, 90, 60}});
+    monsters[0].experience = 40;
+    clear_monster_initializers();
+    build_monster_initializers();
+    int16_t count;
+    std::vector reserve(maximum_monster_initializers, *get_monster_initializers(&count));
+    byte_swap_monster_initializers(reserve.data(), maximum_monster_initializers);
+    set_monster_initializers(reserve.data(), maximum_monster_initializers * sizeof(monster_initializer));
+    monsters[0].experience = 1;
+    build_monster_initializers();
+    EXPECT_EQ(get_monster_initializers(&count)[maximum_monster_initializers - 1].experience, 1);
+    EXPECT_EQ(count, maximum_monster_initializers);
+}
+
 TEST_F(veterans, serve_again_when_they_fall_after_the_end)
 {
     start_battle({{swordsman, 0, 20, 60}, {swordsman, 0, 24, 60}, {bowman, 1, 90, 60}});
