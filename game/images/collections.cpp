@@ -218,6 +218,14 @@ void initialize_shapes_for_new_map()
     initialize_definition_group(collection_definitions);
 }
 
+// Without theirs, nobody could save the battle.
+bool map_leaves_room_for_dialogs()
+{
+    constexpr int32_t of_loading_progress = 1;
+    return collection_definitions.count <= maximum_map_collections + of_loading_progress ||
+        report_error(error_array_full, __FILE__, __LINE__, "the map has more than #%d collections.", maximum_map_collections);
+}
+
 void dispose_shapes() { dispose_definition_group(collection_definitions); }
 
 int16_t load_collection(tag collection_tag)

@@ -21,12 +21,14 @@
 
 namespace vask {
 
-constexpr int32_t maximum_collections = 64;
-constexpr int32_t maximum_shading_tables = 64; // a collection
+constexpr int32_t maximum_map_collections = 64;
+constexpr int32_t maximum_collections = maximum_map_collections + 8; // with those of the dialogs over it
+constexpr int32_t maximum_shading_tables = 64;                       // a collection
 
 void initialize_shapes(); // at start-up
 void initialize_shapes_for_new_map();
-void dispose_shapes(); // at a map's end
+bool map_leaves_room_for_dialogs(); // once it is loaded
+void dispose_shapes();              // at a map's end
 
 int16_t load_collection(tag collection_tag); // NONE when there is none or it is damaged
 void unload_collection(int16_t collection);  // one use less

@@ -346,6 +346,7 @@ constexpr map_start_step world_steps[] = {
     [] { initialize_formations_for_new_map("info"_tag); },
     [] { return create_status_bar(game_data->type != game_type_demo); },
     [] { create_control_panel(!game_is_replay() && get_local_team_index() != NONE); },
+    map_leaves_room_for_dialogs,
     open_unit_trading_dialog,
 };
 
