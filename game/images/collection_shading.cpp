@@ -72,7 +72,7 @@ int16_t find_tinted_table(int32_t collection, const color_table &colors, uint16_
     return found == loaded->shading_tables.end() ? int16_t{NONE} : static_cast<int16_t>(found - loaded->shading_tables.begin());
 }
 
-// Kinds of unit that share a figure share its tables too: an object has room for the first 32.
+// Kinds of unit that share a figure share its tables too.
 int16_t add_table_of_colors(
     int32_t collection, const color_table &colors, int16_t kind, uint16_t map_tint_amount, const rgb_color &map_tint)
 {

@@ -53,8 +53,7 @@ unit_picture get_unit_picture(const monster &it, int16_t sequence)
         unit ? collection_reference_definitions.get(unit->collection_reference) : nullptr;
     if (!definition || !reference)
         return {};
-    const int16_t permutation =
-        find_collection_reference_permutation(unit->collection_reference, get_object_shading_table(get_body(it)));
+    const int16_t permutation = find_collection_reference_permutation(unit->collection_reference, get_body(it).shading_table);
     return {reference->collection, definition->sequences[sequence], 0, reference->hue_values[permutation]};
 }
 

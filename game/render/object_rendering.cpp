@@ -135,7 +135,7 @@ void add_streak(const drawn_object &drawn, const bitmap_instance &instance)
     parameters.is_reflected = drawn.mode.is_reflected;
     parameters.has_fixed_length = true;
     parameters.collection = it.collection;
-    parameters.shading_table = get_object_shading_table(it);
+    parameters.shading_table = it.shading_table;
     parameters.transparency = drawn.mode.is_opaque ? 0 : half_transparent;
     parameters.length_scale = parameters.width_scale = it.scale;
     render_oriented_bitmap(drawn.view, instance, drawn.place, it.velocity, parameters);
@@ -181,8 +181,8 @@ bool add_sprite(drawn_object &drawn, const bitmap_instance &instance, bool &is_s
     item->depth = drawn.place.z;
     item->collection = it.collection;
     item->bitmap = instance.bitmap;
-    item->shading_table = get_object_shading_table(it);
-    item->shade_level = is_mirrored_in_media ? reflected_shade_level : it.shading & 7;
+    item->shading_table = it.shading_table;
+    item->shade_level = is_mirrored_in_media ? reflected_shade_level : it.tint;
     item->transparency = drawn.mode.is_opaque ? 0 : half_transparent;
     item->rectangle = r;
     if (it.action != object_action_none)

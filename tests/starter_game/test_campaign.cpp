@@ -246,7 +246,7 @@ TEST_F(campaign, a_battle_goes_as_it_went_when_players_kept_their_films_and_save
                 static_cast<int16_t>(std::min<size_t>(enemies.size(), 1)), enemies.data());
         get_state_at((seconds + 10) * ticks_per_second);
     }
-    constexpr uint32_t seed = 2690575009, checksum = 3851930870;
+    constexpr uint32_t seed = 2690575009, checksum = 1534720436;
     EXPECT_EQ(std::pair(get_game_random_seed(), checksum_world()), std::pair(seed, checksum))
         << "The simulation has changed, or the starter game's units, maps or scripts. Every film and saved game that players "
            "have kept now shows another battle. If the change is worth that, write down the new numbers.";

@@ -53,7 +53,7 @@ uint16_t monster_may_take_object(int16_t index, int16_t object_index, uint16_t o
         if (!definition)
             return 0;
         const monster_definition &unit = *get_definition_of(it);
-        const bool is_stone = (found->shading & object_tint_mask) == object_tint_stone;
+        const bool is_stone = found->tint == object_tint_stone;
         if (definition_index == unit.ammunition_projectile && !is_stone &&
             it.ammunition < std::min<int16_t>(unit.maximum_ammunition, INT8_MAX))
             return answer | may_take | may_take_as_ammunition;

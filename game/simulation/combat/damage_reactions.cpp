@@ -553,7 +553,7 @@ void set_monster_tint(int16_t index, int16_t tint, int16_t ticks)
     if (old_look != NONE)
         attach_object(it.object, projectiles[old_look].object);
     refresh_unit_description(index);
-    body.shading = static_cast<uint8_t>((body.shading & ~object_tint_mask) | tint);
+    body.tint = static_cast<uint8_t>(tint);
 }
 
 void set_monster_invisibility(int16_t index, bool is_invisible)

@@ -105,7 +105,7 @@ void kill_monster(int16_t index, const damage_definition *damage, damage_context
         }
     } else {
         if (it.action == action_paralysed)
-            get_body(it).shading &= ~object_tint_mask;
+            get_body(it).tint = 0;
         projectile_group_request request = describe_death(it, damage, context);
         start_death_groups(index, kind, request);
         drop_ammunition(it, request);

@@ -221,8 +221,10 @@ void inherit_from_others(projectile &it, const projectile_definition &definition
         body.ignored_object = owner->object;
     }
     if (const object *source = objects.get(request.source_object); source && source->collection == body.collection) {
-        if (definition.flags & projectile_uses_owner_colors)
-            body.shading = source->shading;
+        if (definition.flags & projectile_uses_owner_colors) {
+            body.shading_table = source->shading_table;
+            body.tint = source->tint;
+        }
         if (source->sequence == body.sequence) {
             body.frame = source->frame;
             body.view = source->view;
@@ -238,9 +240,9 @@ void inherit_from_others(projectile &it, const projectile_definition &definition
     if (monster *target = monsters.get(it.target_monster); target && definition.flags & projectile_marks_target_as_chosen)
         get_body(*target).flags |= object_was_chosen;
     if (it.flags & projectile_has_stone_look)
-        body.shading = static_cast<uint8_t>((body.shading & ~object_tint_mask) | object_tint_stone);
+        body.tint = object_tint_stone;
     if (it.flags & projectile_has_electric_look)
-        body.shading = static_cast<uint8_t>((body.shading & ~object_tint_mask) | object_tint_electric);
+        body.tint = object_tint_electric;
     if (definition.flags & projectile_is_centered_on_target)
         it.flags |= projectile_detonation_pending;
 }
@@ -751,7 +753,7 @@ void new_projectile_group(const projectile_group_request &request)
         cloud.target_object_identifier = origin->identifier;
         cloud.facing = origin->facing;
         const object *source = objects.get(request.source_object);
-        cloud.owner_color_table = source ? get_object_shading_table(*source) : NONE;
+        cloud.owner_color_table = source ? source->shading_table : NONE;
         new_local_projectile_group(cloud);
     }
     chain_reaction chain;
@@ -978,7 +980,7 @@ int16_t make_loose_object_projectile(int16_t object_index, int16_t owner_unit_ty
 {
     const object loose = objects[object_index];
     new_projectile_request request = launch_from(object_index, loose.owner);
-    if ((loose.shading & object_tint_mask) == object_tint_stone)
+    if (loose.tint == object_tint_stone)
         request.flags = projectile_is_harmless | projectile_has_stone_look;
     const int16_t index = new_projectile(request);
     if (index == NONE)

@@ -244,8 +244,10 @@ void take_place_of(int16_t unit, int16_t other)
     body.radius = model.radius;
     body.lowest = model.lowest;
     body.highest = model.highest;
-    if (body.collection != model.collection) // its own colours may not exist there, and it would never be drawn
-        body.shading = model.shading;
+    if (body.collection != model.collection) { // its own colours may not exist there, and it would never be drawn
+        body.shading_table = model.shading_table;
+        body.tint = model.tint;
+    }
     body.collection = model.collection; // for good; a sequence that it lacks is shown as its first
     body.sequence = model.sequence;
     body.frame = model.frame;

@@ -65,7 +65,7 @@ void set_flag_holder(flag &it, int16_t team_index)
     if (team_index != NONE)
         it.last_holder = team_index;
     const int16_t table = team_index == NONE ? state.neutral_shading_table : state.team_shading_tables[team_index];
-    objects[it.object].shading = static_cast<uint8_t>(table * 8);
+    objects[it.object].shading_table = static_cast<uint8_t>(table);
 }
 
 void note_flag_taken(int16_t team_index)

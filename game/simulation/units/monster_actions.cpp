@@ -426,7 +426,7 @@ void set_monster_action(int16_t index, int16_t action, int16_t parameter)
         body.flags &= ~object_is_pausing;
     }
 
-    const bool was_tinted = body.shading & object_tint_mask;
+    const bool was_tinted = body.tint != 0;
     const action_entry entry = enter_action(index, action, parameter);
     if (!monsters.get(index)) // the action's effect ended it
         return;

@@ -59,8 +59,8 @@ bool describe_survivor(int16_t index, monster_initializer &survivor)
     survivor.monster_tag = unit->monster_tag;
     survivor.experience = it->experience;
     survivor.carried_byte = static_cast<uint8_t>(it->carried_byte + 1);
-    survivor.condition = static_cast<uint8_t>(
-        find_collection_reference_permutation(unit->collection_reference, get_object_shading_table(get_body(*it))));
+    survivor.condition =
+        static_cast<uint8_t>(find_collection_reference_permutation(unit->collection_reference, get_body(*it).shading_table));
     survivor.name_index = it->name_index;
     std::memcpy(survivor.own_name, it->own_name, sizeof(survivor.own_name));
     return true;

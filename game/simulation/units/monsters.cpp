@@ -593,10 +593,9 @@ void change_monster_owner(int16_t index, int16_t player_index)
     const unit_definition &unit = *unit_definitions.get(variant);
     if (new_player->flags & player_colors_its_units) {
         const unit_definition *old_unit = unit_definitions.get(it.unit_definition);
-        const int16_t permutation = old_unit
-            ? find_collection_reference_permutation(old_unit->collection_reference, get_object_shading_table(body))
-            : 0;
-        body.shading = static_cast<uint8_t>(get_shading_table(unit, permutation) << 3 | (body.shading & object_tint_mask));
+        const int16_t permutation =
+            old_unit ? find_collection_reference_permutation(old_unit->collection_reference, body.shading_table) : 0;
+        body.shading_table = get_shading_table(unit, permutation);
     }
     it.unit_definition = variant;
     it.player = static_cast<int8_t>(player_index);

@@ -149,7 +149,7 @@ int16_t new_object(const object_placement &placement)
     it.owner_kind = placement.owner_kind;
     it.collection = static_cast<int8_t>(placement.collection);
     it.sequence = NONE;
-    it.shading = static_cast<uint8_t>(placement.shading_table << 3);
+    it.shading_table = placement.shading_table;
     it.next_object = it.attached_object = it.ignored_object = NONE;
     it.geometry = it.charges = it.animated_scenery = 255;
     it.definition = placement.definition;

@@ -60,11 +60,10 @@ enum object_owner_kind : uint8_t {
     owner_flag, // always drawn
 };
 
-enum object_tint : uint8_t { // bits 0 to 2 of the shading byte; 0: as its colours are
+enum object_tint : uint8_t { // 0: as its colours are
     object_tint_stone = 1,
     object_tint_paralysed = 2,
     object_tint_electric = 4, // or burnt
-    object_tint_mask = 7,
 };
 
 enum object_action : uint8_t { // how a sprite fades while its action runs
@@ -102,12 +101,12 @@ struct object {
     uint8_t owner_kind;
     int8_t collection; // NONE: none, hidden
     int8_t sequence;
-    uint8_t shading; // bits 3 to 7 the shading table, 0 to 2 the shade level
+    uint8_t tint; // an object_tint
     int8_t frame;
     int8_t frame_tick;
     int8_t ticks_per_frame; // 0: stands still
     uint8_t view;           // for sequences without rotation
-    uint8_t unused_48;
+    uint8_t shading_table;  // its colours
     uint8_t action;
     int8_t action_tick;
     int8_t action_ticks;
@@ -134,8 +133,6 @@ template <class record> const object_location &get_object_location(const record 
 {
     return reinterpret_cast<const object_location &>(record_with_location.location);
 }
-
-constexpr int16_t get_object_shading_table(const object &it) { return it.shading >> 3; }
 
 extern data_array_of<object> objects;
 

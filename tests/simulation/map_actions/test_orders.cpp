@@ -327,8 +327,8 @@ TEST_F(orders, relocation_shifts_replaces_and_follows_a_team)
     EXPECT_EQ(get_selection().count, 0);
     recall_group(0); // the player keeps his groups
     EXPECT_EQ(get_selection().count, 1);
-    EXPECT_EQ(std::pair(body(turncoat).collection, body(turncoat).shading),
-        std::pair(body(squad[0]).collection, body(squad[0]).shading));
+    EXPECT_EQ(std::pair(body(turncoat).collection, body(turncoat).shading_table),
+        std::pair(body(squad[0]).collection, body(squad[0]).shading_table));
     EXPECT_TRUE(where(turncoat) == at(90, 29));
     EXPECT_EQ(std::tuple(record(turncoat).experience, record(squad[0]).experience, body(turncoat).vitality),
         std::tuple(5, 0, body(squad[0]).vitality));

@@ -99,7 +99,7 @@ TEST_F(unit_lives, that_are_healed_of_stone_move_their_limbs_again)
     set_monster_action(0, action_being_healed, 0);
     run_for(100);
     EXPECT_EQ(monsters[0].action, action_idle);
-    EXPECT_EQ(body_of(0).shading & object_tint_mask, 0);
+    EXPECT_EQ(body_of(0).tint, 0);
     EXPECT_GT(body_of(0).ticks_per_frame, 0);
 }
 
