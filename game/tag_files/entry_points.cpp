@@ -14,7 +14,7 @@ namespace vask {
 
 namespace {
 
-constexpr size_t maximum_offered_maps = 512; // of the game's own and local ones, and as many of plug-ins
+constexpr size_t maximum_offered_maps = 4096; // of the game's own and local ones, and as many of plug-ins
 constexpr int16_t listed_plugin_load_order = local_load_order - 1;
 
 struct offered_map {

@@ -17,7 +17,7 @@ namespace vask {
 
 namespace {
 
-constexpr size_t maximum_plugins = 512;
+constexpr size_t maximum_plugins = 4096;
 constexpr int32_t first_load_order = 2;
 
 struct plugin {

@@ -246,7 +246,7 @@ TEST_F(maps, of_plugins_never_push_out_the_games_own)
         delete_local_tag(find_tag("mesh"_tag, code));
     make_local_map("mine"_tag, "mine", "Mine");
     reopen();
-    EXPECT_EQ(get_entry_point_list().size(), 513u);
+    EXPECT_EQ(get_entry_point_list().size(), 521u);
 
     std::string file;
     ASSERT_TRUE(platform::read_whole_file("plugins\\many", file));
