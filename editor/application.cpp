@@ -8,6 +8,7 @@
 #include "editor/prompts.h"
 #include "images/fonts.h"
 #include "platform/run_options.h"
+#include "tag_files/local_tags.h"
 #include "tag_files/tag_files.h"
 
 #include <QApplication>
@@ -85,6 +86,10 @@ bool CQuillonApp::InitInstance()
     initialize_tag_files();
     open_tag_files();
     clear_pending_error();
+    if (const int32_t hidden = count_hidden_local_tags())
+        show_warning(
+            "Local tags that are left out, as others have the same codes: %d. tesk_log.txt names them; Pelhune changes codes.",
+            hidden);
 
     frame = std::make_unique<CQuillonFrameWnd>(shift_is_held());
     // Wayland tells of held keys only once a window has the keyboard.

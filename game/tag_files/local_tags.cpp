@@ -364,6 +364,15 @@ tag_identifier find_renamed_copy(tag group, const char *name)
     return no_tag_identifier;
 }
 
+int32_t count_hidden_local_tags()
+{
+    return static_cast<int32_t>(std::ranges::count_if(get_tag_slots(no_tag), [](int16_t slot) {
+        const tag_header &it = *get_tag_header(static_cast<uint16_t>(slot));
+        return it.file_index == NONE && it.flags & tag_is_hidden && !(find_tag_group(it.group)->flags & group_is_personal) &&
+            !std::strstr(it.name, get_tag_name(find_tag(it.group, it.subgroup)));
+    }));
+}
+
 bool make_tag_local(tag_identifier &identifier)
 {
     tag_info info;

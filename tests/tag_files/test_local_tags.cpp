@@ -128,10 +128,12 @@ TEST_F(local_tags, a_copy_beside_a_file_never_takes_its_place)
     std::string log;
     platform::read_whole_file("vask_log.txt", log);
     EXPECT_NE(log.find("archer (copy)"), std::string::npos);
+    EXPECT_EQ(count_hidden_local_tags(), 0);
 
     make_tag("mons"_tag, "arch"_tag, "bow and arrow", "another");
     open_tag_files();
     EXPECT_EQ(read_tag(find_tag("mons"_tag, "arch"_tag)), "another") << "the last of those that are no copies";
+    EXPECT_EQ(count_hidden_local_tags(), 4);
 }
 
 TEST_F(local_tags, copied_recordings_stay_apart)
