@@ -72,13 +72,14 @@ constexpr int16_t checksum_codes[] = {_begin_bs_array, 1, _4byte, _end_bs_array}
 const registered_byte_swap_definition encoded_plugin_header{"encoded_plugin_header", sizeof(uint16_t), count_codes};
 const registered_byte_swap_definition encoded_plugin_data{"encoded_plugin_data", sizeof(uint32_t), checksum_codes};
 
-bool write_plugin(packing_writer &list, const plugin &it)
+bool write_plugin(packing_writer &list, const plugin &it, bool has_address)
 {
     packing_writer longer = list;
     const tag_file_header &header = it.header;
     const char *name = it.written_name.empty() ? header.name : it.written_name.c_str();
     if (!longer.write_records(encoded_plugin_data, &header.data_checksum) ||
-        !longer.write_string(name, sizeof(header.name) - 1) || !longer.write_string(header.url, sizeof(header.url) - 1))
+        !longer.write_string(name, sizeof(header.name) - 1) ||
+        !longer.write_string(has_address ? header.url : "", sizeof(header.url) - 1))
         return false;
     list = longer;
     return true;
@@ -199,20 +200,29 @@ void forget_extra_plugin() { state.extra_file = NONE; }
 
 int32_t encode_plugin_list(std::span<const int16_t> plugins, void *buffer)
 {
+    std::vector<const plugin *> listed;
+    for (int16_t index : plugins)
+        if (const plugin *found = get_plugin(index))
+            listed.push_back(found);
     uint8_t packed[encoded_plugin_list_size];
-    packing_writer list(packed), start = list;
-    uint16_t count = 0;
-    list.write_records(encoded_plugin_header, &count);
-    for (int16_t index : plugins) {
-        const plugin *found = get_plugin(index);
-        if (found && count < maximum_plugins_in_game && write_plugin(list, *found))
-            ++count;
-        else if (found)
-            log_message(__FILE__, __LINE__, "the game's list has no room for the plug-in '%s'", found->header.name);
-    }
-    start.write_records(encoded_plugin_header, &count);
-    std::memcpy(buffer, packed, static_cast<size_t>(list.get_size()));
-    return list.get_size();
+    int32_t size = 0;
+    const auto pack = [&](bool has_addresses) {
+        packing_writer list(packed);
+        const auto count = static_cast<uint16_t>(listed.size());
+        list.write_records(encoded_plugin_header, &count);
+        const bool fits = count <= maximum_plugins_in_game &&
+            std::ranges::all_of(listed, [&](const plugin *it) { return write_plugin(list, *it, has_addresses); });
+        size = list.get_size();
+        return fits;
+    };
+    if (!pack(true))
+        while (!pack(false)) {
+            const auto left_out = listed.end() - 2;
+            log_message(__FILE__, __LINE__, "the game's list has no room for the plug-in '%s'", (*left_out)->header.name);
+            listed.erase(left_out);
+        }
+    std::memcpy(buffer, packed, static_cast<size_t>(size));
+    return size;
 }
 
 namespace {

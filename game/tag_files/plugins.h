@@ -39,7 +39,8 @@ int16_t get_highest_plugin_order(); // the last before a gap; 1 without ordered 
 int16_t load_plugin(int16_t index);
 void unload_plugin();
 
-// Plug-ins that don't fit into the buffer (512 bytes) are left out. The result is the encoded size.
+// Where the buffer (512 bytes) has no room for all, their addresses are left out, which help only those who lack one, and then
+// the last but one, as the last may hold the game's map. The result is the encoded size.
 int32_t encode_plugin_list(std::span<const int16_t> plugins, void *buffer);
 
 // True when all are here. Each missing one adds a line with its name and address, ended by '\r'.

@@ -134,7 +134,8 @@ TEST_F(plugins, lists_leave_out_what_does_not_fit)
     uint8_t encoded[encoded_plugin_list_size];
     std::vector<int16_t> received;
     EXPECT_TRUE(decode_plugin_list(received, encoded, encode_plugin_list(all, encoded)));
-    EXPECT_EQ(received, (std::vector<int16_t>{0, 1, 2, 3, 4}));
+    all.erase(all.end() - 3, all.end() - 1);
+    EXPECT_EQ(received, all) << "without addresses, but with the last, which may hold the map";
 }
 
 TEST_F(plugins, checksums_tell_whether_two_players_have_the_same_data)
