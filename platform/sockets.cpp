@@ -277,11 +277,12 @@ int32_t take_socket_error(const socket_handle &socket)
 
 void limit_silence(const socket_handle &stream, uint32_t milliseconds)
 {
-    constexpr int seconds_between_probes = 4, longest_pause_between_tries = 2000; // milliseconds
+    // The system counts its tries, too: it gives up after 15 of them that can't even leave the machine.
+    const int time = int(milliseconds), seconds_between_probes = time / 5000, longest_pause_between_tries = time / 10;
     set_option(stream, SOL_SOCKET, SO_KEEPALIVE);
     set_option(stream, IPPROTO_TCP, TCP_KEEPIDLE, seconds_between_probes);
     set_option(stream, IPPROTO_TCP, TCP_KEEPINTVL, seconds_between_probes);
-    set_option(stream, IPPROTO_TCP, TCP_USER_TIMEOUT, int(milliseconds));
+    set_option(stream, IPPROTO_TCP, TCP_USER_TIMEOUT, time);
     // Else the pauses double, and a line that is back is not tried before the time is up. Older systems don't know this.
     set_option(stream, IPPROTO_TCP, tcp_rto_max_ms, longest_pause_between_tries);
 }

@@ -13,7 +13,7 @@ namespace vask {
 namespace {
 
 constexpr uint16_t login_port = 6321;
-constexpr uint32_t room_login_timeout = 5000, keep_alive_period = 180000; // ms
+constexpr uint32_t room_login_timeout = 5000, keep_alive_period = 180000, longest_silence = 120000; // ms
 constexpr int32_t block_size = 512, most_bytes_per_pump = 4 * metaserver_queue_size;
 constexpr size_t maximum_order_members = 50;
 
@@ -164,6 +164,8 @@ bool open_metaserver_connection(const char *host, uint16_t port, const waiting_p
         metaserver_trace("Err %d on ProtocolDisposeConfig!", error);
     if (!endpoint)
         return false;
+    // Routers forget a silent connection, and then the player would wait in a room whose news don't reach him.
+    ProtocolEndpointPassThrough(endpoint, longest_silence_selector, longest_silence);
     client.endpoint = endpoint;
     client.connection_is_lost = client.attempt_is_over = false;
     return true;
