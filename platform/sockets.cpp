@@ -29,7 +29,8 @@ constexpr int listen_backlog = 4;
 constexpr size_t maximum_watches = 256;
 constexpr int socket_options = SOCK_NONBLOCK | SOCK_CLOEXEC;
 constexpr uint32_t loopback_broadcast_address = 0x7FFFFFFF;
-constexpr int tcp_rto_max_ms = 44; // TCP_RTO_MAX_MS, for headers that lack it
+constexpr int tcp_rto_max_ms = 44;    // TCP_RTO_MAX_MS, for headers that lack it
+constexpr int largest_segment = 1200; // fits every line, also a tunnel whose routers don't tell what they drop
 
 struct watch {
     int descriptor;
@@ -90,6 +91,7 @@ bool bind_socket(const socket_handle &socket, socket_address local)
 socket_handle prepare_stream(socket_handle stream)
 {
     set_option(stream, IPPROTO_TCP, TCP_NODELAY);
+    set_option(stream, IPPROTO_TCP, TCP_MAXSEG, largest_segment);
     return stream;
 }
 

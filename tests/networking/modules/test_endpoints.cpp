@@ -178,6 +178,7 @@ TEST(sockets, both_ends_of_a_stream_send_without_delay_and_bear_any_silence_unle
             return value;
         };
         EXPECT_TRUE(get_option(TCP_NODELAY));
+        EXPECT_LE(get_option(TCP_MAXSEG), 1240) << "what a tunnel carries";
         EXPECT_EQ(get_option(TCP_USER_TIMEOUT), 0);
         platform::limit_silence(end->socket, 20000);
         EXPECT_EQ(get_option(TCP_USER_TIMEOUT), 20000);
