@@ -74,15 +74,10 @@ const registered_byte_swap_definition encoded_plugin_data{"encoded_plugin_data",
 
 bool write_plugin(packing_writer &list, const plugin &it, bool has_address)
 {
-    packing_writer longer = list;
     const tag_file_header &header = it.header;
     const char *name = it.written_name.empty() ? header.name : it.written_name.c_str();
-    if (!longer.write_records(encoded_plugin_data, &header.data_checksum) ||
-        !longer.write_string(name, sizeof(header.name) - 1) ||
-        !longer.write_string(has_address ? header.url : "", sizeof(header.url) - 1))
-        return false;
-    list = longer;
-    return true;
+    return list.write_records(encoded_plugin_data, &header.data_checksum) && list.write_string(name, sizeof(header.name) - 1) &&
+        list.write_string(has_address ? header.url : "", sizeof(header.url) - 1);
 }
 
 int16_t find_plugin(const char *name, uint32_t data_checksum)
