@@ -5,7 +5,6 @@
 #include "bitmap_dialogs/text_prompts.h"
 #include "images/collections.h"
 #include "images/drawing.h"
-#include "interface/command_line.h"
 #include "interface/command_modes.h"
 #include "interface/game_flow.h"
 #include "interface/information_dialog.h"
@@ -126,8 +125,8 @@ void open_quit_dialog()
 {
     if (quit_dialog || tabbed_info_dialog_is_open() || !shown_items[game_data->type])
         return;
-    if (text_entry_is_open())
-        set_command_mode(no_command_mode); // the line would go on taking every key
+    if (get_command_mode() >= rename_mode)
+        set_command_mode(no_command_mode); // it would go on taking keys
     const int16_t collection = load_collection("ingp"_tag);
     quit_dialog = new_dialog("qudi"_tag, quit_dialog_item_hit, nullptr, no_idle_period, dialog_is_centered);
     set_dialog_background(quit_dialog, collection, 0);

@@ -14,6 +14,7 @@
 #include "input/application.h"
 #include "input/key_codes.h"
 #include "input/key_sets.h"
+#include "interface/command_modes.h"
 #include "interface/control_panel.h"
 #include "interface/information_dialog.h"
 #include "interface/overhead_map.h"
@@ -438,7 +439,12 @@ void toggle_screen_setting(uint32_t flag)
     screen.flags = (screen.flags & ~flag) | (settings.flags & flag);
 }
 
-bool press_quit_button(const input_sample &) { return is_in_game() && toggle_status_bar_quit_button(); }
+bool press_quit_button(const input_sample &)
+{
+    if (get_command_mode() >= give_units_mode)
+        set_command_mode(no_command_mode); // whichever dialog the key opens or closes
+    return is_in_game() && toggle_status_bar_quit_button();
+}
 
 bool change_speed(const input_sample &sample)
 {

@@ -91,8 +91,13 @@ TEST_F(team_mates, the_captain_gives_a_unit_to_the_one_he_chooses_and_takes_it_b
             EXPECT_EQ(machine.ask([=] { return monsters[unit].player; }), player);
     };
     expect_owner(0);
+    for (const char *dialog : {"opens", "closes"}) {
+        type(host(), key_backslash);
+        EXPECT_EQ(host().ask([] { return get_command_mode(); }), give_units_mode);
+        type(host(), key_escape);
+        EXPECT_EQ(host().ask([] { return get_command_mode(); }), no_command_mode) << "Escape " << dialog << " the dialog";
+    }
     type(host(), key_backslash);
-    EXPECT_EQ(host().ask([] { return get_command_mode(); }), give_units_mode);
     draw_a_frame(host());
     type(host(), key_2);
     expect_owner(2);
