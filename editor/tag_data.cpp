@@ -29,6 +29,7 @@ std::string get_shown_code(tag code) { return get_shown_text(tag_to_string(code)
 
 bool read_whole_tag(tag_identifier identifier, std::vector<uint8_t> &data)
 {
+    remeasure_local_tag(identifier);
     const int32_t size = get_tag_size(identifier);
     data.resize(static_cast<size_t>(std::max(size, 0)));
     return size == 0 || (size > 0 && tag_file_read(identifier, 0, static_cast<uint32_t>(size), data.data()));

@@ -5,6 +5,7 @@
 #include "cseries/text.h"
 #include "tag_files/data_files.h"
 #include "tag_files/entry_points.h"
+#include "tag_files/local_tags.h"
 #include "tag_files/tag_groups.h"
 #include "tag_files/tag_store.h"
 #include "tag_files/tag_table.h"
@@ -159,6 +160,7 @@ bool write_data_file(const std::string &path, const char *url, tag_file_type typ
     std::span<const tag_identifier> tags, void (*step_progress)())
 {
     const std::vector<tag_identifier> packed = leave_out_personal_tags(tags);
+    std::ranges::for_each(packed, remeasure_local_tag);
     if (!fits_into_data_file(packed))
         return false;
 

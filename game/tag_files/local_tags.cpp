@@ -98,7 +98,7 @@ bool open_local_tag_file(tag_identifier identifier, platform::file_access access
 
 int32_t get_local_tag_data_size()
 {
-    return static_cast<int32_t>(std::max<int64_t>(cached_file.file.length() - local_data_offset, 0));
+    return static_cast<int32_t>(std::clamp<int64_t>(cached_file.file.length() - local_data_offset, 0, INT32_MAX));
 }
 
 bool single_file_read(uint32_t position, uint32_t size, void *buffer)
@@ -371,6 +371,15 @@ int32_t count_hidden_local_tags()
         return it.file_index == NONE && it.flags & tag_is_hidden && !(find_tag_group(it.group)->flags & group_is_personal) &&
             !std::strstr(it.name, get_tag_name(find_tag(it.group, it.subgroup)));
     }));
+}
+
+void remeasure_local_tag(tag_identifier identifier)
+{
+    close_local_tag_file(); // its file may have been replaced
+    tag_header *header = get_visible_tag_header(identifier);
+    if (header && header->file_index == NONE && open_local_tag_file(identifier, platform::read_access) &&
+        cached_file.file.length() >= local_data_offset)
+        header->data_size = get_local_tag_data_size(); // from a shorter file, which is no tag, the old size can't be read
 }
 
 bool make_tag_local(tag_identifier &identifier)

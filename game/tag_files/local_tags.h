@@ -24,6 +24,7 @@ bool read_whole_local_tag(tag group, const char *name, int16_t version, std::spa
 bool delete_local_tag(tag_identifier identifier);              // the tag that it hid comes back
 tag_identifier find_renamed_copy(tag group, const char *name); // of a data file's tag, which would come back with this name
 bool make_tag_local(tag_identifier &identifier);
+void remeasure_local_tag(tag_identifier identifier); // another program may have written it since
 int32_t count_hidden_local_tags(); // by others with the same code, as two map makers' tags may have; copies don't count
 
 bool tag_file_write(tag_identifier &identifier, uint32_t offset, uint32_t size, const void *data);

@@ -105,6 +105,19 @@ TEST_F(data_files, are_written_as_the_format_says_and_read_back)
     EXPECT_EQ(get_tag_user_data(find_tag("mesh"_tag, "plai"_tag)), 7u);
 }
 
+TEST_F(data_files, hold_local_tags_as_another_program_left_them)
+{
+    const tag_identifier story = make_tag("text"_tag, "stor"_tag, "story", "short");
+    write_file("local\\text\\story", std::string(sizeof(tag_header), '?') + "short no more"); // an older header, perhaps
+    ASSERT_TRUE(write_tag_file("plugins\\maps", "", plugin_file, 0, {&story, 1}));
+    write_file("local\\text\\story", "");
+    EXPECT_FALSE(write_tag_file("plugins\\maps", "", plugin_file, 0, {&story, 1})) << "it is no tag now";
+    delete_local_tag(story);
+    scan_plugin_folder();
+    ASSERT_TRUE(open_tag_files(false, std::vector<int16_t>{0}));
+    EXPECT_EQ(read_tag(find_tag("text"_tag, "stor"_tag)), "short no more");
+}
+
 TEST_F(data_files, damaged_ones_are_refused)
 {
     struct {
