@@ -104,7 +104,7 @@ tag_identifier save_icon(const std::string &name, std::span<const uint8_t> data)
     const bool is_written =
         icon != no_tag_identifier && replace_tag_data(icon, data) && set_tag_version(icon, collection_version);
     if (is_written)
-        set_tag_name(icon, name.c_str()); // refused when another collection has the name
+        set_tag_name(icon, name.c_str()) || set_tag_name(icon, ("icon " + name).c_str()); // a preview may have the name
     else if (is_new)
         delete_local_tag(icon);
     flush_tag_files();

@@ -79,6 +79,8 @@ TEST_F(imports, bitmaps_become_collections_of_their_kinds_size)
     }
     import_file(plugin_icon_bitmap, "second.bmp", make_bmp(4, 4));
     EXPECT_STREQ(get_tag_name(find_tag(collection_group, plugin_icon_code)), "second.bmp");
+    import_file(plugin_icon_bitmap, "1.bmp", make_bmp(4, 4));
+    EXPECT_STREQ(get_tag_name(find_tag(collection_group, plugin_icon_code)), "icon 1.bmp") << "a preview has the name";
     EXPECT_EQ(count_tags_of_group(collection_group), 3);
     EXPECT_TRUE(messages.empty());
 }
