@@ -69,7 +69,9 @@ void draw_example(QPainter &painter, const QPalette &palette, const puzzle_clue 
 {
     draw_frame(painter, {corner, example_box}, Qt::black);
     draw_tile(painter, palette, clue, is_horizontal(clue), corner + (is_horizontal(clue) ? QPoint(10, 29) : QPoint(61, 3)));
-    painter.setFont(get_board_font());
+    QFont font = get_board_font();
+    font.setPixelSize(10); // in a larger one, the longest caption is wider than the box
+    painter.setFont(font);
     painter.setPen(palette.windowText().color());
     painter.drawText(QRect(corner + QPoint(0, 109), QSize(example_box.width(), 15)), Qt::AlignCenter,
         QString::fromStdString(clue_text(clue)));

@@ -44,7 +44,7 @@ enum game_text : int32_t {
 struct game_panel_data : control_data {
     game_description game{};
     std::string map_name;
-    int32_t team_count = 0;
+    int32_t team_count = 0; // NONE: the map is not there
     int16_t picture = NONE;
 };
 
@@ -80,7 +80,7 @@ std::string describe_rules(const new_game_parameters &game, int32_t team_count)
     for (const auto &rule : rules)
         if (rule.is_told)
             lines += get_game_text(rule.text, {rule.value}) + '\r';
-    if (is_campaign)
+    if (is_campaign || team_count == NONE)
         return lines;
     return lines +
         (enough_players_to_start() ? get_game_text(map_teams_text, {team_count})
@@ -125,7 +125,7 @@ void read_map(game_panel_data &data, int16_t plugin)
         load_plugin(plugin);
     mesh_header header;
     const bool is_here = read_mesh_header(data.game.parameters.map, &header);
-    data.team_count = is_here ? header.team_count : 0;
+    data.team_count = is_here ? header.team_count : NONE;
     data.picture = is_here ? load_map_picture(header.pre_game_collection_tag) : int16_t{NONE};
     if (plugin != NONE)
         unload_plugin();

@@ -296,15 +296,15 @@ const dialog trading_dialogs[] = {
 
 const dialog ending_dialogs[] = {
     {"epdi"_tag, "after the battle", {0, 0, 640, 480}, {
-        {"bitm", 1, {0, 0, 640, 480}},                // epilogue_cover
-        button(2,   {490, 430, wide}, "Next Battle"), // epilogue_next_map
-        button(3,   {490, 334, wide}, "Load Game"),   // epilogue_load_game
-        button(4,   {490, 430, wide}, "Try Again"),   // epilogue_try_again
-        button(5,   {490, 398, wide}, "Main Menu"),   // epilogue_main_menu
-        button(6,   {490, 302, wide}, "Go On"),       // epilogue_go_on_beaten
-        {"repo", 7, {44, 40, 330, 410}},              // epilogue_report
-        button(9,   {490, 366, wide}, "Save Film"),   // epilogue_save_film
-        label(1000, {44, 455, 430, 18},               // epilogue_veterans_note
+        {"bitm", 1, {0, 0, 640, 480}},                      // epilogue_cover
+        button(2,   {490, 430, wide}, "Next Battle"),       // epilogue_next_map
+        button(3,   {490, 334, wide}, "Restore Last Save"), // epilogue_load_game
+        button(4,   {490, 430, wide}, "Try Again"),         // epilogue_try_again
+        button(5,   {490, 398, wide}, "Main Menu"),         // epilogue_main_menu
+        button(6,   {490, 302, wide}, "Go On"),             // epilogue_go_on_beaten
+        {"repo", 7, {44, 40, 330, 410}},                    // epilogue_report
+        button(9,   {490, 366, wide}, "Save Film"),         // epilogue_save_film
+        label(1000, {44, 455, 430, 18},                     // epilogue_veterans_note
             "Main Menu sends your veterans home. The other buttons keep them."),
     }},
     {"inge"_tag, "end", {0, 0, 640, 480}, {

@@ -292,8 +292,8 @@ const dialog dialogs[] = {
         label(5,           {20, 106, 460}),
         label(6,           {20, 126, 460}),           // last_line_item
         label(7,           {20, 152, 370, 48},        // plugins_note_item
-            "You lack these plug-ins. Put their files into the folder \"plugins\" of your game folder, "
-            "and start the game anew."),
+            "You lack these plug-ins, or have other versions. Put their files into the folder \"plugins\" of your "
+            "game folder, and start the game anew."),
     }},
     {"gapd"_tag, "game password", {160, 170, 320, 120}, {
         button(1,              {224, 84},     "OK"),     // accept_item
