@@ -284,7 +284,7 @@ TEST(sound_output, stereo_is_heard_on_a_mono_device)
         while (count_queued_blocks(0) > 0)
             sleep_milliseconds(10);
         close_sound_output();
-        std::vector<int16_t> mix(5000);
+        std::vector<int16_t> mix(20 * sound_rate); // on a busy machine it begins late
         std::ifstream file(heard, std::ios::binary);
         file.ignore(100); // its header
         file.read(reinterpret_cast<char *>(mix.data()), std::streamsize(2 * mix.size()));
